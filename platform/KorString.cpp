@@ -1,0 +1,62 @@
+#include "platform/KorString.h"
+
+#include <strings.h>
+
+#include <algorithm>
+#include <cstdarg>
+#include <cstdio>
+#include <cstring>
+
+namespace Kor {
+namespace {
+
+constexpr const char* kBlanks = " \t\n\r";
+
+}  // namespace
+
+int CStringT<char>::Compare(const char* other) const {
+  if (text_.empty()) return !other || !*other ? 0 : -1;
+  return other ? std::strcmp(text_.c_str(), other) : 1;
+}
+
+int CStringT<char>::CompareNoCase(const char* other) const {
+  if (text_.empty()) return !other || !*other ? 0 : -1;
+  return other ? strcasecmp(text_.c_str(), other) : 1;
+}
+
+void CStringT<char>::Replace(const char* pattern, const char* replacement) {
+  if (!pattern || !*pattern) return;
+  const std::string_view from(pattern), to(replacement ? replacement : "");
+  for (size_t at = text_.find(from); at != std::string::npos; at = text_.find(from, at + to.size()))
+    text_.replace(at, from.size(), to);
+}
+
+void CStringT<char>::MakeLower() {
+  for (char& c : text_)
+    if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
+}
+
+void CStringT<char>::MakeUpper() {
+  for (char& c : text_)
+    if (c >= 'a' && c <= 'z') c -= 'a' - 'A';
+}
+
+void CStringT<char>::Trim() {
+  const size_t first = text_.find_first_not_of(kBlanks);
+  if (first == std::string::npos) return text_.clear();
+  text_ = text_.substr(first, text_.find_last_not_of(kBlanks) - first + 1);
+}
+
+void CStringT<char>::Format(const char* format, ...) {
+  va_list arguments, again;
+  va_start(arguments, format);
+  va_copy(again, arguments);
+  const int length = std::vsnprintf(nullptr, 0, format, arguments);
+  std::string formatted(length > 0 ? length : 0, '\0');
+  if (length > 0) std::vsnprintf(formatted.data(), formatted.size() + 1, format, again);
+  va_end(again);
+  va_end(arguments);
+  text_ = std::move(formatted);
+}
+
+}  // namespace Kor

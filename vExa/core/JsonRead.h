@@ -1,0 +1,49 @@
+// Typed reads from JSON that somebody else wrote. A missing member or one of another type leaves the target alone and
+// answers false; nothing here throws.
+#pragma once
+
+#include <json/json.h>
+
+#include <cstdint>
+#include <vector>
+
+#include "platform/KorString.h"
+
+namespace quol_apps {
+
+// The member, or null when `object` is no object or has none of that name.
+inline const Json::Value* FindMember(const Json::Value& object, const char* key) {
+  return object.isObject() ? object.find(key, key + std::char_traits<char>::length(key)) : nullptr;
+}
+
+inline bool ReadValue(const Json::Value& value, Text& out) {
+  const char *begin, *end;
+  if (!value.isString() || !value.getString(&begin, &end)) return false;
+  return out = Text(begin, end), true;
+}
+inline bool ReadValue(const Json::Value& value, bool& out) { return value.isBool() && (out = value.asBool(), true); }
+inline bool ReadValue(const Json::Value& value, int32_t& out) { return value.isInt() && (out = value.asInt(), true); }
+inline bool ReadValue(const Json::Value& value, uint32_t& out) { return value.isUInt() && (out = value.asUInt(), true); }
+inline bool ReadValue(const Json::Value& value, int64_t& out) { return value.isInt64() && (out = value.asInt64(), true); }
+inline bool ReadValue(const Json::Value& value, uint64_t& out) { return value.isUInt64() && (out = value.asUInt64(), true); }
+inline bool ReadValue(const Json::Value& value, double& out) { return value.isNumeric() && (out = value.asDouble(), true); }
+// Elements of another type are passed over.
+template <class T>
+bool ReadValue(const Json::Value& value, std::vector<T>& out) {
+  if (!value.isArray()) return false;
+  out.clear();
+  for (const Json::Value& element : value)
+    if (T read{}; ReadValue(element, read)) out.push_back(std::move(read));
+  return true;
+}
+
+template <class T>
+bool Read(const Json::Value& object, const char* key, T& out) {
+  const Json::Value* member = FindMember(object, key);
+  return member && ReadValue(*member, out);
+}
+
+// jsoncpp takes no texts of ours.
+inline Json::Value ToJson(const Text& text) { return Json::Value(text.Str()); }
+
+}  // namespace quol_apps
