@@ -1,0 +1,79 @@
+// The client's clock. Every time in the client is read here, in microseconds since 1970.
+#pragma once
+
+#include <compare>
+#include <cstdint>
+
+namespace Kor {
+
+class TimeDelta {
+ public:
+  constexpr TimeDelta() = default;
+  static constexpr TimeDelta FromSeconds(int64_t seconds) { return TimeDelta(seconds * 1000000); }
+  static constexpr TimeDelta FromMilliseconds(int64_t milliseconds) { return TimeDelta(milliseconds * 1000); }
+  static constexpr TimeDelta FromMicroseconds(int64_t microseconds) { return TimeDelta(microseconds); }
+
+  constexpr int64_t InSeconds() const { return microseconds_ / 1000000; }  // whole ones
+  constexpr int64_t InMilliseconds() const { return microseconds_ / 1000; }
+  constexpr int64_t InMicroseconds() const { return microseconds_; }
+
+  friend constexpr auto operator<=>(TimeDelta, TimeDelta) = default;
+  friend constexpr TimeDelta operator+(TimeDelta a, TimeDelta b) { return TimeDelta(a.microseconds_ + b.microseconds_); }
+  friend constexpr TimeDelta operator-(TimeDelta a, TimeDelta b) { return TimeDelta(a.microseconds_ - b.microseconds_); }
+
+ private:
+  explicit constexpr TimeDelta(int64_t microseconds) : microseconds_(microseconds) {}
+  int64_t microseconds_ = 0;
+};
+
+class Time {
+ public:
+  struct Exploded {
+    int year = 0;
+    int month = 0;      // 1 to 12
+    int dayOfWeek = 0;  // 0 is Sunday
+    int dayOfMonth = 0;
+    int hour = 0;
+    int minute = 0;
+    int second = 0;
+    int millisecond = 0;
+  };
+
+  constexpr Time() = default;  // zero: "not set"
+  static Time Now();
+  // The same clock for spans: the expiries that services hand out are compared with it.
+  static Time MM_Now() { return Now(); }
+  // Saturates: a time too far away to be held is the last one that can be.
+  static Time FromTimeTInMS(int64_t millisecondsSince1970);
+  static constexpr Time FromMicroseconds(int64_t microsecondsSince1970) { return Time(microsecondsSince1970); }
+
+  constexpr int64_t ToMicroseconds() const { return microseconds_; }
+  constexpr bool IsZero() const { return microseconds_ == 0; }
+  Exploded Explode(bool local) const;
+
+  friend constexpr auto operator<=>(Time, Time) = default;
+  friend constexpr TimeDelta operator-(Time a, Time b) {
+    return TimeDelta::FromMicroseconds(a.microseconds_ - b.microseconds_);
+  }
+  friend constexpr Time operator+(Time a, TimeDelta b) { return Time(a.microseconds_ + b.InMicroseconds()); }
+  friend constexpr Time operator-(Time a, TimeDelta b) { return Time(a.microseconds_ - b.InMicroseconds()); }
+
+ private:
+  explicit constexpr Time(int64_t microseconds) : microseconds_(microseconds) {}
+  int64_t microseconds_ = 0;
+};
+
+}  // namespace Kor
+
+namespace platform {
+
+// The clock's hands. It runs by itself until it is held; a held clock moves only when it is told to.
+struct Clock {
+  static void Hold(Kor::Time at);
+  static void Run();
+  static bool IsHeld();
+  // Moves a held clock forward. Timers and tasks come due through platform::Advance, which calls this.
+  static void Move(Kor::TimeDelta by);
+};
+
+}  // namespace platform
