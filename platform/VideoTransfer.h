@@ -1,0 +1,40 @@
+// Video frames for the meeting, handed over in shared memory.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <vector>
+
+#include "platform/KorString.h"
+
+class VideoTransferBase {
+ public:
+  explicit VideoTransferBase(Text name) : name_(std::move(name)) {}
+  virtual ~VideoTransferBase() = default;
+  VideoTransferBase(const VideoTransferBase&) = delete;
+
+  bool IsQuitting() const { return quitting_; }
+  bool IsInited() const { return inited_; }
+  virtual bool Init();
+
+ protected:
+  const Text name_;
+  std::atomic<bool> quitting_ = false;
+  std::atomic<bool> inited_ = false;
+};
+
+struct VideoDirtyRect {
+  int32_t x = 0;
+  int32_t y = 0;
+  int32_t width = 0;
+  int32_t height = 0;
+};
+
+class VideoTransferSender : public VideoTransferBase {
+ public:
+  using VideoTransferBase::VideoTransferBase;
+  ~VideoTransferSender() override;
+  bool InitSharedMemoryBuffers();
+  // The pixels are 32-bit BGRA, rows without padding.
+  bool SaveToSharedMemory(const std::vector<VideoDirtyRect>& dirty, const void* pixels, int32_t width, int32_t height);
+};
