@@ -1,0 +1,85 @@
+// Records that the core and its neighbours hand each other.
+#pragma once
+
+#include <cstdint>
+#include <set>
+
+#include "platform/KorString.h"
+#include "vExa/core/RunningEnv.h"
+
+namespace quol_apps {
+
+// A page's message, and where it came from.
+struct JsSdkCallParam {
+  Text appId;  // empty for a page that is no app
+  Text curUrl;
+  Text js2cppMessage;
+  Text reserved;
+  Text webviewId;
+  VExaRunningEnv runningEnv = 0;
+};
+
+// A navigation that has to be allowed.
+struct VerifyUrlInfo {
+  Text appId;
+  Text currentUrl;
+  Text redirectUrl;
+  Text webviewId;
+  VExaRunningEnv runningEnv = 0;
+};
+enum VerifyUrlState : uint32_t { kUrlAllowed = 0, kUrlPending = 1, kUrlRefused = 2 };
+
+// What a page asked for with "config".
+struct VerifyJsConfigInfo {
+  Text appId;
+  Text currentUrl;
+  std::set<Text> jsApiList;
+  int32_t width = -1;  // -1: not given
+  int32_t height = -1;
+  Text webviewId;
+  VExaRunningEnv appRunningEnv = 0;
+  Text sdkVersion;
+  Text jsCallId;  // the page's own text
+};
+
+// A card that a page sends into a chat with "composeCard".
+struct JsComposeCardInfo {
+  Text message;
+  Text signature;
+  Text timestamp;
+  Text type;
+  Text previewCard;
+  Text appId;
+  Text curUrl;
+  Text webviewId;
+  VExaRunningEnv runningEnv = 0;
+  Text jsCallId;  // the page's own text
+};
+
+// A file that the user picked for a page.
+struct SelectedFileInfo {
+  Text filePath;
+  Text fileName;
+  uint64_t size = 0;
+};
+
+// A deep link of the main client into an app.
+struct DeepLinkInfo {
+  Text clientId;  // the app it is meant for
+  Text action;
+  Text target;  // "modal" for the running instances of the app
+  Text userId;
+  uint32_t type = 0;      // the main client's kind of link, 1 or 2
+  uint32_t deeplink = 0;  // the link's version, 2 or 0
+};
+
+// A meeting to join, after which an app opens there.
+struct VexaJoinNewMeetingInfo {
+  Text appId;
+  Text joinURL;
+  Text reqId;  // the page's call that waits for it
+  VExaRunningEnv runningEnv = 0;  // 0: the call waits in this process
+  int32_t jsError = 0;
+};
+
+}  // namespace quol_apps

@@ -1,0 +1,42 @@
+// What the host asks the module for, by the name "quolus.class.IVexaModuleAPI".
+#pragma once
+
+namespace quol_apps {
+
+class IConfAppDelegate;
+class IPtAppDelegate;
+class IVexaCommon;
+class IVexaCommonInterface;
+class IVexaJSRegister;
+class IVexaService;
+class IVexaWebviewDelegate;
+
+class IVexaModuleAPI {
+ public:
+  virtual ~IVexaModuleAPI() = default;
+
+  // The service helper of the main client, the meeting, the phone and the contact centre. Without `create` only one that
+  // exists already, else null.
+  virtual IVexaService* GetPtService(bool create) = 0;
+  virtual void ReleasePtService() = 0;
+  virtual IVexaService* GetConfService(bool create) = 0;
+  virtual void ReleaseConfService() = 0;
+  virtual IVexaService* GetPhoneService(bool create) = 0;
+  virtual void ReleasePhoneService() = 0;
+  virtual IVexaService* GetContactCenterService(bool create) = 0;
+  virtual void ReleaseContactCenterService() = 0;
+
+  virtual IVexaCommonInterface* GetVexaCommonApi(bool create) = 0;
+  virtual IVexaCommon* GetVexaCommon() = 0;
+  virtual IVexaJSRegister* GetJsSdkHandlerRegister() = 0;
+
+  // The module does not own what it is given; null takes the delegate away.
+  virtual void SetConfAppDelegate(IConfAppDelegate* delegate) = 0;
+  virtual void SetPtAppDelegate(IPtAppDelegate* delegate) = 0;
+  virtual void SetVexaWebviewDelegate(IVexaWebviewDelegate* delegate) = 0;
+
+  // The user signed off from the main client.
+  virtual void SignOff() = 0;
+};
+
+}  // namespace quol_apps

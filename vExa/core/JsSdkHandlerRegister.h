@@ -1,0 +1,30 @@
+// Which handlers serve which API.
+#pragma once
+
+#include <map>
+#include <set>
+#include <utility>
+
+#include "vExa/core/IVexaJSRegister.h"
+
+namespace quol_apps {
+
+class JsSdkHandlerRegister : public IVexaJSRegister {
+ public:
+  void RegisterJSApiHandler(const Text& moduleName, const Text& apiName, IVexaJSHandler* handler) override;
+  void UnRegisterJSApiHandler(IVexaJSHandler* handler) override;
+  bool IsApiConfiguredByRunningApp(const Text& moduleName, const Text& name, VExaRunningEnv env) override;
+  void SetJsSdkCallResult(const Text& requestId, const JsSdkApiResult& result) override;
+  void TriggerJsEvent(const Text& appId, const Text& eventName, const Text& eventData, VExaRunningEnv env) override;
+  void TriggerJsEventByWebviewId(const Text& webviewId, const Text& eventName, const Text& eventData,
+                                 const Text& unused) override;
+  void TriggerJsEventBroadcast(const Text& appId, const Text& eventName, const Text& eventData) override;
+
+  // Gives a copy, so that a handler may take itself out while the copy is walked.
+  bool FindJSApiHandlers(const Text& moduleName, const Text& apiName, std::set<IVexaJSHandler*>& handlers) const;
+
+ private:
+  std::map<std::pair<Text, Text>, std::set<IVexaJSHandler*>> handlers_;
+};
+
+}  // namespace quol_apps

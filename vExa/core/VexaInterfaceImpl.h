@@ -1,0 +1,243 @@
+// The app-host core: one object per process, through which every call of a page and every event for a page goes.
+//
+// A `requestId` is the core's id of a waiting call; `call.jsCallId` is the page's own text.
+#pragma once
+
+#include <deque>
+#include <functional>
+#include <map>
+#include <memory>
+#include <unordered_map>
+
+#include "vExa/core/IVexaCommonInterface.h"
+#include "vExa/core/RunningApps.h"
+#include "vExa/jssdk/CallRecords.h"
+#include "vExa/launcher/QuolAppLauncher.h"
+
+class QuolTask;
+
+namespace quol_apps {
+
+class AppMessageHandler;
+class IConfAppDelegate;
+class IPtAppDelegate;
+class IVexaCommonUISink;
+class IVexaJSRegister;
+class JsSdkHandlerRegister;
+class QuolAppDataCache;
+class QuolAppJsSdkHandler;
+class QuolAppWebService;
+class TaskLoop;
+class VexaServiceHelperConf;
+class VexaWebServiceDelegate;
+struct JsOpenUrlInfo;
+struct VexaAuthInfo;
+struct VexaHead;
+struct VexaJsConfigResult;
+struct VexaResourceDownloadInfo;
+
+class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
+ public:
+  // Never null. After the module was shut down it answers the closed core, which does nothing.
+  static VexaInterfaceImpl* GetInstance();
+  ~VexaInterfaceImpl() override;
+
+  // Any of these may be null. Delegates are the module's own objects or the host's.
+  static IConfAppDelegate* GetConfAppDelegate();
+  static IPtAppDelegate* GetPtAppDelegate();
+  static VexaWebServiceDelegate* GetWebServiceDelegate();
+  IVexaJSRegister* GetJSRegister() const;
+  QuolAppJsSdkHandler* GetJsSdkHandler() const { return mJsSdkHandler.get(); }
+  AppMessageHandler* GetAppMessageHandler() const { return mAppMessageHandler.get(); }
+  QuolAppDataCache* GetDataCache() const { return mDataCache; }
+  QuolAppWebService* GetWebService() const { return mWebServiceFacade; }
+  IVexaCommonUISink* GetUISink() const { return mUISink; }
+  // The helper of the running meeting, as its own class.
+  static VexaServiceHelperConf* GetMeetingHelper();
+  // A delegate of the module's own class is deleted, one of the host never.
+  void SetConfAppDelegate(IConfAppDelegate* delegate);
+  void SetPtAppDelegate(IPtAppDelegate* delegate);
+
+  // --- IVexaCommonInterface
+  void SignOff() override;
+  void SetServiceGlobalSink(IVexaServiceGlobalSink* sink) override;
+  bool JsSdkCall(const JsSdkCallParam& param, const Text& requestId) override;
+  void VerifyUrl(const VerifyUrlInfo& info, uint32_t& state, const Text& requestId) override;
+  LauncherContextAnswer GetLauncherContextForEnv(VExaRunningEnv env, VexaContext& context, const Text& requestId,
+                                                 bool refresh) override;
+  bool UpdateLobbyContext(const OpenAppParam& param, const Text& requestId) override;
+  bool SetDataCacheText(const Text& appId, VExaRunningEnv env, const Text& text) override;
+  void GetRunningAppSize(const Text& appId, const Text& webviewId, VExaRunningEnv env, uint64_t& size) override;
+  Text GetPauseMediaScript() override;
+  void GetAllowedDomainList(const Text& appId, std::list<Text>& domains) override;
+  void ClearAppStateForEnv(const Text& appId, const Text& webviewId, VExaRunningEnv env) override;
+  int GetWebViewContextMenuSetting() override;
+  bool IsUrlAllowedWithoutOWASP(const Text& appId, VExaRunningEnv env, const Text& url) override;
+  Text GetWebSocketAllowListScript(const Text& domainList, const Text& appId, const Text& webviewId,
+                                   VExaRunningEnv env) override;
+  bool GetCheckHasSoundScript(Text& script, Text& functionName) override;
+  bool GetUnregisterServiceWorkersScript(const Text& appId, Text& script) override;
+  bool IsUrlAllowedForApp(const Text& appId, const Text& url) override;
+  bool IsDomainVerificationNeeded(const Text& appId, const Text& webviewId, VExaRunningEnv env) override;
+  bool IsUrlInDomainList(const std::list<Text>& domains, const Text& url) override;
+  int ExtractVexaMtgParam(const std::map<Text, Text>& params, int kind) override;
+  void OnGetMyMeetingUserToken(const Text& token, int result, uint32_t requestNumber) override;
+  bool RegisterAppMessageHandler(int actionId, IAppMessageHandler* handler) override;
+  void UnRegisterAppMessageHandler(IAppMessageHandler* handler) override;
+  void SendAppBridgeEvent(int eventId, const Text& payload) override;
+  void OnFileSelected(const Text& callId, const std::list<SelectedFileInfo>& files) override;
+  void GetSelectedFilesByIds(const std::set<Text>& fileIds, std::map<Text, SelectedFileInfo>& files) override;
+  bool GetAppInLabByIndex(uint32_t index, VexaLabAppInfo& app, VExaRunningEnv env) override;
+
+  // --- The worker loop: tasks run one at a time, first in first out, under the module lock. From any thread.
+  void PostTask(std::function<void()> task);
+
+  // --- A call's road
+  // Hands the call to the handlers of its API. It has to wait among the pending calls already.
+  void PumpMsg_OnCallJsAPiHandler(const J2CAPIInfo& call, const Text& requestId);
+  void PumpMsg_OnSetJsSdkCallResult(const Text& requestId, const JsSdkApiResult& result);
+  // Delivers a finished reply; the caller removes the pending call.
+  void PumpMsg_OnJsCallDone(const Text& requestId, const Text& reply);
+  // The marketplace's answer to a check. `errorCode` is what a refused call is answered.
+  void OnVerifyJsCall(const Text& requestId, bool success, const JsApiControl& verdict, const Text& extraErrMsg,
+                      int32_t errorCode);
+  void HandleOnVerifyJsCall(const Text& requestId, bool success, const Text& extraErrMsg, int32_t errorCode);
+  void UpdateJsCallVerifyCache(const Text& appId, const Text& webviewId, VExaRunningEnv env, const Text& name,
+                               const JsApiControl& verdict);
+
+  void AddPendingJsCall(const Text& requestId, const J2CAPIInfo& call);
+  bool GetPendingJsCall(const Text& requestId, J2CAPIInfo& call) const;
+  bool SetPendingJsCallState(const Text& requestId, uint32_t popup, J2CAPIInfo& call);
+  void RemovePendingJsCall(const Text& requestId);
+  // A marketplace request that a call waits for. Write it before the request is sent.
+  void AddPendingWebRequest(const Text& webRequestId, const Text& requestId, const J2CAPIInfo& call);
+  bool TakePendingWebRequest(const Text& webRequestId, Text& requestId, J2CAPIInfo& call);
+
+  // --- Checks
+  int32_t CheckApiPermission(const Text& appId, const Text& webviewId, VExaRunningEnv env, const Text& name) const;
+  enum CallVerdict { kRunNow = 0, kVerify = 1, kThrottled = 2 };
+  CallVerdict CheckJsCallVerifyCache(const Text& appId, const Text& webviewId, VExaRunningEnv env, const Text& name);
+  bool IsJsCallVerifyNeeded(const J2CAPIInfo& record, bool isEvent, int32_t& kind) const;
+  // An app that stays connected when its meeting is over is served by its instance in the main client: that one's web view.
+  bool IsAppConnectedAfterMeeting(const Text& appId, VExaRunningEnv env, Text& webviewId) const;
+
+  // --- Running apps
+  VexaRunningAppInfo GetRunningAppInfo(const Text& appId, const Text& webviewId, VExaRunningEnv env) const;
+  void UpdateRunningAppInfo(const Text& appId, const Text& webviewId, VExaRunningEnv env, const VexaRunningAppInfo& record);
+  void RemoveRunningAppInfo(const Text& appId, const Text& webviewId, VExaRunningEnv env);
+  void RemoveRunningAppsByWebviewId(const Text& webviewId);
+  void ClearMeetingRunningApps();
+  RunningApps& GetRunningApps() { return mRunningApps; }
+
+  // --- Events. Data is JSON text.
+  void PumpMsg_OnTriggerJsEvent(const Text& appId, const Text& eventName, const Text& eventData, VExaRunningEnv env);
+  void PumpMsg_OnTriggerJsEventByWebviewId(const Text& webviewId, const Text& unused, const Text& eventName,
+                                           const Text& eventData);
+  // `relay` sends it to the client's other process too.
+  void PumpMsg_OnTriggerJsEventBroadcast(const Text& appId, const Text& eventName, const Text& eventData, int relay);
+  // Waits for the launcher when none is running.
+  void PumpMsg_OnTriggerJsEventToLauncherApp(const Text& appId, const Text& eventName, const Text& eventData,
+                                             VExaRunningEnv env);
+  int TriggerJsEventByWebviewId(const Text& webviewId, const Text& eventName, const Text& eventData);
+  void TriggerJsEventByAppId(const Text& appId, const Text& eventName, const Text& eventData);
+  int TriggerJsEventToAnApp(const VexaAppInstanceInfo& target, const Text& eventName, const Text& eventData);
+  void GetJsEventTargets(const Text& eventName, VExaRunningEnv env, std::vector<VexaAppInstanceInfo>& targets) const;
+  void GetMeetingAppTargets(std::vector<VexaAppInstanceInfo>& targets) const;  // adds to the list
+  void ComposeJsEventMessageJson(const J2CAPIInfo& event);
+  void NotifyChatAppStatusChange(const Text& appId, const Text& action);
+  void SetBoReady(bool ready) { mBoReady = ready; }
+
+  // --- App tokens
+  enum TokenKind { kAppToken = 1, kLauncherToken = 2 };
+  int RefreshAppToken(const VexaAppEnvKey& key, int tokenKinds, VExaRunningEnv env);
+  // `erase` ends the series of attempts; without it the next heartbeat tries again.
+  void ResetTokenRefreshRetry(const Text& appId, bool erase, VExaRunningEnv env);
+
+  // --- Opens
+  void PumpMsgOnGetAppContextDone(const Text& requestId, VExaRunningEnv env, const VexaContext& context);
+  void OnGetAppContextDone(const Text& requestId, VExaRunningEnv env, const VexaContext& context, int32_t disabled,
+                           const Text& meetingToken);
+  void PumpMsgOnGetLauncherContextDone(const Text& requestId, const VexaContext& context);
+  void OnVexaResourceDownloaded(const VexaResourceDownloadInfo& info, bool success);
+  // The app that a meeting was opened for. Its running instances survive a sign-off and the meeting's end.
+  void SetKeptAppId(const Text& appId) { mKeptAppId = appId; }
+
+  // --- "config"
+  void OnVerifyJsConfig(const Text& webRequestId, const VerifyJsConfigInfo& request, const VexaJsConfigResult& reply,
+                        const Text& message, int32_t failureCode);
+  void PumpMsg_OnVerifyVexaJsConfig(const Text& webRequestId, const VerifyJsConfigInfo& request,
+                                    const VexaJsConfigResult& reply);
+
+  // --- Work that others want done on the worker loop
+  void PumpMsg_OnLeavedGreenRoomForLvsx();
+  void PumpMsg_OnJoinLeaveGreenRoomOrNewBoForLvsx();
+  void PumpMsg_OnCameraSelectChangeInConf();
+  void PumpMsg_OnCameraSelectChangeInPt();
+  void PumpMsg_HandlePendingSpotlightReq();
+  void PumpMsgJoinMeetingAndOpenApp(const VexaJoinNewMeetingInfo& info);
+  void PumpMsg_NavigateLauncherUrl(const Text& webviewId, const Text& url);
+  void PumpMsg_InstallApp(const VexaAuthInfo& info);
+  void PumpMsg_RefreshAppAfterAuthDone(const Text& webviewId, const Text& url);
+  void PumpMsg_DelThumbnailPath(const Text& path);
+  void PumpMsg_NotifyOnGetVexaHead(const std::set<Text>& requestIds, const VexaHead& head);
+  void NotifyOnGetVexaHead(const std::set<Text>& requestIds, const VexaHead& head);
+
+  // Asks the marketplace about a URL that a page wants opened; its answer finds the call under `webRequestId`.
+  bool SendJsOpenUrlRequest(const Text& requestId, const J2CAPIInfo& call, const JsOpenUrlInfo& info,
+                            const Text& webRequestId);
+  bool RequestLaunchCollaborateOrPushApp(const Text& appId, int kind, int collaborateKind, const Text& action,
+                                         const Text& requestId);
+  // The result of a call that waited for the meeting token; empty when no such call waits.
+  Text OnJsCallMeetingToken(const Text& requestId, const Text& token);
+
+  // The host unloads the module: ends all that runs. The core stays, closed, for whoever still comes.
+  static void ShutDown();
+
+ private:
+  struct PendingWebRequest {
+    Text jsReqId;
+    J2CAPIInfo call;
+  };
+  struct TokenRetry {
+    int32_t retries = 0;
+    bool underWay = false;
+  };
+  using PendingCall = std::shared_ptr<const J2CAPIInfo>;
+
+  VexaInterfaceImpl();
+  void Build();
+
+  std::unique_ptr<QuolAppJsSdkHandler> mJsSdkHandler;
+  QuolAppWebService* mWebServiceFacade = nullptr;
+  QuolAppDataCache* mDataCache = nullptr;
+  std::unique_ptr<JsSdkHandlerRegister> mRegister;
+  IVexaCommonUISink* mUISink = nullptr;
+  std::unique_ptr<AppMessageHandler> mAppMessageHandler;
+  RunningApps mRunningApps;
+  std::unordered_map<Text, PendingCall> mPendingCalls;
+  std::unordered_map<Text, PendingWebRequest> mPendingWebRequests;
+  bool mBoReady = false;
+  std::map<Text, SelectedFileInfo> mSelectedFiles;
+  std::map<VexaAppEnvKey, TokenRetry> mPendingTokenRetries;
+  Text mKeptAppId;
+  IConfAppDelegate* mConfAppDelegate = nullptr;
+  IPtAppDelegate* mPtAppDelegate = nullptr;
+  std::unique_ptr<VexaWebServiceDelegate> mWebServiceDelegate;
+  std::unique_ptr<TaskLoop> mLoop;
+  std::shared_ptr<QuolTask> mHeartBeat;
+};
+
+// False without a meeting delegate.
+bool IsConfInBreakoutRoom();
+// The main client's user; empty without its delegate.
+Text GetCurrentUserIdFromPt();
+// The lab app of an environment's user. Index 24 is never reported as enabled.
+Text GetLabAppIdByIndex(QuolAppDataCache* dataCache, VExaRunningEnv env, uint32_t index, uint32_t& enabled);
+// 0 when the meeting's helper did not take the code, so that the caller reports it itself.
+int CheckConfOpenAppResultCode(const Text& openKey, const VexaContext& reply);
+Text GetWebviewVersionFromUISink(IVexaCommonUISink* sink, const Text& webviewId, VExaRunningEnv env);
+Text GetThemeModeFromUISink(IVexaCommonUISink* sink, VExaRunningEnv env);
+Text GetMeetingLauncherUrl(QuolAppDataCache* dataCache, VExaRunningEnv env);
+Text ComposeSupportedApisJson(const std::vector<Text>& names);
+
+}  // namespace quol_apps

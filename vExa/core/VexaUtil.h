@@ -1,0 +1,95 @@
+// Helpers without a state of their own: files, texts, JSON, URLs, images, tokens.
+#pragma once
+
+#include <json/json.h>
+
+#include <list>
+#include <vector>
+
+#include "platform/KorString.h"
+#include "platform/Time.h"
+
+struct UrlStructure;
+
+namespace quol_apps {
+
+struct VexaAppTokenInfo;
+
+// An image that a page gave: its pixels, or an encoded image in their place. Records of single APIs derive from it.
+struct VexaImageParas {
+  int32_t width = 0;
+  int32_t height = 0;
+  int32_t colorModel = 2;  // 2 is RGBA
+  int32_t stride = 0;      // pixels in a source row, padding included
+  int32_t bitsPerPixel = 32;
+  Text bitmap;
+  Text imageData;
+};
+
+struct VBTelemetryEvent {
+  int32_t eventSource = 0;
+  int32_t featureName = 0;
+  int32_t eventType = 0;
+  int32_t eventLocation = 0;
+  int32_t eventName = 0;
+  Text errorReason;
+  Text eventContext;
+};
+
+// An app was opened from its local package.
+struct LocalAppTrackingEvent {
+  int32_t eventId = 0;
+  int32_t appIdx = 0;
+  int32_t openByMpResult = 0;
+  int64_t error = -1;  // -1 for none
+  Text webviewId;
+};
+
+// Creates one directory that only its owner may use.
+bool MakeDirectory(const Text& path);
+
+namespace VexaUtil {
+
+// Raw files. 0 and -1 are no open file.
+void OpenFile(int& file, const Text& path);
+size_t WriteFile(int file, const void* bytes, size_t length);
+uint64_t GetFileSize(int file);
+void CloseFile(int& file);
+
+bool Base64Encode(const char* bytes, uint32_t length, Text& encoded);
+// `cut` ends the result at its first zero byte.
+bool Base64Decode(const Text& encoded, Text& bytes, bool cut);
+bool Base64EncodeByFile(const Text& path, Text& encoded);
+Text CalcSha256(const Text& path);
+
+Text GetAppIconFolder();
+Text GetAppResourceZipPath(const Text& name);
+Text GetTempBmpPath(const Text& name);
+
+bool GetHttpsHostAndPort(const Text& url, Text& hostAndPort);
+// "*.a.com" stands for every sub-domain of a.com.
+bool IsUrlHostInDomainList(const std::list<Text>& domains, const Text& url);
+bool GetUrlStructure(const Text& url, UrlStructure& parts);
+
+// False when the text is no JSON, or no object where one is required. Never throws, whatever a page sends.
+bool ParseJsonData(const Text& text, Json::Value& value, bool objectRequired);
+Text JsonToString(const Json::Value& value);
+
+Text FormatDateTime(Kor::Time time);
+std::list<Text> SplitString(const Text& text, const Text& separator);
+bool EndsWith(const Text& text, const Text& suffix);
+void ReplaceChar(Text& text, char from, char to);
+
+// The reply to a page's call; empty when `result` is no JSON.
+Text ComposeJsApiRespJson(const Text& jsCallId, int32_t code, const Text& result, const Text& extraErrMsg,
+                          const Text& apiName);
+
+bool ParseJ2CImageParas(const Json::Value& params, VexaImageParas& image);
+bool SaveAsBmpFile(const Text& path, const VexaImageParas& image);
+// Fills the token only when its expiry could be read.
+void DecodeAppToken(const Text& token, VexaAppTokenInfo& info);
+bool ParseJ2CQxLogVirtualBackgroundTelemetry(const Text& params, VBTelemetryEvent& event);
+void TrackingLocalAppEvents(const LocalAppTrackingEvent& event);
+
+}  // namespace VexaUtil
+}  // namespace quol_apps
