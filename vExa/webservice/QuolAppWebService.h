@@ -1,0 +1,112 @@
+// The marketplace as the module sees it: app contexts, tokens, heads with their cache, URL checks and downloads.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <set>
+#include <vector>
+
+#include "platform/KorString.h"
+#include "platform/Time.h"
+#include "platform/WebService.h"
+#include "vExa/core/JsApiControl.h"
+#include "vExa/core/RunningEnv.h"
+#include "vExa/webservice/AppDownloads.h"
+#include "vExa/webservice/MarketplaceRecords.h"
+#include "vExa/webservice/VexaHead.h"
+#include "vExa/webservice/VexaWebApiAccessor.h"
+
+namespace quol_apps {
+
+struct GetAppContextParam;
+struct VerifyUrlInfo;
+
+class QuolAppWebService {
+ public:
+  // Created on first use together with its accessor, and never destroyed.
+  static QuolAppWebService* GetInstance();
+  VexaWebApiAccessor* GetAccessor() { return accessor_.get(); }
+
+  // Asks for the context with which an app opens. It comes to VexaInterfaceImpl::OnGetAppContextDone under
+  // param.tokenRequestId, or under `guid` when that is empty. False: nothing was sent and nothing will come.
+  bool GetOpenAppContext(const GetAppContextParam& param, const Text& guid);
+  // Asks for the token of the environment's launcher app. True also while one is on its way.
+  bool GetMarketplaceLauncherToken(const Text& meetingToken, uint32_t isSignedInUser, const Text& launcherContext,
+                                   VExaRunningEnv env, const Text& authFeatureOption, const Text& lobbyToken,
+                                   const Text& roomSystemToken);
+  // Starts an authorisation; VexaInterfaceImplV2::OnGetVexaAuthInfo gets the answer under `guid`.
+  bool GetVexaAuthInfo(const VexaStartAuthParam& param, const Text& guid);
+
+  // Answers kUrlAllowed, kUrlRefused, or kUrlPending: then IVexaCommonUISink::OnUrlVerified comes with `requestId`.
+  // `control` is what the marketplace said of the target's host before; its uses are counted here.
+  uint32_t VerifyUrl(const VerifyUrlInfo& info, JsApiControl& control, const Text& requestId);
+
+  // The head of an app: at hand now, or given to every service helper's OnGetVexaHead under `requestId` later.
+  enum HeadAnswer { kNoHead = 0, kHeadAtHand = 1, kHeadComesLater = 2 };
+  HeadAnswer GetVexaHead(const Text& appId, VExaRunningEnv env, VexaHead& head, const Text& requestId);
+
+  // The head cache. Stale entries are known from a list only, and most questions pass over them.
+  bool GetCachedVexaHead(const Text& appId, VexaHead& head, bool allowStale) const;
+  bool GetCachedAppListItem(const Text& appId, VexaAppListItem& item) const;
+  Text GetCachedIconUrl(const Text& appId) const;
+  Text GetCachedVexaDisplayName(const Text& appId) const;
+  uint32_t IsInternalApp(const Text& appId) const;
+  bool IsAuthorizedApp(const Text& appId) const;
+  void AddCachedAppHead(const VexaAppListItem& item);                           // from a list
+  void UpdateCachedAppHead(const VexaAppListItem& item, VExaRunningEnv env);  // from the app's own context
+  void RemoveCachedAppHead(const Text& appId);
+  std::vector<VexaHead> GetInstalledAppHeads() const;
+
+  // The apps that can be used together in a meeting.
+  bool GetCollaborativeAppsListInfo(VExaRunningEnv env, std::vector<VexaHead>& heads);
+  std::vector<VexaHead> GetCollaborativeAppHeads() const;
+  void UpdateCollaborativeApp(const Text& appId, bool add, VExaRunningEnv env);
+  // The list has to be fetched anew at the next question.
+  void SetNeedSyncCollaborativeApps() { mNeedSyncCollaborativeAppsFromServer = 1; }
+
+  // The access key; empty when there is none.
+  SensitiveString GetSessionID(Kor::Time& expiry) const;
+  Text GetSessionIDText() const;
+
+  // App packages. True when a download runs that will answer the waiters through VexaInterfaceImpl::OnVexaResourceDownloaded.
+  bool DownloadVexaResource(const VexaResourceDownloadInfo& info);
+  bool AddDownloadingVexaResourceVector(const VexaResourceDownloadInfo& info);
+  bool IsVexaResourceDownloading(const Text& appId) const;
+  // Icons. VexaServiceHelper::OnIconDownloaded brings the file, or an empty path.
+  void DownloadVexaIcon(const Text& appId);
+  void StartDownloadVexaIcon();
+  // How a download of either kind ended.
+  void OnAppResourceDownloaded(const Text& downloadId, const Text& localPath, int32_t result);
+  void OnVexaIconDownloaded(const Text& downloadId, const Text& localPath, int32_t result);
+
+  // The data of the event "qxOnTextToImage": a failure, or the pictures that were downloaded for the generation.
+  Text ComposeQxOnTextToImage(const Text& message, int32_t code, const Text& generationId) const;
+
+  // Tells the client that an app cannot be used now, and why.
+  void ReportAppStatusError(const Text& appId, VExaRunningEnv env, int32_t webErrorCode);
+  void OnProductTokenExpired(int32_t type);
+
+ private:
+  friend class VexaWebApiAccessor;
+  QuolAppWebService();
+
+  // Callers that wait for the same answer share one request, as long as it is young.
+  struct SharedRequest {
+    Kor::Time startTime;
+    std::set<Text> requestIds;
+  };
+
+  std::unique_ptr<VexaWebApiAccessor> accessor_;
+  std::map<Text, VexaAppListItem> mVexas;
+  std::map<Text, SharedRequest> headRequests_;    // by app id
+  std::map<Text, SharedRequest> jsCallRequests_;  // by "app id|environment|API name"
+  std::set<Text> collaborativeAppIds_;
+  int32_t mIsGettingCollaborativeApps = 0;
+  int32_t mNeedSyncCollaborativeAppsFromServer = 1;
+  std::map<Text, Text> iconDownloads_;  // download id -> app id
+  std::map<Text, VexaResourceDownloadInfo> resourceDownloads_;
+  Text iconFolder_;
+};
+
+}  // namespace quol_apps

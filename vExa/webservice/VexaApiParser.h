@@ -1,0 +1,40 @@
+// Reads the marketplace's replies. A member of the wrong type counts as absent.
+#pragma once
+
+#include <json/json.h>
+
+#include <cstdint>
+#include <vector>
+
+#include "platform/KorString.h"
+#include "vExa/core/JsApiControl.h"
+#include "vExa/webservice/VexaContext.h"
+#include "vExa/webservice/VexaHead.h"
+#include "vExa/webservice/VexaJsConfig.h"
+
+namespace quol_apps {
+
+struct VexaAppFeatureInfo;
+struct VexaAppTokenInfo;
+
+// False for a text that is no JSON object, with a line in the log under the parser's name.
+bool ParseReply(const char* parser, const Text& body, Json::Value& root);
+
+bool ParseVerifyJsSdkConfigResult(const Text& body, VexaJsConfigResult& out);
+// The "cache_control" and the "ratelimit" of a verdict.
+void ParseRatelimit(const Json::Value& root, JsApiControl& out);
+
+// What comes with an app context and is kept for later.
+struct AppContextExtras {
+  Text shareLink;
+  Text cid;
+  VexaJsConfigResult jsConfig;
+};
+// False when the reply gives no context that can be opened. The context's request fields are filled in before.
+bool ParseAppContext(const Text& body, VexaAppListItem& item, VexaContext& context, VexaAppTokenInfo& token,
+                     VexaAppFeatureInfo& features, AppContextExtras& extras);
+int32_t LaunchModeFromString(const Text& word);
+
+bool ParseGetInstallAppsListInfo(const Text& body, Text& nextPageToken, std::vector<VexaAppListItem>& items);
+
+}  // namespace quol_apps
