@@ -1,0 +1,59 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <set>
+#include <unordered_map>
+#include <vector>
+
+#include "platform/AppBridge.h"
+#include "platform/KorString.h"
+
+class QuolTask;
+
+namespace quol_apps {
+
+// A "qxGetUserEmails" call that waits for a page of a channel's member e-mails.
+struct PendingEmailLookup {
+  int32_t pageSize = 30;
+  int32_t page = 0;
+  Text lastValue;
+  Text sessionId;  // the chat channel
+  Text reqId;      // the main client's own id for the query, once it has told it
+};
+
+// Turns the answers of other components into answers of waiting calls, and looks up e-mails for the meeting process. The
+// service helpers of the main client and of the meeting own one each.
+class AppBridgeEventHandler {
+ public:
+  explicit AppBridgeEventHandler(bool isConf);
+  ~AppBridgeEventHandler();  // withdraws from the event hub
+  AppBridgeEventHandler(const AppBridgeEventHandler&) = delete;
+
+  // Has the event hub deliver the events that this helper serves.
+  void Subscribe();
+
+  // Keeps the lookup that a call started, under the call's request id.
+  void AddPendingEmailLookup(const Text& requestId, PendingEmailLookup lookup);
+
+  // The meeting process asks for its invitees' e-mails with message 41; other messages are passed over.
+  void HandleGetEmails(uint32_t messageType, const Text& request, bool isFirstAttempt);
+
+  void OnEventReceived(const WebViewEventRecord& event);
+
+  // Forgets who waits; no time-out fires any more.
+  void OnSignOff();
+
+ private:
+  struct PendingInviteeEmailRequest {
+    std::set<Text> missingJids;
+    Text request;
+    std::shared_ptr<QuolTask> timeoutTask;
+  };
+
+  const bool mIsConf;
+  std::unordered_map<Text, PendingEmailLookup> mPendingEmailLookups;  // by request id
+  std::vector<PendingInviteeEmailRequest> mPendingInviteeRequests;    // main client only
+};
+
+}  // namespace quol_apps

@@ -1,0 +1,120 @@
+// The app instance: what one web view shows, an app or the launcher, and how it got there.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <unordered_map>
+#include <vector>
+
+#include "platform/KorString.h"
+#include "platform/WebView.h"
+#include "vExa/core/ModuleLock.h"
+#include "vExa/core/RunningApps.h"
+#include "vExa/hosting/AppSinkPtr.h"
+#include "vExa/hosting/OpenParams.h"
+#include "vExa/webservice/VexaContext.h"
+
+namespace quol_apps {
+
+// Why a refresh was asked for; it decides what happens once the app context has arrived.
+enum RefreshType : int32_t {
+  kRefreshReload = 0,   // load the current page again
+  kRefreshHome = 1,     // load the app's home page
+  kRefreshContext = 2,  // take the context only
+};
+
+// A web view may be configured for local loading without having it enabled: it then has to be made again.
+bool IsTolvaWebViewLocalLoadConfigured(HostPtr<ITolvaWebView> webview);
+bool IsTolvaWebViewLocalLoadEnabled(HostPtr<ITolvaWebView> webview);
+
+// The facade owns the instances, one per web view. An instance may be closed during any call to the host, so whoever works
+// with one holds a shared pointer; a closed instance has no web view and no sink, and its operations do nothing.
+class AppCommonInst {
+ public:
+  AppCommonInst(ITolvaWebView* webview, Text webviewId, IVexaSink* sink);
+  AppCommonInst(const AppCommonInst&) = delete;
+
+  const Text& AppId() const { return mOpenParam.appId; }
+  VExaRunningEnv RunningEnv() const { return mOpenParam.runningEnv; }
+  void SetRunningEnv(VExaRunningEnv env) { mOpenParam.runningEnv = env; }
+  const Text& WebviewId() const { return mWebviewId; }
+  HostPtr<ITolvaWebView> Webview() const { return mWebview; }
+  AppSinkPtr Sink() const { return mSink; }
+  void SetSink(IVexaSink* sink) { mSink = sink; }
+  const OpenAppParam& OpenParam() const { return mOpenParam; }
+  const OpenLauncherParam& LauncherParam() const { return mLauncherParam; }
+  VexaContext& Context() { return mContext; }
+  // How the current app came into this web view; later opens of the same app leave it as it was.
+  const OpenPurposeInfo& FirstOpen() const { return mFirstOpen; }
+  const Text& RequestingWebviewId() const { return mRequestingWebviewId; }
+  void SetRequestingWebviewId(Text webviewId) { mRequestingWebviewId = std::move(webviewId); }
+  int32_t LabIndex() const { return mLabIndex; }
+  bool IsLauncherApp() const;
+  // The instance as the target of an event, with the URL that its page has now.
+  VexaAppInstanceInfo Target() const;
+
+  // Opens. The answer to `requestId` comes to the facade, which knows the web view by it.
+  bool OpenApp(const OpenAppParam& param, const Text& requestId);
+  bool OpenAppByContext(const OpenAppParam& param, const VexaContext& context);
+  void UpdateOpenPurposeInfo(const OpenAppParam& param);
+  bool OpenLauncher(const OpenLauncherParam& param, const Text& requestId);
+  bool OpenLauncherRemote(const OpenLauncherParam& param);
+  void NotifyLauncherOpenResult(int32_t success, int32_t localLoadFailed);
+  bool SendUserActionToLauncher(const Text& targetAppId);
+
+  // Pages.
+  void LoadAppPage(const Text& targetRemoteUrl);
+  void ReloadPage();
+  // Asks for fresh launcher headers for a navigation to `url`. True: the page loads when they arrive. False: they are at
+  // hand, or there are none to be had.
+  bool GetVexaLauncherHeaderForUrlNavigate(const Text& url);
+  void ComposeHttpRequestHeaderMap(std::map<Text, Text>& headers) const;
+  // The iframe rule: with the allow-list flag only hosts in the list may load, without it all others.
+  void ComposeNavigationDomainList(std::vector<Text>& domains, bool& isAllowList) const;
+  std::vector<Text> GetAllowedDomainsForApp() const;
+  bool IsSameHostAsApp(const Text& url) const;
+  bool IsWindowOpenAllowed() const;
+  void ApplyAllowWindowOpen();
+  bool IsLabApp18() const;
+  void TriggerOpenLinkEvent(const Text& url, const Text& type);
+  void Log403ErrorToDevToolsConsole(const Text& url);
+
+  bool RefreshApp(int32_t type, bool reload, const Text& openParamJson);
+  // The answer to `requestId` will finish a refresh of this type.
+  void AddPendingRefresh(const Text& requestId, int32_t type) { mPendingRefreshes.emplace(requestId, type); }
+
+  // What the facade hands on once it has found the instance.
+  void OnGetAppContextDone(const Text& requestId, VExaRunningEnv env, const VexaContext& context);
+  void OnGetVexaLauncherContext(const Text& requestId, const VexaContext& context);
+  void OnOpenHybridApp(const TolvaHybridOpenResult& opened);
+
+  void RemoveRunningAppRecord();
+  // The app has left the web view.
+  void Close();
+  // The web view is gone, or the facade has let go of the instance.
+  void Detach();
+
+ private:
+  void OnGetVexaResourceLauncherContext(const VexaContext& context);
+  TolvaLocalLoadParam ComposeLocalLoadParam() const;
+  TolvaNavigateParam ComposeRemoteUrlNavigateParam(const Text& url) const;
+  bool OpenHybridApp();
+  bool RefreshLauncher(int32_t type);
+  Text LauncherTargetUrl(const OpenLauncherParam& param);
+  void SetStage(int32_t stage);
+
+  HostPtr<ITolvaWebView> mWebview;
+  const Text mWebviewId;
+  IVexaSink* mSink;
+  OpenAppParam mOpenParam;
+  OpenLauncherParam mLauncherParam;
+  VexaContext mContext;
+  std::unordered_map<Text, Text> mLauncherNavigateUrls;  // launcher request id -> URL to load when it is answered
+  std::map<Text, int32_t> mPendingRefreshes;             // request id -> RefreshType
+  OpenPurposeInfo mFirstOpen;
+  Text mRequestingWebviewId;  // the page that asked for the install or authorisation shown here
+  int32_t mLabIndex = -1;
+};
+
+}  // namespace quol_apps

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <cstdint>
+
+#include "platform/KorString.h"
+
+namespace quol_apps {
+
+// The host's handler for one or more desktop-link actions. It must live until it is unregistered.
+class IAppMessageHandler {
+ public:
+  virtual ~IAppMessageHandler() = default;
+  virtual int32_t HandleAppMessage(int32_t actionId, const Text& params, const Text& callId, const Text& webviewId) = 0;
+};
+
+}  // namespace quol_apps
