@@ -3,11 +3,20 @@
 
 #include <memory>
 
-#include "platform/RunLoop.h"
+namespace Kor {
+
+class CTimerProc {
+ public:
+  virtual ~CTimerProc() = default;
+  // The third value is the timer that fired: RunLoopTimer::Id of one of the owner's timers.
+  virtual void OnTimer(unsigned, unsigned, const void* timer, unsigned) = 0;
+};
+
+}  // namespace Kor
 
 namespace quol_apps {
 
-// Calls Kor::CTimerProc::OnTimer with its Id, under the module lock. Stops when it is destroyed, also from within OnTimer.
+// Stops when it is destroyed, also from within OnTimer. OnTimer runs under the module lock.
 class RunLoopTimer {
  public:
   RunLoopTimer();
@@ -17,7 +26,7 @@ class RunLoopTimer {
   // Fires every `milliseconds`, first after one such span. A running timer is replaced.
   void Start(unsigned milliseconds, Kor::CTimerProc* owner);
   void Stop();
-  void* Id() const;  // null while it is stopped
+  const void* Id() const { return timer_.get(); }  // null while it is stopped
 
  private:
   struct Timer;
