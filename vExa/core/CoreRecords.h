@@ -2,7 +2,6 @@
 #pragma once
 
 #include <cstdint>
-#include <set>
 
 #include "platform/KorString.h"
 #include "vExa/core/RunningEnv.h"
@@ -28,19 +27,6 @@ struct VerifyUrlInfo {
   VExaRunningEnv runningEnv = 0;
 };
 enum VerifyUrlState : uint32_t { kUrlAllowed = 0, kUrlPending = 1, kUrlRefused = 2 };
-
-// What a page asked for with "config".
-struct VerifyJsConfigInfo {
-  Text appId;
-  Text currentUrl;
-  std::set<Text> jsApiList;
-  int32_t width = -1;  // -1: not given
-  int32_t height = -1;
-  Text webviewId;
-  VExaRunningEnv appRunningEnv = 0;
-  Text sdkVersion;
-  Text jsCallId;  // the page's own text
-};
 
 // A card that a page sends into a chat with "composeCard".
 struct JsComposeCardInfo {

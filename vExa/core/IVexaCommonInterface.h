@@ -3,9 +3,9 @@
 // A `requestId` is the caller's: a new id under which it waits already, because the answer may come before the call returns.
 #pragma once
 
-#include <list>
 #include <map>
 #include <set>
+#include <vector>
 
 #include "vExa/core/CoreRecords.h"
 
@@ -43,7 +43,7 @@ class IVexaCommonInterface {
   virtual void GetRunningAppSize(const Text& appId, const Text& webviewId, VExaRunningEnv env, uint64_t& size) = 0;
 
   virtual Text GetPauseMediaScript() = 0;
-  virtual void GetAllowedDomainList(const Text& appId, std::list<Text>& domains) = 0;
+  virtual void GetAllowedDomainList(const Text& appId, std::vector<Text>& domains) = 0;
   virtual void ClearAppStateForEnv(const Text& appId, const Text& webviewId, VExaRunningEnv env) = 0;
   virtual int GetWebViewContextMenuSetting() = 0;
   virtual bool IsUrlAllowedWithoutOWASP(const Text& appId, VExaRunningEnv env, const Text& url) = 0;
@@ -53,7 +53,7 @@ class IVexaCommonInterface {
   virtual bool GetUnregisterServiceWorkersScript(const Text& appId, Text& script) = 0;
   virtual bool IsUrlAllowedForApp(const Text& appId, const Text& url) = 0;
   virtual bool IsDomainVerificationNeeded(const Text& appId, const Text& webviewId, VExaRunningEnv env) = 0;
-  virtual bool IsUrlInDomainList(const std::list<Text>& domains, const Text& url) = 0;
+  virtual bool IsUrlInDomainList(const std::vector<Text>& domains, const Text& url) = 0;
 
   // Takes the parameters of a deep link into an app. 0 when nobody could take them yet, so that they are offered again.
   virtual int ExtractVexaMtgParam(const std::map<Text, Text>& params, int kind) = 0;
@@ -65,7 +65,7 @@ class IVexaCommonInterface {
   virtual void UnRegisterAppMessageHandler(IAppMessageHandler* handler) = 0;
   virtual void SendAppBridgeEvent(int eventId, const Text& payload) = 0;
 
-  virtual void OnFileSelected(const Text& callId, const std::list<SelectedFileInfo>& files) = 0;
+  virtual void OnFileSelected(const Text& callId, const std::vector<SelectedFileInfo>& files) = 0;
   virtual void GetSelectedFilesByIds(const std::set<Text>& fileIds, std::map<Text, SelectedFileInfo>& files) = 0;
   virtual bool GetAppInLabByIndex(uint32_t index, VexaLabAppInfo& app, VExaRunningEnv env) = 0;
 };

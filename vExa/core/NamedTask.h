@@ -5,19 +5,13 @@
 #include <functional>
 #include <memory>
 #include <source_location>
-#include <vector>
 
-#include "platform/KorString.h"
 #include "platform/Tasks.h"
 
 namespace quol_apps {
 
-inline constexpr uint64_t kModuleTaskGroup = 47;  // by which all tasks of the module are stopped at shut-down
 inline constexpr int64_t kOnce = 0;
 inline constexpr int64_t kForever = -1;
-
-Text JoinStrings(const Text& separator, const std::vector<Text>& texts);
-Text MakeTaskName(const Text& separator, const Text& file, int line, const Text& baseName);
 
 // Runs `body` under the module lock after `delayMs`, then as often as `repeat` says. Null when the host takes no tasks.
 // Keep the handle, and Stop(0) it before what `body` uses ends.

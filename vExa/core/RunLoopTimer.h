@@ -3,20 +3,11 @@
 
 #include <memory>
 
-namespace Kor {
-
-class CTimerProc {
- public:
-  virtual ~CTimerProc() = default;
-  // The third value is the timer that fired: RunLoopTimer::Id of one of the owner's timers.
-  virtual void OnTimer(unsigned, unsigned, const void* timer, unsigned) = 0;
-};
-
-}  // namespace Kor
+#include "platform/RunLoop.h"
 
 namespace quol_apps {
 
-// Stops when it is destroyed, also from within OnTimer. OnTimer runs under the module lock.
+// Calls Kor::CTimerProc::OnTimer with its Id, under the module lock. Stops when it is destroyed, also from within OnTimer.
 class RunLoopTimer {
  public:
   RunLoopTimer();
@@ -26,7 +17,7 @@ class RunLoopTimer {
   // Fires every `milliseconds`, first after one such span. A running timer is replaced.
   void Start(unsigned milliseconds, Kor::CTimerProc* owner);
   void Stop();
-  const void* Id() const { return timer_.get(); }  // null while it is stopped
+  void* Id() const;  // null while it is stopped
 
  private:
   struct Timer;

@@ -31,6 +31,7 @@ class TaskLoop;
 class VexaServiceHelperConf;
 class VexaWebServiceDelegate;
 struct JsOpenUrlInfo;
+struct VerifyJsConfigInfo;
 struct VexaAuthInfo;
 struct VexaHead;
 struct VexaJsConfigResult;
@@ -69,7 +70,7 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   bool SetDataCacheText(const Text& appId, VExaRunningEnv env, const Text& text) override;
   void GetRunningAppSize(const Text& appId, const Text& webviewId, VExaRunningEnv env, uint64_t& size) override;
   Text GetPauseMediaScript() override;
-  void GetAllowedDomainList(const Text& appId, std::list<Text>& domains) override;
+  void GetAllowedDomainList(const Text& appId, std::vector<Text>& domains) override;
   void ClearAppStateForEnv(const Text& appId, const Text& webviewId, VExaRunningEnv env) override;
   int GetWebViewContextMenuSetting() override;
   bool IsUrlAllowedWithoutOWASP(const Text& appId, VExaRunningEnv env, const Text& url) override;
@@ -79,13 +80,13 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   bool GetUnregisterServiceWorkersScript(const Text& appId, Text& script) override;
   bool IsUrlAllowedForApp(const Text& appId, const Text& url) override;
   bool IsDomainVerificationNeeded(const Text& appId, const Text& webviewId, VExaRunningEnv env) override;
-  bool IsUrlInDomainList(const std::list<Text>& domains, const Text& url) override;
+  bool IsUrlInDomainList(const std::vector<Text>& domains, const Text& url) override;
   int ExtractVexaMtgParam(const std::map<Text, Text>& params, int kind) override;
   void OnGetMyMeetingUserToken(const Text& token, int result, uint32_t requestNumber) override;
   bool RegisterAppMessageHandler(int actionId, IAppMessageHandler* handler) override;
   void UnRegisterAppMessageHandler(IAppMessageHandler* handler) override;
   void SendAppBridgeEvent(int eventId, const Text& payload) override;
-  void OnFileSelected(const Text& callId, const std::list<SelectedFileInfo>& files) override;
+  void OnFileSelected(const Text& callId, const std::vector<SelectedFileInfo>& files) override;
   void GetSelectedFilesByIds(const std::set<Text>& fileIds, std::map<Text, SelectedFileInfo>& files) override;
   bool GetAppInLabByIndex(uint32_t index, VexaLabAppInfo& app, VExaRunningEnv env) override;
 

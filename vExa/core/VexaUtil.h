@@ -3,13 +3,12 @@
 
 #include <json/json.h>
 
-#include <list>
 #include <vector>
 
 #include "platform/KorString.h"
+#include "platform/Telemetry.h"
 #include "platform/Time.h"
-
-struct UrlStructure;
+#include "platform/UrlTools.h"
 
 namespace quol_apps {
 
@@ -26,16 +25,6 @@ struct VexaImageParas {
   Text imageData;
 };
 
-struct VBTelemetryEvent {
-  int32_t eventSource = 0;
-  int32_t featureName = 0;
-  int32_t eventType = 0;
-  int32_t eventLocation = 0;
-  int32_t eventName = 0;
-  Text errorReason;
-  Text eventContext;
-};
-
 // An app was opened from its local package.
 struct LocalAppTrackingEvent {
   int32_t eventId = 0;
@@ -44,9 +33,6 @@ struct LocalAppTrackingEvent {
   int64_t error = -1;  // -1 for none
   Text webviewId;
 };
-
-// Creates one directory that only its owner may use.
-bool MakeDirectory(const Text& path);
 
 namespace VexaUtil {
 
@@ -68,7 +54,7 @@ Text GetTempBmpPath(const Text& name);
 
 bool GetHttpsHostAndPort(const Text& url, Text& hostAndPort);
 // "*.a.com" stands for every sub-domain of a.com.
-bool IsUrlHostInDomainList(const std::list<Text>& domains, const Text& url);
+bool IsUrlHostInDomainList(const std::vector<Text>& domains, const Text& url);
 bool GetUrlStructure(const Text& url, UrlStructure& parts);
 
 // False when the text is no JSON, or no object where one is required. Never throws, whatever a page sends.
@@ -76,7 +62,7 @@ bool ParseJsonData(const Text& text, Json::Value& value, bool objectRequired);
 Text JsonToString(const Json::Value& value);
 
 Text FormatDateTime(Kor::Time time);
-std::list<Text> SplitString(const Text& text, const Text& separator);
+std::vector<Text> SplitString(const Text& text, const Text& separator);
 bool EndsWith(const Text& text, const Text& suffix);
 void ReplaceChar(Text& text, char from, char to);
 

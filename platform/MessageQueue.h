@@ -1,0 +1,57 @@
+// The message queue, through which the modules of a process find and call each other by name.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "platform/KorString.h"
+
+namespace Kor {
+
+class KorMQ_Msg {
+ public:
+  KorMQ_Msg(uint32_t id, std::string bytes) : id_(id), bytes_(std::move(bytes)) {}
+
+  uint32_t id() const { return id_; }
+  const void* data() const { return bytes_.data(); }
+  uint32_t length() const { return static_cast<uint32_t>(bytes_.size()); }
+  static uint32_t GetSyncHeaderLen() { return 16; }  // in front of the bytes, where a message still has its header
+
+ private:
+  uint32_t id_;
+  std::string bytes_;
+};
+
+// A module, as the others see it.
+class IKorMessageQueueClient {
+ public:
+  virtual ~IKorMessageQueueClient() = default;
+  virtual void AsyncMessageReceived(const char* id, KorMQ_Msg* message) = 0;
+  virtual int SyncMessageReceived(const char* id, KorMQ_Msg* message) = 0;  // 0 when handled
+  virtual const char* GetModuleName() = 0;
+  virtual int Reserved1() { return 0; }
+  virtual int Reserved2() { return 0; }
+  virtual void* QueryInterface(const char* name) = 0;  // null when it has none of that name
+  virtual int Reserved3() { return 0; }
+};
+
+}  // namespace Kor
+
+class KorMQService {
+ public:
+  Kor::IKorMessageQueueClient* GetModule(const Text& name);  // null when it isn't there
+
+  // The host's part: modules come and go, under the name that they give.
+  void AddModule(Kor::IKorMessageQueueClient* module);
+  void RemoveModule(const Text& name);
+};
+
+KorMQService* KorMQ_GetService();  // may be null
+
+// An interface of a module, or null when any of the three is missing.
+template <class Interface>
+Interface* FindHostInterface(const char* module, const char* name) {
+  KorMQService* service = KorMQ_GetService();
+  Kor::IKorMessageQueueClient* client = service ? service->GetModule(module) : nullptr;
+  return client ? static_cast<Interface*>(client->QueryInterface(name)) : nullptr;
+}

@@ -1,0 +1,53 @@
+// URLs, taken apart the way the client's web views do it: a gate must see the host that a page would be loaded from.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "platform/KorString.h"
+
+// Put together again, the parts give the URL back as it was, but for what the web views themselves normalise.
+struct UrlStructure {
+  Text scheme;    // lower case, "https"
+  Text userInfo;  // what stands before "@"
+  Text host;      // lower case, without the port
+  Text port;      // empty unless it is written and not the scheme's own
+  Text path;
+  std::vector<std::pair<Text, Text>> query;  // still escaped, in order
+  Text fragment;
+
+  void RemoveQueryItem(const char* name);
+  Text Compose() const;
+};
+
+class UrlParser {
+ public:
+  bool SetUrl(const Text& url, bool = false);  // false for a text that is no absolute URL
+  Text GetScheme() const { return parts_.scheme; }
+  Text GetHostAndPort() const;  // the port only when it is written and not the scheme's own
+  Text GetUrl() const { return parts_.Compose(); }
+  const UrlStructure& Parts() const { return parts_; }
+
+ private:
+  UrlStructure parts_;
+};
+
+class UrlUtils {
+ public:
+  std::unique_ptr<UrlParser> CreateUrlParser() { return std::make_unique<UrlParser>(); }
+};
+UrlUtils* GetQuolUrlUtils();  // may be null
+
+// A URL, or a bare domain as domain lists hold them ("*.example.com").
+class UrlInfo {
+ public:
+  bool ParseUrl(const Text& url);
+  const Text& GetHost() const { return host_; }
+  bool IsLocalHost() const;  // "localhost", a name below it, or a loop-back address
+  bool IsIpAddress() const;
+
+ private:
+  Text host_;
+};
