@@ -1,0 +1,100 @@
+// One call of a page while its body runs: who calls, with which arguments, and how it is answered.
+#pragma once
+
+#include <json/json.h>
+
+#include <optional>
+#include <type_traits>
+
+#include "vExa/core/JsonRead.h"
+#include "vExa/core/ModuleLock.h"
+#include "vExa/jssdk/CallRecords.h"
+#include "vExa/jssdk/ConsentRequest.h"
+#include "vExa/jssdk/JsError.h"
+
+namespace quol_apps {
+
+class IConfAppDelegate;
+class IPtAppDelegate;
+class IVexaServiceUISink;
+class QuolAppJsSdkHandler;
+class VexaServiceHelper;
+class VexaServiceHelperConf;
+class VexaServiceHelperPt;
+
+// The object that the page passed. It may hold anything of any type: a member of another type than asked for counts as
+// missing, and nothing here throws.
+class CallArgs {
+ public:
+  explicit CallArgs(const J2CAPIInfo& call) : call_(call) {}
+  CallArgs(const CallArgs&) = delete;
+
+  bool IsObject() const { return Json().isObject(); }
+  template <class T>
+  bool Read(const char* key, T& out) const {
+    return quol_apps::Read(Json(), key, out);
+  }
+  // For a text that must be there and must not be empty.
+  bool ReadNonEmpty(const char* key, Text& out) const { return Read(key, out) && !out.IsEmpty(); }
+  const Json::Value& Json() const;  // null when the page passed no object
+
+ private:
+  const J2CAPIInfo& call_;
+  mutable std::optional<Json::Value> json_;  // parsed when first asked for
+};
+
+// A body returns what Ok, Fail or Later gives. Services may also run a body for a call that waits in the core:
+//   ApiCall call(sdk, requestId, record);
+//   call.Finish(sdk.CommonHandler().j2cRemoveVirtualBackground(call));
+class ApiCall : public J2CAPIInfo {
+ public:
+  ApiCall(QuolAppJsSdkHandler& sdk, const Text& requestId, const J2CAPIInfo& call)
+      : J2CAPIInfo(call), requestId(requestId), sdk(sdk), args(*this) {}
+  ApiCall(const ApiCall&) = delete;
+
+  const Text requestId;  // the call's key in the module; jsCallId is the page's own text
+  QuolAppJsSdkHandler& sdk;
+  const CallArgs args;
+  JsSdkApiResult result{JsError::Failed, {}, {}};
+
+  int Ok(const Text& json = {}) { return Answer(JsError::Ok, json, {}); }
+  int Ok(const Json::Value& value);
+  int Fail(int32_t code, const Text& detail = {}) { return Answer(code, {}, detail); }
+  // Somebody else answers, with DeliverJsSdkCallResult(requestId, ...).
+  int Later() { return 0; }
+  // Delivers the result unless the body left the answer to somebody else.
+  void Finish(int returned);
+
+  // What a body works with. Each is null when the process or the moment has none.
+  IConfAppDelegate* Meeting() const;
+  IPtAppDelegate* MainClient() const;
+  VexaServiceHelper* Services() const;  // of the call's environment
+  VexaServiceHelperConf* MeetingServices() const;
+  VexaServiceHelperPt* MainClientServices() const;
+  HostPtr<IVexaServiceUISink> Sink() const;  // the host's user interface for the call's environment
+
+ private:
+  int Answer(int32_t code, const Text& json, const Text& detail) { return result = {code, json, detail}, 1; }
+};
+
+// Answers a call that waits. Does nothing when the core no longer knows it.
+void DeliverJsSdkCallResult(const Text& requestId, const JsSdkApiResult& result);
+inline void DeliverJsSdkCallResult(const Text& requestId, int32_t code, const Text& json = {}) {
+  DeliverJsSdkCallResult(requestId, JsSdkApiResult(code, json, {}));
+}
+
+// Asks the user, unless a decision is remembered or `fill` clears needsConsent; what follows stands in
+// ContinueJsCallAfterConsent of the call's family.
+int AskConsent(ApiCall& call, JsCallConsentRequest& request);
+JsCallConsentRequest NewConsentRequest(const ApiCall& call, ConsentItem item);
+template <class Fill>
+int AskConsent(ApiCall& call, ConsentItem item, Fill&& fill) {
+  JsCallConsentRequest request = NewConsentRequest(call, item);
+  fill(request);
+  return AskConsent(call, request);
+}
+inline int AskConsent(ApiCall& call, ConsentItem item) {
+  return AskConsent(call, item, [](JsCallConsentRequest&) {});
+}
+
+}  // namespace quol_apps

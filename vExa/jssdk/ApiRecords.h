@@ -1,0 +1,159 @@
+// What the page APIs pass on to the rest of the module and to the host.
+#pragma once
+
+#include <json/json.h>
+
+#include <cstdint>
+#include <set>
+#include <vector>
+
+#include "platform/KorString.h"
+#include "vExa/core/RunningEnv.h"
+
+namespace quol_apps {
+
+// "config": how a page declares itself.
+struct VerifyJsConfigInfo {
+  Text appId;
+  Text curUrl;
+  std::set<Text> apiList;
+  int32_t width = -1;  // of the drawing area; -1: not given
+  int32_t height = -1;
+  Text webviewId;
+  VExaRunningEnv appRunningEnv = 0;
+  Text sdkVersion;
+  Text jsCallId;
+};
+
+// "getSupportedJsApis": for whom the marketplace is asked.
+struct JsReqBaseInfo {
+  Text appId;
+  Text curUrl;
+  Text webviewId;
+  VExaRunningEnv runningEnv = 0;
+  Text jsCallId;
+};
+
+// A URL that a page wants to open, for the marketplace's domain check.
+struct JsOpenUrlInfo {
+  Text appId;
+  Text curUrl;
+  Text url;
+  Text webviewId;
+  VExaRunningEnv runningEnv = 0;
+  Text jsCallId;
+  bool isSession = false;  // "openUrlSession": opens in a window of the client's own
+};
+
+// "openUrlSession": the window that opens once the domain check allows it.
+struct UrlSessionInfo {
+  Text webviewId;  // of the calling page
+  Text url;
+  uint32_t width = 0;
+  uint32_t height = 0;
+  bool hasSize = false;
+  Json::Value appRunningContext;
+};
+
+// "joinMeeting" and "leaveMeeting".
+struct JoinLeaveMeetingInfo {
+  // Which question the user gets.
+  enum Kind : uint32_t {
+    Leave = 1,
+    LeaveToNewHost = 2,
+    LeaveAsHost = 3,
+    JoinFromMainClient = 4,  // no meeting is left for it
+    Join = 5,
+    JoinLeavingToNewHost = 6,
+    JoinLeavingAsHost = 7,
+  };
+
+  Text newHost;  // participant UUID
+  bool isHost = false;
+  Text joinURL;
+  uint32_t consentKind = 0;
+};
+
+// "appPopout", "bringAppToFront", "sendAppToBackground" and "closeApp".
+struct AppWindowActionInfo {
+  enum Action : int32_t { None = 0, Undock = 1, Dock = 2, BringToFront = 3, SendToBackground = 4, Close = 5 };
+
+  int32_t action = None;
+  int32_t width = -1;  // -1: not given
+  int32_t height = -1;
+};
+
+// "showNotification".
+struct VexaNotificationInfo {
+  Text appId;
+  Text title;
+  Text message;
+  Text webviewId;
+};
+
+// "openApp".
+struct J2COpenAppParam {
+  Text appId;
+  int32_t action = 0;  // 1 open, 2 close, 3 close all, 4 add, 5 and 6 open and close in environment 14, 7 details
+  int32_t openPurpose = 0;
+  int32_t source = 0;  // 1 dock, 2 marketplace
+  Text appName;
+  bool isSupportTransferQH = false;
+  Text webviewId;
+};
+
+// "qxShowActionMenu".
+struct ActionMenuInfo {
+  int32_t x = 0;
+  int32_t y = 0;
+  Text appId;
+  Text appName;
+  std::vector<int32_t> items;  // 1 copy link, 2 auto-open in meeting, 3 details, 4 manage, 5 close, 6 share
+  Text shareLink;
+  Text manageLink;
+  Text webviewId;
+};
+
+// "sendMessageToChat".
+struct VexaChatMessage {
+  Text message;
+  Text requestId;  // the host answers the call under it
+  Text webviewId;
+};
+
+// "authorize": for whom the marketplace starts an authorisation.
+struct VexaStartAuthParam {
+  Text appId;
+  VExaRunningEnv runningEnv = 0;
+  Text curUrl;
+  Text state;
+  Text codeChallenge;
+  Text codeChallengeMethod;
+  Text jsCallId;
+  Text webviewId;
+};
+
+// The chat or phone conversation from which an app was opened.
+struct VexaChatContext {
+  Text session_id;
+  Text message_id;
+  Text thread_id;
+  Text of;  // what opened the app
+  Text action_id;
+  Text trigger_id;
+  Text passThroughText7;  // open parameters 7 and 8, carried along
+  Text passThroughText8;
+  Text typ;  // the kind of conversation, as pages know it
+  std::vector<Text> allowedDomains;
+  Text phone_sms_extension;
+  Text link;  // the hovered link
+  uint32_t meetingUserNodeId = 0;
+  bool isE2EChat = false;
+  Text customPayload;
+};
+
+// Where a rendering context draws.
+enum class RenderingMode : uint32_t { None = 0, Immersive = 1, Camera = 2 };
+RenderingMode ParseRenderingContextMode(const Text& view);
+
+}  // namespace quol_apps

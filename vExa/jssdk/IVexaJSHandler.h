@@ -1,0 +1,17 @@
+// Who answers page calls: the module's own dispatcher, and any handler that the host registers under a module name.
+#pragma once
+
+#include "platform/KorString.h"
+
+namespace quol_apps {
+
+struct JsApiCallInfo;
+
+class IVexaJSHandler {
+ public:
+  virtual ~IVexaJSHandler() = default;
+  // Answers at once or later, through IVexaJSRegister::SetJsSdkCallResult with this very request id.
+  virtual void OnCallJsSdkApi(const Text& requestId, const JsApiCallInfo& call) = 0;
+};
+
+}  // namespace quol_apps

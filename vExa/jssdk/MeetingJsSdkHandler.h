@@ -1,0 +1,130 @@
+// The page APIs that act on the meeting.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <vector>
+
+#include "vExa/jssdk/ApiCall.h"
+
+namespace quol_apps {
+
+struct CollaborateRequest;
+struct MeetingParticipantInfo;
+
+class MeetingJsSdkHandler {
+ public:
+  using Body = int(ApiCall&);
+
+  MeetingJsSdkHandler();
+  ~MeetingJsSdkHandler();
+
+  // Context.cpp; what a page only reads stands there as a table.
+  Body j2cReadMeeting, j2cCloudRecording, j2cQxGetUserInfoMeetingToken;
+  // Summary.cpp
+  Body j2cQxSetMeetingSummaryStatus, j2cQxGetMeetingSummaryStatus, j2cQxSetMeetingQueryStatus, j2cQxGetMeetingQueryStatus,
+      j2cQxSetMeetingQueryPrivilegeSetting, j2cQxGetMeetingQueryPrivilegeSetting, j2cQxMyMeetingQueryPrivileges;
+  // Participants.cpp
+  Body j2cGetMeetingParticipants, j2cSetScreenName, j2cSetParticipantScreenName, j2cAllowParticipantToRecord,
+      j2cGetMeetingParticipantsEmail, j2cRemoveParticipant, j2cSendKeypadControls, j2cQxGetMeetingInviteesDetails;
+  // BreakoutRooms.cpp
+  Body j2cCreateBreakoutRooms, j2cConfigureBreakoutRooms, j2cOpenBreakoutRooms, j2cCloseBreakoutRooms,
+      j2cGetBreakoutRoomList, j2cAddBreakoutRoom, j2cDeleteBreakoutRoom, j2cRenameBreakoutRoom,
+      j2cAssignParticipantToBreakoutRoom, j2cChangeBreakoutRoom, j2cBroadcastVoiceToBreakoutRooms;
+  // WaitingRoom.cpp
+  Body j2cGetWaitingRoomState, j2cSetWaitingRoomState, j2cPutParticipantToWaitingRoom,
+      j2cAdmitParticipantFromWaitingRoom, j2cGetWaitingRoomParticipants, j2cRemoveWebinarAttendees,
+      j2cAllowAttendeesToSpeak, j2cDisallowAttendeesToSpeak, j2cQxPromoteToPanelist, j2cQxChangeToAttendee;
+  // ParticipantMedia.cpp
+  Body j2cToggleParticipantMediaAudio, j2cToggleParticipantMediaVideo, j2cSetIncomingParticipantAudioState,
+      j2cGetIncomingParticipantAudioState, j2cTakeMyPhoto, j2cTakeParticipantPhoto;
+  // MyMedia.cpp
+  Body j2cGetVideoState, j2cSetVideoState, j2cGetAudioState, j2cSetAudioState, j2cSetVideoMirrorEffect, j2cListCameras,
+      j2cSetCamera, j2cShareComputerAudio, j2cGetVideoSettings, j2cSetVideoSettings, j2cGetAudioSettings,
+      j2cSetAudioSettings, j2cSetVideoFilter, j2cDeleteVideoFilter;
+  // Backgrounds.cpp
+  Body j2cSetVirtualBackground, j2cRemoveVirtualBackground, j2cGetVirtualBackgrounds, j2cGetVirtualBackgroundData,
+      j2cGetCurrentVirtualBackground, j2cDeleteVirtualBackground, j2cAddVirtualBackground, j2cShareVirtualBackground,
+      j2cGetSharedBackground, j2cQxLogVirtualBackgroundTelemetry, j2cSetVirtualForeground, j2cRemoveVirtualForeground;
+  // Lvsx.cpp
+  Body j2cStartLVSX, j2cStopLVSX, j2cPauseLVSX, j2cResumeLVSX, j2cGetLVSXStatus;
+  // Layers.cpp
+  Body j2cRunRenderingContext, j2cCloseRenderingContext, j2cDrawImage, j2cClearImage, j2cDrawParticipant,
+      j2cClearParticipant, j2cDrawWebView, j2cClearWebView, j2cDrawScreen, j2cClearScreen;
+  // View.cpp
+  Body j2cSetMeetingView, j2cGetMeetingView, j2cGetGalleryPage, j2cSetGalleryPage, j2cGetGalleryOrderList;
+  // Reactions.cpp
+  Body j2cSetFeedbackReaction, j2cSetEmojiReaction, j2cRemoveFeedbackReaction, j2cRemoveAllFeedbackReactions,
+      j2cGetEmojiConfiguration;
+  // Indicators.cpp
+  Body j2cSetDynamicIndicator, j2cExtendDynamicIndicator, j2cGetDynamicIndicator, j2cRemoveDynamicIndicator,
+      j2cSetDynamicIndicatorStyle;
+  // Collaboration.cpp
+  Body j2cStartCollaborate, j2cEndCollaborate, j2cJoinCollaborate, j2cLeaveCollaborate, j2cStartCollaborateSidecar,
+      j2cEndCollaborateSidecar, j2cQxConfirmCollaborate, j2cQxSystemBrowserCollaboration, j2cQxGetCollaborateButtonState,
+      j2cQxSetCollaborateButtonState, j2cGetCollaborateContext, j2cQxStartFileScreenShare, j2cQxStartFileCollaboration,
+      j2cQxAddParticipantToCollaboration;
+  // Invitations.cpp
+  Body j2cShareApp, j2cSendAppInvitationToMeetingOwner, j2cSendAppInvitation, j2cSendAppInvitationToAllParticipants,
+      j2cPromptShareScreen, j2cStopShareScreen, j2cShowMeetingInvitationDialog, j2cSendMessage;
+  // Spotlight.cpp
+  Body j2cAddParticipantPins, j2cRemoveParticipantPins, j2cAddParticipantSpotlight, j2cRemoveParticipantSpotlights,
+      j2cGetParticipantSpotlights;
+  // Window.cpp
+  Body j2cExpandApp, j2cConnect, j2cQxHideWebview, j2cQxDiscoverApps, j2cQxPromptLogin;
+
+  // Finishes the calls of this family that the user allowed (`item`), or that the host carried out (`item` is its action,
+  // `hostText` what it returned). The code so far and the result stand in call.result.
+  void ContinueJsCallAfterConsent(ApiCall& call, ConsentItem item, const Text& hostText);
+
+  // The meeting is over for the module: everything that waited for it goes, unanswered where the page is gone too.
+  void Cleanup();
+  // The call ended without its continuation: nothing may be left of it.
+  void OnCallDropped(const Text& requestId);
+
+  // Spotlights that wait until the meeting follows the host's video order.
+  void HandlePendingSpotlightReq();
+  void ClearPendingSpotlightRequests();
+  void RemovePendingSpotlightRequests(const Text& appId);
+
+  // What a page asked for when it started a collaboration; the defaults when it asked for nothing.
+  void SetCollaborateRequest(const Text& appId, const CollaborateRequest& request);
+  CollaborateRequest TakeCollaborateRequest(const Text& appId);
+  // An invitation to collaborate that the user doesn't answer closes after two minutes.
+  void AddCollaborateInvitationTimer(const Text& appId);
+  void RemoveCollaborateInvitationTimer(const Text& appId);
+  bool HasCollaborateInvitationTimer(const Text& appId) const;
+
+  bool CanSendAppInvitation(const Text& appId) const;
+  // {"languages": [...]}; a page API's code when there are none to tell.
+  int32_t GetMeetingLanguages(Text& json) const;
+  // The word that pages know a view by; empty for a view that they don't.
+  static Text GetMeetingViewName(uint32_t view);
+
+  // 0 when my video can be started or stopped now.
+  static int32_t CheckToggleMyVideo(ConsentItem startOrStop);
+  static bool GetParticipantList(std::vector<MeetingParticipantInfo>& participants);
+  static Text BuildParticipantListJson(const std::vector<MeetingParticipantInfo>& participants, bool withAvatar);
+
+ private:
+  struct CameraRequest {
+    Text deviceId;
+    bool save = true;
+    bool mirror = false;
+  };
+  class Waiting;
+
+  std::map<Text, CameraRequest> cameraRequests_;  // by request id, until the user has answered
+  std::unique_ptr<Waiting> waiting_;              // spotlights, collaborations, and their timers
+};
+
+// The meeting's JS handler; null while there is no core.
+MeetingJsSdkHandler* GetMeetingJsSdkHandler();
+
+// My own media, as the meeting has them. False without a meeting.
+bool GetMyVideoState(bool& isOn, bool& hasCamera);
+bool GetMyAudioState(bool& isMuted, bool& isConnected);  // without connected audio I count as muted
+bool IsVirtualForegroundApiDisabled();
+
+}  // namespace quol_apps

@@ -1,0 +1,79 @@
+// The dispatcher of the page APIs: it finds a call's body, keeps the user's consents, and brings calls to their end that the
+// user or the host had a hand in.
+#pragma once
+
+#include <map>
+#include <memory>
+#include <set>
+
+#include "vExa/core/ModuleLock.h"
+#include "vExa/core/RunningEnv.h"
+#include "vExa/jssdk/ApiCall.h"
+#include "vExa/jssdk/ConsentRequest.h"
+#include "vExa/jssdk/IVexaJSHandler.h"
+
+namespace quol_apps {
+
+class MeetingJsSdkHandler;
+class PreMeetingJsSdkHandler;
+class VExaCommonJsSdkHandler;
+
+class QuolAppJsSdkHandler : public IVexaJSHandler {
+ public:
+  QuolAppJsSdkHandler();
+  ~QuolAppJsSdkHandler() override;
+
+  // Enters every API name in the core's registry. The core calls it once, when that is there.
+  void RegisterJsAPI();
+  void OnCallJsSdkApi(const Text& requestId, const JsApiCallInfo& call) override;
+  // True for the APIs that an app may call in a meeting only.
+  bool IsMeetingApi(const Text& name) const;
+
+  MeetingJsSdkHandler& MeetingHandler() { return *meeting_; }
+  PreMeetingJsSdkHandler& PreMeetingHandler() { return *preMeeting_; }
+  VExaCommonJsSdkHandler& CommonHandler() { return *common_; }
+
+  HostPtr<IVexaServiceUISink> GetVexaServiceUISink(VExaRunningEnv env) const;
+
+  ConsentDecision FindRememberedConsent(VExaRunningEnv env, const Text& appId, ConsentItem item) const;
+  // Both return what an API body returns: 0 when the answer comes later.
+  int BeginJsCallConsent(ApiCall& call, JsCallConsentRequest& request);
+  int ContinueJsCallAfterConsent(ApiCall& call, const JsCallConsentRequest& request, int32_t error);
+
+  // The host's answers, which reach us through the service helpers: to a prompt, and for a call that it carried out.
+  void OnJsSdkCallConsentResultFromUI(const Text& requestId, int32_t error, const JsCallConsentRequest& request);
+  void OnJsSdkCallReturnFromUI(const Text& requestId, int32_t error, const Text& text, const JsCallUIResult& result);
+
+  // Tells the page that its call waits for the user, and that it no longer does. The second does nothing without the first;
+  // DeliverJsSdkCallResult does it for every answer.
+  void BeginExtendedProcessing(const Text& requestId);
+  void EndExtendedProcessing(const Text& requestId);
+
+  // The core drops a waiting call without an answer: whatever waits here for the user's decision on it goes too.
+  void OnCallDropped(const Text& requestId);
+  void OnSignOff();
+
+ private:
+  void SendExtendedProcessingEvent(const Text& requestId, const char* action);
+  void RunContinuations(ApiCall& call, ConsentItem item, const Text& hostText);
+  int ContinueInMeetingProcess(ApiCall& call, const JsCallConsentRequest& request);
+
+  std::unique_ptr<MeetingJsSdkHandler> meeting_;
+  std::unique_ptr<PreMeetingJsSdkHandler> preMeeting_;
+  std::unique_ptr<VExaCommonJsSdkHandler> common_;
+  std::map<VExaRunningEnv, std::map<Text, std::map<ConsentItem, ConsentDecision>>> rememberedConsents_;
+  std::set<Text> inExtendedProcessing_;  // request ids
+};
+
+// The core's dispatcher; null while there is no core.
+QuolAppJsSdkHandler* GetQuolAppJsSdkHandler();
+
+// Halves of calls that run in both processes.
+// Main client: joins a meeting for an app that wants to be opened in it. False when the client is in one, or refuses.
+bool RequestJoinMeetingFromPt(const Text& joinUrl, const Text& appId);
+// Meeting process: tells the main client how a step of the user interface ended.
+void SendJsCallUIResultToPt(const Text& requestId, const Text& jsonData, int32_t action, int32_t error);
+// Meeting process: asks the main client for the e-mail addresses of the meeting's invitees.
+int ComposeGetEmailsRequestJson(ApiCall& call);
+
+}  // namespace quol_apps

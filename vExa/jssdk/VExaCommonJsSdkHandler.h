@@ -1,0 +1,103 @@
+// The page APIs that work in every running environment.
+#pragma once
+
+#include <map>
+
+#include "vExa/jssdk/ApiCall.h"
+#include "vExa/jssdk/ApiRecords.h"
+
+namespace quol_apps {
+
+struct AuthResultInfo;
+
+class VExaCommonJsSdkHandler {
+ public:
+  using Body = int(ApiCall&);
+
+  // Config.cpp
+  Body j2cConfig, j2cGetSupportedJsApis, j2cGetRunningContext;
+  // Urls.cpp
+  Body j2cOpenUrl, j2cShowNotification;
+  // Apps.cpp
+  Body j2cGetMyOpenedAppList, j2cOpenApp, j2cPostMessage, j2cEndSyncData, j2cQxAppBridgePub, j2cQxAppBridgeSub;
+  // Authorization.cpp
+  Body j2cSetAuthResult, j2cSetAuthCancel, j2cAuthorize, j2cPromptAuthorize;
+  // Context.cpp
+  Body j2cGetAppContext, j2cGetQuolRoomContext;
+  // Window.cpp
+  Body j2cAppPopout, j2cBringAppToFront, j2cSendAppToBackground, j2cCloseApp, j2cQxGoToLauncher;
+  // Actions.cpp
+  Body j2cShowAppInvitationDialog, j2cQxOpenUrl, j2cQxOpenSettings, j2cQxShowActionMenu, j2cLeaveMeeting, j2cJoinMeeting;
+  // Info.cpp
+  Body j2cQxGetAuthToken, j2cQxGetLanguage, j2cQxGetChatInfo, j2cQxGetUserInfo, j2cQxGetClientInfo,
+      j2cQxGetPAAPLogServiceInfo, j2cGetHoverContext, j2cQxGetQuolApiDomain;
+  // Resources.cpp
+  Body j2cQxGetStaticResourceConfiguration, j2cQxGetOpenAppParam, j2cQxTextToImage, j2cQxShowConsentDialog;
+  // Chat.cpp
+  Body j2cSendMessageToChat, j2cQxCloseWebview, j2cQxGetUserEmails, j2cQxSetCookie, j2cQxDeleteCookie,
+      j2cQxGetVexaRequestInfo;
+  // Files.cpp
+  Body j2cQxNotifyStaticResourceUpdate, j2cQxDownloadFile, j2cPromptUpgradeRequest, j2cQxSelectFile, j2cMakePhoneCall;
+  // State.cpp
+  Body j2cSetAutoOpenState, j2cGetAutoOpenState, j2cOpenUrlSession, j2cQxGetMarketplaceConfiguration;
+
+  // The second half of "joinMeeting" and "leaveMeeting": asks the user, in the words that fit the situation. The new host's
+  // name is empty when none was named.
+  int j2cJoinMeeting(ApiCall& call, const Text& newHostName, JoinLeaveMeetingInfo info);
+  int j2cLeaveMeeting(ApiCall& call, const Text& newHostName, JoinLeaveMeetingInfo info);
+  bool TakeMeetingSwitch(const Text& requestId, JoinLeaveMeetingInfo& info);
+
+  // Hands the result of an authorisation to the app that asked for it, and opens that app.
+  void HandleVexaAuthorizeResult(const ApiCall& call, const AuthResultInfo& result);
+  int HandleAppWindowAction(ApiCall& call, const AppWindowActionInfo& action);
+  // Main client: hands an audio or video settings call to the meeting process.
+  int HandleAVSettingsByEnv(ApiCall& call);
+
+  // "openUrlSession": what opens when the domain check, known by its web request id, allows it.
+  void AddUrlSession(const Text& webRequestId, const UrlSessionInfo& session);
+  bool TakeUrlSession(const Text& webRequestId, UrlSessionInfo& session);
+
+  // Virtual backgrounds: what follows once the meeting allows a change (Backgrounds.cpp). The first five ask the user.
+  int ShowConsentForSetVB(ApiCall& call);
+  int HandleAddVBBeforeShowConsent(ApiCall& call);
+  int j2cRemoveVirtualBackground(ApiCall& call);
+  int j2cDeleteVirtualBackground(ApiCall& call, const Text& itemName);
+  int j2cGetVirtualBackgroundData(ApiCall& call);
+  int32_t ContinueAddVirtualBackground(ApiCall& call);
+  bool AddVirtualBackground(const Text& path, const Text& name, uint32_t appLocation);
+  int32_t DeleteVirtualBackground(const Text& backgroundId);
+  // Drops the temporary picture of a "setVirtualBackground" call that ended with `code`.
+  void FinishSetVirtualBackground(const Text& requestId, int32_t code);
+  // Main client: forwards the reads, additions and deletions that the user allowed to the meeting process.
+  int HandleVBInPt(ApiCall& call);
+  bool ComposeCurrentVirtualBackgroundJson(Text& json);
+
+  // Finishes the calls of this family that the user allowed (`item`), or that the host carried out (`item` is its action).
+  // The code so far and the result stand in call.result.
+  void ContinueJsCallAfterConsent(ApiCall& call, ConsentItem item);
+
+  // The call ended without its continuation: nothing may be left of it.
+  void OnCallDropped(const Text& requestId);
+
+ private:
+  std::map<Text, Text> setBackgroundFiles_;               // request id -> temporary picture
+  std::map<Text, UrlSessionInfo> urlSessions_;            // web request id -> window
+  std::map<Text, JoinLeaveMeetingInfo> meetingSwitches_;  // request id -> where to
+};
+
+// Arguments that the meeting process reads again for calls of the main client.
+bool ParseSetVBParam(const Text& params, bool& blur);
+bool ParseJ2CVirtualBackgroundId(const Text& params, Text& backgroundId);
+// 0 when the background may be changed now.
+int32_t CheckCanSetVirtualBackground();
+void ComposeVirtualBackgroundDataJson(const Text& thumbnailPath, const Text& imagePath, Text& json);
+
+// The answer to "qxGetClientInfo" from the host's date and time settings, given as JSON.
+JsSdkApiResult ComposeClientInfoJson(const Text& settings, const Text& webDomain, const Text& webviewId, VExaRunningEnv env);
+// Sends the events that waited for an environment's launcher app.
+void FlushPendingLauncherJsEvents(const VexaAppEnvKey& launcher);
+// "https://host", empty for any other URL.
+Text GetHttpsOrigin(const Text& url);
+bool IsLoggedInForEnv(VExaRunningEnv env);
+
+}  // namespace quol_apps
