@@ -25,26 +25,6 @@ struct VerifyJsConfigInfo {
   Text jsCallId;
 };
 
-// "getSupportedJsApis": for whom the marketplace is asked.
-struct JsReqBaseInfo {
-  Text appId;
-  Text curUrl;
-  Text webviewId;
-  VExaRunningEnv runningEnv = 0;
-  Text jsCallId;
-};
-
-// A URL that a page wants to open, for the marketplace's domain check.
-struct JsOpenUrlInfo {
-  Text appId;
-  Text curUrl;
-  Text url;
-  Text webviewId;
-  VExaRunningEnv runningEnv = 0;
-  Text jsCallId;
-  bool isSession = false;  // "openUrlSession": opens in a window of the client's own
-};
-
 // "openUrlSession": the window that opens once the domain check allows it.
 struct UrlSessionInfo {
   Text webviewId;  // of the calling page
@@ -121,18 +101,6 @@ struct VexaChatMessage {
   Text webviewId;
 };
 
-// "authorize": for whom the marketplace starts an authorisation.
-struct VexaStartAuthParam {
-  Text appId;
-  VExaRunningEnv runningEnv = 0;
-  Text curUrl;
-  Text state;
-  Text codeChallenge;
-  Text codeChallengeMethod;
-  Text jsCallId;
-  Text webviewId;
-};
-
 // The chat or phone conversation from which an app was opened.
 struct VexaChatContext {
   Text session_id;
@@ -150,6 +118,12 @@ struct VexaChatContext {
   uint32_t meetingUserNodeId = 0;
   bool isE2EChat = false;
   Text customPayload;
+};
+
+// What a page asked for when it started a collaboration.
+struct CollaborateRequest {
+  bool shareScreen = true;
+  Text messageText;
 };
 
 // Where a rendering context draws.

@@ -12,8 +12,8 @@ enum Code : int32_t {
 #undef JS_ERROR
 };
 
-// Empty for a code without a text of its own: the answer then consists of what the handler adds. The texts of TooManySpotlights
-// and TooFewPanelists hold a "%d" for the limit.
+// Empty for a code without a text of its own: the answer then consists of what the handler adds. The texts of
+// TooManySpotlights and TooFewPanelists hold a "%d" for the limit.
 const char* TextOf(int32_t code);
 
 constexpr bool IsWarning(int32_t code) { return code >= 40001; }

@@ -7,10 +7,10 @@
 #include <vector>
 
 #include "vExa/jssdk/ApiCall.h"
+#include "vExa/jssdk/ApiRecords.h"
 
 namespace quol_apps {
 
-struct CollaborateRequest;
 struct MeetingParticipantInfo;
 
 class MeetingJsSdkHandler {

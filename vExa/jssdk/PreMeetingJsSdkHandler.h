@@ -1,6 +1,8 @@
 // The page APIs that work before a meeting, in the main client.
 #pragma once
 
+#include <utility>
+
 #include "vExa/jssdk/ApiCall.h"
 
 namespace quol_apps {
