@@ -1,0 +1,41 @@
+// Keeps a record of every app that a participant lets stream the meeting's media, and answers the meeting's window.
+#pragma once
+
+#include <memory>
+
+#include "vExa/meeting/ILvsxService.h"
+
+namespace quol_apps {
+
+class LvsxServiceHelper : public ILvsxService {
+ public:
+  LvsxServiceHelper();
+  ~LvsxServiceHelper() override;
+
+  // Takes over what streams already. Without the meeting bridge there is nothing to see: call it again once it is loaded.
+  void LoadMeetingState();
+
+  bool GetLvsxAANListInfo(std::vector<LvsxAANAppInfo>& apps) override;
+  uint32_t UpdateLvsxAppState(uint32_t ownerIndex, const Text& appId, uint32_t action) override;
+  void GetLvsxAppList(std::vector<Text>& appIds) override;
+  uint32_t GetLvsxMode() override;
+  void SetLvsxMode(uint32_t mode) override;
+  bool RespondLvsxPermissionRequests(const std::vector<Text>& appIds, uint32_t ownerIndex, bool allow) override;
+  bool RequestLvsxAppsInfo(const std::vector<Text>& appIds) override;
+  uint32_t GetLvsxAppAccessState() override;
+  bool IsLvsxFeatureEnabled() override;
+  void SetLvsxUISink(ILvsxUISink* sink) override;
+  void RemoveLvsxUISink() override;
+  void UpdateLvsxAANInfoForOwner(uint32_t ownerIndex, std::vector<LvsxAANAppInfo>& apps) override;
+  uint32_t GetAANState() override;
+  uint32_t SetAANState(uint32_t value) override;
+
+  // One line of diagnosis, in the meeting's own record. Code 0 has no reason.
+  void WriteLvsxDiagLog(int32_t code, const Text& appId, const Text& reason);
+
+ private:
+  struct State;
+  std::unique_ptr<State> state_;
+};
+
+}  // namespace quol_apps

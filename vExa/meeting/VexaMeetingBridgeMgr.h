@@ -1,0 +1,44 @@
+// Loads the host's meeting bridge, through which the meeting publishes its events, and registers the module's sinks with it.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <set>
+
+#include "vExa/core/ModuleLock.h"
+
+struct IBusinessHelper;
+struct IKorConfUIAPI;
+struct IMeeting;
+
+namespace quol_apps {
+
+class VexaMeetingBridgeMgr {
+ public:
+  static VexaMeetingBridgeMgr& GetInstance();
+
+  bool LoadMeetingBridgeModule();
+  bool UnloadMeetingBridgeModule();
+
+  // The host's own sinks, beside the module's.
+  void AddMeetingBridgeEventSink(IKorConfUIAPI* sink);
+  void RemoveMeetingBridgeEventSink(IKorConfUIAPI* sink);
+
+  // The events of sharing come from the conference instance that I am in.
+  void AddMultiConfInsSinkHandler(uint32_t instType);
+  void RemoveMultiConfInsSinkHandler(uint32_t instType);
+
+  // Null until the bridge is loaded, and again once it is unloaded.
+  HostPtr<IMeeting> GetActiveMeeting() const;
+  HostPtr<IMeeting> GetMeetingByConfInstType(uint32_t instType) const;
+  HostPtr<IBusinessHelper> GetGlobalBusinessHelper() const;
+
+ private:
+  VexaMeetingBridgeMgr();
+
+  struct Bridge;
+  std::unique_ptr<Bridge> bridge_;
+  std::set<IKorConfUIAPI*> callerSinks_;
+};
+
+}  // namespace quol_apps
