@@ -1,0 +1,136 @@
+// The records that the data cache keeps for an app in a running environment, and what the launcher hands around.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <vector>
+
+#include "platform/KorString.h"
+#include "platform/Time.h"
+#include "vExa/meeting/MeetingRecords.h"
+
+namespace quol_apps {
+
+// An app's token. Only the marketplace's own reply sets `expiry`; the other times come from the token itself.
+struct VexaAppTokenInfo {
+  Text token;
+  Kor::Time expireTime;
+  int64_t expireTimeFromServer = 0;  // seconds since 1970
+  Kor::Time expiry;
+};
+// More than 180 seconds of its life remain.
+bool IsAppTokenValid(const VexaAppTokenInfo& info);
+
+// The "features" of an app's context.
+struct VexaAppFeatureInfo {
+  int32_t enablePushApp = 0;
+  int32_t webinar = 0;
+  int32_t startCollaborateV2 = 0;
+  int32_t endCollaborateV2 = 0;
+  int64_t collaborateFeatureOption = 0;
+  int64_t featureOption = 0;  // AppFeatureOption
+};
+
+// An app of the meeting that is connected with its instance in the main client.
+struct VexaConnectStatus {
+  Text appId;
+  Text sourceId;
+  Text targetId;  // the web view of the connected instance
+  Text currentUrl;
+  int32_t state = 0;   // 0: not connected
+  int32_t closed = 0;  // its page is gone, the connection stays
+};
+
+// How the app came to be opened, as its page may ask.
+struct VexaLaunchAction {
+  Text action;
+  Text invitationId;
+};
+
+// The chat or phone conversation from which an app was opened.
+struct VexaChatContext {
+  Text session_id;
+  Text message_id;
+  Text thread_id;
+  Text of;  // what opened the app
+  Text action_id;
+  Text trigger_id;
+  Text passThroughText7;  // open parameters 7 and 8, carried along
+  Text passThroughText8;
+  Text typ;  // the kind of conversation, as pages know it
+  std::vector<Text> allowedDomains;
+  Text phone_sms_extension;
+  Text link;  // the hovered link
+  uint32_t meetingUserNodeId = 0;
+  bool isE2EChat = false;
+  Text customPayload;
+};
+
+// An event that waits for its web view.
+struct PendingWebviewEvent {
+  int32_t type = 0;
+  Text eventName;
+  Text eventData;
+};
+
+// Where a rendering context draws.
+enum class RenderingMode : uint32_t { None = 0, Immersive = 1, Camera = 2 };
+
+// An app whose page draws into the meeting's picture.
+struct RenderedAppRecord {
+  Text webviewId;           // of the app's page
+  Text renderingWebviewId;  // of the page that draws, once it is open
+  RenderingMode mode = RenderingMode::None;
+  uint32_t cutout = 0;
+};
+
+// The user of a room system, for whom apps open in this client.
+struct QHAccessInfo {
+  Text userId;
+  Text meetingToken;
+  uint32_t isInMeeting = 0;
+  std::map<Text, Text> headers;
+};
+
+// The status of a live-stream app that waits for the app's name.
+struct PendingLvsxStatus {
+  Text appId;
+  uint32_t status = 0;
+};
+
+// The file on which the meeting collaborates.
+struct FileCollaborationInfo {
+  Text fileUrl;
+  Text fileName;
+  Text appName;
+  std::map<Text, Text> granted;  // e-mail address to the document's address
+  std::map<Text, Text> denied;   // e-mail address to the reason
+  std::vector<MeetingInviteeInfo> invitees;
+
+  // For a new collaboration; the invitees stay.
+  void Clear() {
+    fileUrl = fileName = appName = {};
+    granted.clear();
+    denied.clear();
+  }
+};
+
+// The package of an app as it lies on the disk.
+struct LocalResourceVersionInfo {
+  uint64_t version = 0;
+  Text sha256;
+  Text indexFileName;
+};
+
+// An attribute of an app in the meeting, on its way to the marketplace.
+struct MeetingAttrToServerStruct {
+  Text appId;
+  Text text2;
+  uint32_t kind = 0;  // a VexaMeetingAttrType
+  uint32_t number = 0;
+  Text text3;
+  Text text4;
+  Text text5;
+};
+
+}  // namespace quol_apps

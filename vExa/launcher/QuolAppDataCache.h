@@ -1,0 +1,236 @@
+// What the module knows per app and running environment, and what it knows of the environments themselves: one store for
+// the whole process. Used under the module lock, like everything in the module.
+#pragma once
+
+#include <json/json.h>
+
+#include <deque>
+#include <list>
+#include <map>
+#include <set>
+#include <unordered_map>
+#include <vector>
+
+#include "platform/UserRecord.h"
+#include "vExa/core/CoreRecords.h"
+#include "vExa/core/RunningApps.h"
+#include "vExa/core/RunningEnv.h"
+#include "vExa/launcher/CachedRecords.h"
+#include "vExa/webservice/AppDownloads.h"
+#include "vExa/webservice/VexaContext.h"
+#include "vExa/webservice/VexaJsConfig.h"
+
+namespace quol_apps {
+
+class VexaServiceHelper;
+struct J2CAPIInfo;
+struct VexaShareInfoAttr;
+
+// One value for each app in each environment.
+template <class T>
+class PerAppEnv {
+ public:
+  // Null when there is none.
+  const T* Find(const VexaAppEnvKey& key) const {
+    const auto found = values_.find(key);
+    return found == values_.end() ? nullptr : &found->second;
+  }
+  const T* Find(const Text& appId, VExaRunningEnv env) const { return Find(VexaAppEnvKey(appId, env)); }
+  // An empty value when there is none.
+  T Get(const Text& appId, VExaRunningEnv env) const {
+    const T* value = Find(appId, env);
+    return value ? *value : T();
+  }
+  // Makes an empty value when there is none.
+  T& At(const Text& appId, VExaRunningEnv env) { return values_[VexaAppEnvKey(appId, env)]; }
+  void Set(const Text& appId, VExaRunningEnv env, T value) { At(appId, env) = std::move(value); }
+  void Erase(const Text& appId, VExaRunningEnv env) { values_.erase(VexaAppEnvKey(appId, env)); }
+  template <class Test>
+  void EraseIf(Test&& test) {
+    std::erase_if(values_, [&](const auto& entry) { return test(entry.first); });
+  }
+  void Clear() { values_.clear(); }
+
+  auto begin() const { return values_.begin(); }  // in the order of the keys
+  auto end() const { return values_.end(); }
+
+ private:
+  std::map<VexaAppEnvKey, T> values_;
+};
+
+class QuolAppDataCache {
+ public:
+  static QuolAppDataCache* GetInstance();
+
+  // --- Per app and environment
+  PerAppEnv<VexaAppTokenInfo> mAppTokens;  // through the operations below, but for a walk over all
+  PerAppEnv<Text> mHostAppTexts;           // of the host, for the next open
+  PerAppEnv<VexaLaunchAction> mLaunchActions;
+  PerAppEnv<VexaConnectStatus> mConnectStatus;
+  PerAppEnv<VexaAppFeatureInfo> mAppFeatures;
+  PerAppEnv<VexaChatContext> mChatContexts;
+  PerAppEnv<Text> mOpenAppParamTexts;                // what "qxGetOpenAppParam" answers
+  PerAppEnv<Text> mContactCenterTexts;               // environment 30
+  PerAppEnv<std::map<Text, Text>> mPendingJsEvents;  // name to data
+  PerAppEnv<Text> mLaunchTrackingIds;
+  PerAppEnv<Text> mShareLinks;
+
+  // False when the app has no token that is still good.
+  bool GetCachedVexaToken(const Text& appId, VExaRunningEnv env, Text& token) const;
+  void SetCachedVexaToken(const Text& appId, const VexaAppTokenInfo& info, VExaRunningEnv env);  // only a good one is kept
+  void RemoveCachedVexaToken(const Text& appId, VExaRunningEnv env);
+  void ClearMeetingEnvTokens();
+
+  uint32_t IsPushAppEnabled(const Text& appId, VExaRunningEnv env) const;
+  bool HasCollaborateFeatureOption2(const Text& appId, VExaRunningEnv env) const;
+  bool GetChatContext(const Text& appId, VExaRunningEnv env, VexaChatContext& context) const;
+  void SetChatContext(const Text& appId, VExaRunningEnv env, const VexaChatContext& context);
+  Text GetContactCenterAppText(const Text& appId, VExaRunningEnv env) const;
+  Text GetLaunchTrackingId(const Text& appId, VExaRunningEnv env) const;
+  void SetShareLink(VExaRunningEnv env, const Text& appId, const Text& link);
+
+  // --- Apps that are connected across the two processes
+  void UpdateConnectedAppStatus(VExaRunningEnv env, const Text& appId, const Text& sourceId, const Text& targetId,
+                                const Text& currentUrl, int32_t state);
+  bool IsAppConnected(VExaRunningEnv env, const Text& appId) const;
+  int32_t GetConnectedAppState(VExaRunningEnv env, const Text& appId) const;
+  bool GetConnectedAppStatus(VExaRunningEnv env, const Text& appId, VexaConnectStatus& status) const;
+
+  // --- Events that wait: for an app's page, or for a web view
+  void SavePendingJsEvent(const Text& appId, VExaRunningEnv env, const Text& eventName, const Text& eventData);
+  std::map<Text, Text> GetPendingJsEvents(const Text& appId, VExaRunningEnv env) const;
+  void AddPendingWebviewEvent(const Text& webviewId, const Text& eventName, const Text& eventData, int32_t type);
+  std::map<Text, std::vector<PendingWebviewEvent>> mPendingWebviewEvents;  // by web-view id
+
+  // --- "config"
+  std::map<VexaRunningAppKey, VexaJsConfigResult> mRunningAppJsConfigs;  // came with an app's context; no web-view id
+  std::map<Text, VexaJsConfigResult> mLocalAppJsConfigs;                 // by the request id of the call
+  int32_t GetJsConfigVerifyRetryCount(const Text& appId) const;
+  void SetJsConfigVerifyRetryCount(const Text& appId, int32_t count);
+
+  // --- Apps that draw into the meeting's picture, by app id
+  // A copy; an empty record when there is none.
+  RenderedAppRecord GetRenderingContext(const Text& appId);
+  bool GetRenderedAppRecord(const Text& appId, RenderedAppRecord& record) const;
+  void SetRenderedAppState(const Text& appId, const Text& view, const Text& webviewId, uint32_t cutout);
+  void RemoveRenderedAppRecord(const Text& appId) { mRenderedApps.erase(appId); }
+  Text GetImmersiveAppId() const;
+  Text GetCameraModeAppId() const;
+  Text GetRenderedAppView(const Text& appId);  // "immersive", "camera" or empty
+  std::map<Text, RenderedAppRecord> mRenderedApps;
+
+  // --- The service helpers, by environment
+  // A meeting environment has the meeting's helper; any other that has none has the main client's. May be null.
+  VexaServiceHelper* GetServiceHelperByEnv(VExaRunningEnv env) const;
+  std::map<VExaRunningEnv, VexaServiceHelper*> mServiceHelpers;
+
+  // --- Generated images
+  void AddGenerateImageRequest(const Text& requestId, const GenerateImageRequestInfo& request);
+  bool GetGenerateImageRequest(const Text& requestId, GenerateImageRequestInfo& request) const;
+  void RemoveGenerateImageRequest(const Text& requestId) { mGenerateImageRequests.erase(requestId); }
+  void AddDeliveredImageId(const Text& sha256);  // once each; the oldest of a hundred makes room
+  std::deque<Text> mDeliveredImageIds;
+
+  // --- Single records
+  Text mBoMeetingConfId;  // of the main meeting, while in a breakout room
+  Text mOpenPurposeCid;
+  Text mMarketplaceTargetPath;
+  Text mCollaborationInvitationUUID;  // of the newest collaboration
+  QHAccessInfo mQHAccessInfo;
+  VexaJoinNewMeetingInfo mJoinNewMeetingInfo;
+  void ClearJoinMeetingInfo() { mJoinNewMeetingInfo = {}; }
+  FileCollaborationInfo mFileCollaborationInfo;
+  uint32_t mAuthFeatureOptionCount = 0;               // refreshes of the launcher since its configuration was verified
+  std::vector<PendingLvsxStatus> mLvsxAppStatusList;  // in the order of arrival
+  std::vector<Text> mSyncedAppIdList;                 // the apps to open in a meeting, as both processes know them
+  std::set<VExaRunningEnv> mInstallAppsFetchingEnvs;
+  std::map<Text, VexaContext> mMainClientAppContexts;    // by app id
+  std::unordered_map<Text, Text> mInstalledAppMetadata;  // an app's options
+
+  // --- Ends
+  // The user signed off.
+  void SignOff();
+  // The meeting ended: drops all that belonged to it.
+  void ResetMeetingEnvData();
+  // The apps of the meeting have to be verified anew.
+  void ClearMeetingEnvState(bool withTokens);
+
+  // --- The environment: its host, its user, its launcher
+  // Hold the record while you walk one of its lists.
+  VexaUserRecordPtr GetUserRecord(VExaRunningEnv env) const;
+  bool IsRunningEnvReady(VExaRunningEnv env) const;
+  bool IsWebinarAttendee() const;
+  bool IsMeetingGuestUser(VExaRunningEnv env) const;
+  bool IsGuestLauncherEnabled(VExaRunningEnv env) const;
+  bool IsLauncherContextAvailable(VExaRunningEnv env) const;
+  bool IsMeetingLauncherSource(VExaRunningEnv env) const;
+  bool IsUserMeetingTokenEnabled(VExaRunningEnv env) const;
+  bool IsAttendeeMeetingTokenAllowed(VExaRunningEnv env) const;
+  Text GetLauncherAppId(VExaRunningEnv env) const;
+  // Without a launcher app id every app passes. Where that would open a gate, ask for a non-empty id first.
+  bool IsLauncherApp(const Text& appId, VExaRunningEnv env) const;
+  bool GetMeetingRenderSize(uint32_t& width, uint32_t& height) const;
+  Text GetShareInfoMeetingAttr() const;
+
+  // --- Lab apps and the client's own apps
+  bool GetEnv14LauncherRecord(VexaLabAppInfo& app) const;
+  bool FindLabApp(const Text& appId, VexaLabAppInfo& app, VExaRunningEnv env) const;
+  bool GetLabAppByIndex(int32_t index, bool inMeeting, VexaLabAppInfo& app) const;
+  bool IsLabAppEnabled(const Text& appId, VExaRunningEnv env) const;
+  bool GetAppRecordOfEnv(const Text& appId, VExaRunningEnv env, VexaInternalAppConf& app) const;
+  Text GetAppDomain(const Text& appId, VExaRunningEnv env) const;
+
+  // --- Apps that are loaded from a package on the disk
+  enum PackageStatus {
+    kNoPackage = 0,
+    kPackageIsLatest = 1,
+    kPackageIsOlder = 2,  // it may be used while the latest one is fetched
+    kPackageIsInvalid = 3,
+    kPackageIsTooLarge = 4,
+  };
+  // A package that may not be used is deleted.
+  PackageStatus CheckLocalVexaResource(const Text& appId, VExaRunningEnv env);
+  // Version 0 forgets the package.
+  void SaveLocalResourceVersion(const Text& appId, const Text& sha256, uint64_t version);
+  bool IsLocalResourceApp(const Text& appId, const Text& webviewId) const;
+  bool IsLocalResourceAppAllowedJsApi(const J2CAPIInfo& call, bool isEvent) const;
+  // False when the app is no lab app; else `isOn` is non-zero while it may load from its package.
+  bool GetLocalResourceAppSwitch(const Text& appId, VExaRunningEnv env, uint32_t& isOn) const;
+  void GetLocalResourceAppIds(VExaRunningEnv env, std::list<Text>& ids) const;  // adds to the list
+  Text GetLocalIndexFileName(const Text& appId, VExaRunningEnv env) const;
+  Text GetLocalBaseUrl(const Text& appId, VExaRunningEnv env) const;
+
+  // --- What requests and pages are told about the client
+  using Headers = std::map<Text, Text>;
+  Text GetFeatureOptionMask(VExaRunningEnv env) const;
+  // Ask once for each set of headers: an answer of "2" or "3" is given once.
+  Text GetAuthFeatureOption(VExaRunningEnv env);
+  Headers GetLauncherHeaders(const Text& contextText, const Text& deviceNonce, VExaRunningEnv env);
+  void AddClientHeaders(const Text& webviewId, VExaRunningEnv env, Headers& headers);
+  static Text GetProductName() { return "desktop"; }
+  static Text GetOsName() { return "mac"; }
+  static Text GetDeviceType() { return "desktop"; }
+  static Text GetClientVersion() { return "7.2.1.88430"; }
+  VexaContext GetEnvLauncherContext(VExaRunningEnv env) const;
+  VexaContext GetEnvLauncherContextForApp(const Text& appId, VExaRunningEnv env) const;
+  VexaContext ComposeLauncherContextWithToken(VExaRunningEnv env, const Text& appId, const Text& meetingToken);
+  Text ComposeLauncherInfoJson(VExaRunningEnv env, const Text& meetingToken, const Text& webviewId);
+
+  // --- What a configured page is told
+  Text GetRunningContextName(VExaRunningEnv env, const Text& appId, const Text& webviewId);
+  void GetJsConfigResponseCommonPart(VExaRunningEnv env, const Text& appId, const Text& webviewId,
+                                     const VexaJsConfigResult& config, Json::Value& response);
+  Text ComposeRunRenderingContextJson(VExaRunningEnv env, const Text& appId, const Text& webviewId,
+                                      const VexaJsConfigResult& config);
+
+ private:
+  QuolAppDataCache() = default;
+
+  std::map<Text, int32_t> mJsConfigVerifyRetries;
+  std::map<Text, GenerateImageRequestInfo> mGenerateImageRequests;
+};
+
+// Reads "kind appId pusherId closerId lastNumber". False, with the record untouched, for an empty text.
+bool ParseVexaShareInfoAttr(const Text& text, VexaShareInfoAttr& info);
+
+}  // namespace quol_apps
