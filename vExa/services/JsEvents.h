@@ -1,0 +1,42 @@
+// How events reach the pages of running apps. The data of an event is JSON text.
+#pragma once
+
+#include <vector>
+
+#include "platform/KorString.h"
+#include "vExa/core/RunningApps.h"
+#include "vExa/core/RunningEnv.h"
+
+namespace quol_apps {
+
+class IVexaServiceUISink;
+
+// Non-zero when the app takes the event.
+int32_t TriggerJsEventToApp(const VexaAppInstanceInfo& instance, const Text& eventName, const Text& eventData);
+// To every app of the environment that lists the event, or to every app of this process.
+void TriggerJsEventByEnv(const Text& eventName, const Text& eventData, VExaRunningEnv runningEnv);
+void TriggerJsEventBroadcastToAll(const Text& eventName, const Text& eventData);
+void TriggerJsEventSendAppInvitation(IVexaServiceUISink* sink, const Text& appId, const Text& eventData);
+
+// Has a running app configured the API or event?
+bool IsApiListedByRunningApp(const Text& appId, const Text& name);
+bool IsApiListedByAnyRunningApp(const Text& name);
+
+// The instances that the client shows, and with them those beside a collaboration.
+void GetRunningAppInstances(IVexaServiceUISink* sink, std::vector<VexaAppInstanceInfo>& instances);
+// The instances that the client shows; none without a sink.
+std::vector<VexaAppInstanceInfo> ListAppInstances(IVexaServiceUISink* sink);
+// The first of them that is of the app.
+bool FindAppInstance(IVexaServiceUISink* sink, const Text& appId, VexaAppInstanceInfo& instance);
+
+// An app of the client's own lab, and listed there.
+bool IsLabSourceApp(const Text& appId);
+
+// The words of a VexaUserAction; null for any other number.
+const char* FindUserActionCode(int32_t action);
+
+// Data of events. Members without a value are left out; nothing at all is the JSON null.
+Text ComposeAppInvitationJson(const Text& invitationUUID, uint32_t invitedUserCount, const Text& mode);
+Text ComposeClientEventJson(const Text& clientId, int32_t eventCode);
+
+}  // namespace quol_apps

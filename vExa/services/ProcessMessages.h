@@ -1,0 +1,119 @@
+// The numbered messages between the main client's process and the meeting's. Each is a number and a text, sent in order and
+// never answered at this level: an answer is a message of its own that carries the request's id.
+#pragma once
+
+#include <json/json.h>
+
+#include <cstdint>
+#include <vector>
+
+#include "platform/KorString.h"
+
+namespace quol_apps {
+
+struct VexaHead;
+
+enum class ProcessMessage : int32_t {
+  DeepLink = 0,                  // to the meeting
+  AppEventCode = 2,              // to the meeting
+  SetUserData = 3,               // to the main client
+  SetUserDataResult = 4,         // to the meeting
+  GetUserData = 5,               // to the main client
+  GetUserDataResult = 6,         // to the meeting
+  PostMessageToConnectApp = 7,   // both ways
+  ConnectAppInPt = 8,            // to the main client
+  ConnectState = 9,              // to the meeting
+  ClearConnectProp = 11,         // both ways
+  ContinueLaunchAppInMeeting = 12,  // to the main client
+  SetSyncedAppIdList = 17,       // to the main client
+  GetSyncedAppIdList = 18,       // to the main client
+  SyncedAppIdList = 19,          // to the meeting
+  RefreshWuxResult = 20,         // to the meeting
+  OpenUrlInSystemBrowser = 21,   // to the client itself
+  JsCallToConf = 22,             // to the meeting
+  JsCallResultToPt = 23,         // to the main client
+  CheckVB = 24,                  // both ways
+  SetVB = 25,                    // both ways
+  HandleVB = 26,                 // both ways
+  LeaveOrJoinMeeting = 27,       // to the meeting
+  CheckLeaveOrJoinMeetingInfo = 28,  // both ways
+  ClearJoinMeetingInfo = 29,     // to the main client
+  TriggerJsEvent = 30,           // both ways
+  ConfigTransInfo = 31,          // both ways
+  JoinMeetingAndOpenApp = 32,    // to the main client
+  OpenTransferredApp = 33,       // to the meeting
+  TransferredAppContext = 34,    // to the main client
+  PolicyUpdated = 35,            // to the meeting
+  VideoSettingsChanged = 36,     // to the main client
+  AudioSettingsChanged = 37,     // to the main client
+  RedPacket = 38,                // to the meeting
+  AIGenerateVBResult = 39,       // to the meeting
+  JoinMeetingLink = 40,          // to the client itself
+  GetEmails = 41,                // both ways
+  GetDateFormat = 42,            // both ways
+  StaticResourceUpdated = 43,    // from the client itself to the meeting
+  InternalHoverApps = 44,        // to the meeting
+  VBTelemetry = 45,              // to the main client
+  GetStaticResource = 46,        // to the main client
+  LabClientsUpdated = 47,        // from the client itself to the meeting
+  ForwardUIRequest = 48,         // to the client itself
+  GetMetadataConfToPt = 49,      // to the main client
+};
+
+// False when it was not sent: there is no other process, or no way to it.
+bool SendToConf(ProcessMessage message, const Text& text);
+bool SendToConf(ProcessMessage message, const Json::Value& json);
+bool SendToPt(ProcessMessage message, const Text& text);
+bool SendToPt(ProcessMessage message, const Json::Value& json);
+
+// The same for a page's call that waits for the answer. Should none come, because the other process is gone or has lost the
+// message, the call is answered 10001 after half a minute. The user's own time doesn't count: a consent is asked in between.
+bool AskConf(const Text& requestId, ProcessMessage message, const Json::Value& json);
+bool AskPt(const Text& requestId, ProcessMessage message, const Json::Value& json);
+// The other process has answered; whoever reads the answer sees to the call.
+void OnAnswerOfOtherProcess(const Text& requestId);
+// The other process is gone: answers all that wait for it.
+void OnOtherProcessGone();
+
+// Reads a message. False, with a line in the log, when it is no JSON object.
+bool ParseMessage(const Text& text, const char* reader, Json::Value& json);
+
+// A question about the user's settings, or the answer to one.
+struct UserDataMessage {
+  Text reqId;
+  Text type;  // one of UserData
+  Text settingValue;
+};
+Text ComposeVexaUserDataJson(const UserDataMessage& message);
+// Leaves out what is missing or of another type.
+void ParseVexaUserDataJson(const Text& text, UserDataMessage& message);
+
+namespace UserData {
+inline constexpr const char* kSetClearCacheTime = "setClearCacheTime";
+inline constexpr const char* kSetKeepAppsOpen = "setKeepAppsOpen";
+inline constexpr const char* kSetAutoOpenedInMeeting = "setAutoOpenedInMeeting";
+inline constexpr const char* kSetAutoOpenAppInfo = "setAutoOpenAppInfo";
+inline constexpr const char* kUpdateWebAutoOpenAppsInfo = "updateWebAutoOpenAppsInfo";
+inline constexpr const char* kGetClearCacheTime = "getClearCacheTime";
+inline constexpr const char* kGetKeepAppsOpen = "getKeepAppsOpen";
+inline constexpr const char* kGetManageUrl = "getManageUrl";
+inline constexpr const char* kGetAutoOpenedInMeeting = "getAutoOpenedInMeeting";
+inline constexpr const char* kGetAutoOpenAppsInfo = "getAutoOpenAppsInfo";
+inline constexpr const char* kGetAutoOpenAppsFeature = "getAutoOpenAppsFeature";
+inline constexpr const char* kGetInstallList = "getInstallList";
+inline constexpr const char* kGetHead = "getHead";
+}  // namespace UserData
+
+// An app's head; the icon's URL is given apart, because a head may know the file only.
+Text ComposeVexaHeadJson(const VexaHead& head, const Text& iconUrl);
+bool ParseVexaHeadJson(const Text& json, VexaHead& head);
+
+// What an app says to its counterpart in the other process. A payload that is no JSON object is left out.
+Json::Value ComposeConnectAppMessage(const Text& appId, const Text& payloadJson);
+bool ParseReceivedMessageFromConnectApp(const Text& text, Text& appId, Json::Value& payload);
+
+// Ids, each followed by ";".
+std::vector<Text> SplitStringList(const Text& text);
+Text JoinStringList(const std::vector<Text>& list);
+
+}  // namespace quol_apps

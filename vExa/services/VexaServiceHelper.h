@@ -1,0 +1,207 @@
+// What all service helpers have in common: their place in the module, the apps they open, and the events for pages.
+#pragma once
+
+#include <json/json.h>
+
+#include <map>
+#include <memory>
+#include <set>
+
+#include "vExa/core/ModuleLock.h"
+#include "vExa/hosting/AppBridgeEventHandler.h"
+#include "vExa/hosting/OpenParams.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/services/IVexaService.h"
+#include "vExa/services/JsEvents.h"
+
+namespace quol_apps {
+
+struct AIGenerateVBResult;
+struct AuthResultInfo;
+
+// An app that a room system hands over to this client.
+struct VexaTransferredAppInfo {
+  Text appId;
+  int32_t openPurpose = 0;
+  VExaRunningEnv qxcEnv = 0;  // 0: opens here, 1: in the meeting
+  Text targetUrl;
+  QHAccessInfo accessInfo;
+};
+
+class VexaServiceHelper : public IVexaService {
+ public:
+  explicit VexaServiceHelper(uint32_t serviceType);
+  ~VexaServiceHelper() override;
+
+  // --- Its life
+  VExaRunningEnv GetVExaRunningEnv() override;
+  void SetVexaUISink(IVexaServiceUISink* sink) override;
+  void RemoveVexaUISink() override;
+  IVexaServiceUISink* GetVexaUISink() override;
+  void SignOff() override;
+  bool IsRunningEnvReady() override;
+  void RemovePolicyObserver() override;
+  bool IsAudioSettingsPolicy(int32_t policyId) override;
+  bool IsVideoSettingsPolicy(int32_t policyId) override;
+  uint32_t InitVexaService() override;
+
+  // --- Apps, the launcher and the marketplace
+  int32_t OpenAppById(const Text& appId, const Text& invitationId, Text& requestId, const Text& auxText) override;
+  int32_t OpenApp(const OpenAppParam& param, Text& requestId) override;
+  int32_t OpenAppForPurpose12(const Text& appId, Text& requestId) override;
+  void SetQHAccessInfo(const QHAccessInfo& info) override;
+  void OpenTransferredAppForQH(const VexaTransferredAppInfo& app) override;
+  bool GetOpenLauncherParam(const Text& webviewId, OpenLauncherParam& param) override;
+  bool GetLauncherContextForEnv(VExaRunningEnv runningEnv, VexaContext& context) override;
+  bool RefreshWux(const Text& appId, VexaContext& context, Text& requestId, bool refresh) override;
+  bool GetVexaHead(const Text& appId, VexaHead& head, Text& requestId) override;
+  bool GetVexaAuthInfo(const VexaStartAuthParam& param, Text& requestId) override;
+  bool GetInstallAppsListInfo(std::vector<VexaHead>& known) override;
+  bool FetchGlobalNavAppsList() override;
+  void DownloadVexaIcon(const VexaHead& head) override;
+  bool CheckAppInstallState(const Text& appId, Text& requestId) override;
+  bool GetCachedVexaHead(const Text& appId, VexaHead& head) override;
+  uint32_t GetWPXAppsListInfoInQueue(const Text& reference, const Text& queue, IWPXAppsListCallback* callback) override;
+  bool GetManageUrl(Text& url, Text& requestId) override;
+  Text GetUrlForChannel(const Text& channelId) override;
+  Text GetDiscoverUrl() override;
+  bool GetMarketplacePageUrl(const Text& clientId, std::map<Text, Text>& urls) override;
+  void OnGetInstallAppsListInfo(const std::vector<VexaHead>& apps, const Text& pageBody, bool lastPage) override;
+  void OnUpdateGlobalNavAppsList(const std::vector<VexaNavAppItem>& apps, const Text& lastBody) override;
+  void OnRefreshWUX(uint32_t result) override;
+  void OnRefreshingWUX() override;
+  void OnGetVexaHead(const Text& requestId, const VexaHead& head) override;
+  void OnGetAppContextDone(const Text& requestId, VExaRunningEnv runningEnv, const VexaContext& context,
+                           const Text& meetingToken, int32_t code) override;
+
+  // --- The user's settings
+  bool GetKeepAppsOpen(Text& requestId) override;
+  bool SetKeepAppsOpen(bool keep, Text& requestId) override;
+  bool SetAutoOpenedInMeeting(const Text& appId, bool opens, Text& requestId) override;
+  bool GetAutoOpenedInMeeting(std::vector<Text>& appIds, Text& requestId) override;
+  bool SetAutoOpenAppInfo(const Text& appId, int32_t openType, Text& requestId) override;
+  bool GetAutoOpenAppsInfo(std::vector<AutoOpenAppEntry>& apps, Text& requestId) override;
+  bool GetAutoOpenAppsFeature(Text& requestId) override;
+
+  // --- Apps that are open in both processes
+  bool IsAppConnected(const Text& appId) override;
+  bool GetConnectedAppIds(std::vector<Text>& appIds) override;
+  void ResetConnectedAppStatus(const Text& appId) override;
+  void SendConfigTransInfo(const Text& appId, const Text& webviewId) override;
+  int32_t HandleEndSyncDataApi(const Text& requestId, const J2CAPIInfo& call, JsSdkApiResult& result) override;
+  void RemoveRunningAppRecord(const Text& appId, const Text& webviewId) override;
+  int32_t TriggerJsEventOnMessage(const J2CAPIInfo& call) override;
+
+  // --- Events for pages
+  void TriggerJsEventShareApp(const VexaAppInstanceInfo& instance, bool started) override;
+  void TriggerJsEventOnAppPopout(const VexaAppInstanceInfo& instance, const VexaPopoutInfo& popout) override;
+  void TriggerJsEventOnExpandApp(const VexaAppInstanceInfo& instance, bool expanded) override;
+  void TriggerJsEventOpenCloseApp(const Text& appId, const Text& webviewId, bool opened) override;
+  void TriggerJsEventOnUserActionToLauncher(const VexaUserActionInfo& action) override;
+  int32_t TriggerJsEventOnUserAction(const VexaUserActionInfo& action, const VexaAppInstanceInfo& instance) override;
+  void TriggerJsEventOnRunningContextChange(const Text& appId) override;
+  void TriggerJsEventOnThemeModeChange() override;
+  void TriggerJsEventOnUserInfoUpdated() override;
+  void TriggerJsEventOnMeeting(uint32_t status) override;
+  void TriggerJsEventToLauncherApp(const Text& text, const Text& eventName, const Text& eventData,
+                                   VExaRunningEnv env) override;
+  void TriggerJsEventOnUpgradeRequest(const Text& appId, const Text& text, bool cancelled) override;
+  void TriggerJsEventOnMeetingChatSessionInfo(const VexaChatSessionInfo& info) override;
+  void TriggerJsEventToMarketPlaceWebview(const Text& webviewId, int32_t action, const Text& appId) override;
+  void TriggerJsEventOnAutoOpenStateChange(const Text& appId, bool opens) override;
+
+  // --- Small questions and services
+  uint32_t GetAppWebinarValue(const Text& appId) override;
+  uint32_t HasAppFeatureOption8(const Text& appId) override;
+  bool HasAppFeatureOption16(const Text& appId) override;
+  Text GetLaunchTrackingId(const Text& appId) override;
+  Text GetShareLink(const Text& appId) override;
+  bool IsGuestAccessAvailable() override;
+  Text GetEnvUserRecordText() override;
+  uint32_t HasCollaborateFeatureOption2(const Text& appId) override;
+  bool IsMeetingGuest(VExaRunningEnv runningEnv) override;
+  bool IsGuestModeTestingEnabled() override;
+  int32_t GetCachedAppFlag(const Text& appId) override;
+  bool GetEnvRecordText20(Text& appId) override;
+  bool IsLabAppAt24(const Text& appId) override;
+  bool CanUseAppFeatureOption4(const Text& appId) override;
+  bool SetPersistentVirtualForeground(bool persistent) override;
+  bool DeleteVirtualForegroundCustomFile(const Text& name) override;
+  uint32_t GetPersistenceLifetime(const Text& word) override;
+  Text GetLifetimeName(uint32_t lifetime) override;
+  uint32_t IsUserFeatureFlagSet(uint32_t kind) override;
+  bool GetRunningAppNumberForWebview(const Text& webviewId, int64_t& number) override;
+  bool RegisterAppMessageHandler(int32_t actionId, IAppMessageHandler* handler) override;
+  bool UnRegisterAppMessageHandler(IAppMessageHandler* handler) override;
+  void SendAppBridgeEvent(int32_t eventId, const Text& payload) override;
+  Text GenerateUuid() override;
+  void GetMeetingViewStates(std::set<int32_t>& states) override;
+
+  // --- For the rest of the module
+  void TriggerJsEvent(const Text& eventName, const Text& eventData);  // to the apps of this environment
+  void TriggerJsEventOnMyUserContextStatus(const VexaAppInstanceInfo& instance);
+  void NotifyMyUserContextChangeToAppInstances(const Text& appId);
+  void TriggerJsEventOnMessageToInstance(const Text& appId, const Json::Value& payload, Text& webviewId);
+  bool TriggerJsEventOnAuthorized(const AuthResultInfo& result);
+  Text ComposeUserActionJson(const Text& appId, const char* action);
+  Text ComposeUserInfoJson();
+
+  void CheckUserId(const DeepLinkInfo& link);  // goes on with a deep link, when it is meant for this user
+  bool CheckMtgFromCollaborateOrPushApp(const Text& appId, const Text& action);
+  // True when the answer of an open that this helper started by itself means that the app stays closed.
+  bool CheckOpenAppResultCode(const Text& requestId, const VexaContext& context);
+  void ShowAppDetail(const VexaContext& context, VExaRunningEnv runningEnv);
+  void GoToAppDetail(const Text& appId, VExaRunningEnv runningEnv);
+  bool IsLauncherApp(const Text& appId);
+  // The next deep link into the app takes the invitation along.
+  void KeepInvitation(const Text& appId, const Text& invitationId);
+  Text TakeInvitation(const Text& appId);
+  // An open under way. `judged`: CheckOpenAppResultCode looks at its answer.
+  bool HasPendingOpen(const Text& requestId) const { return mPendingOpens.contains(requestId); }
+  void ExpectOpenResult(const Text& requestId) { mJudgedOpens.insert(requestId); }
+  void ForgetOpenResult(const Text& requestId) { mJudgedOpens.erase(requestId); }
+
+  void UpdateConnectedAppStatus(const Text& appId, const Text& srcId, const Text& targetId, const Text& curUrl,
+                                uint32_t state);
+  bool GetConnectedAppStatus(const Text& appId, VexaConnectStatus& status);
+  uint32_t GetConnectedAppState(const Text& appId);
+
+  void PushEnvRecordToWebService();
+  void HandleIpcTriggerJsEvent(const Text& text);
+  void HandleConfigTransInfo(const Text& text);
+
+  static bool ParseAIGenerateVB(const Text& json, AIGenerateVBResult& result);
+  static void TriggerJsEventOnTextToImage(const AIGenerateVBResult& result);
+  static void OnGetMeetingTokenFail(const Text& appId, VExaRunningEnv runningEnv, uint32_t openPurpose);
+  static void OnIconDownloaded(const Text& appId, const Text& path);
+
+ protected:
+  HostPtr<IVexaServiceUISink> Sink() const { return mUISink; }
+  VExaRunningEnv Env() const { return mRunningEnv; }
+  // Leaves everything through which others find this helper. The destructor of each class begins with it, because the lock
+  // is away whenever the host is called.
+  void Retire();
+
+  const uint32_t mServiceType;
+  const VExaRunningEnv mRunningEnv;
+  bool mVexaServiceInited = false;
+  AppBridgeEventHandler mAppBridgeEventHandler;
+
+ private:
+  class PolicyDoor;
+
+  void OpenInPreparedWebview(const Text& requestId, const VexaContext& context, OpenAppParam param);
+
+  IVexaServiceUISink* mUISink = nullptr;
+  std::shared_ptr<PolicyDoor> mPolicyDoor;
+  std::map<Text, Text> mInvitations;           // app id -> invitation id
+  std::map<Text, OpenAppParam> mPendingOpens;  // by request id
+  std::set<Text> mJudgedOpens;                 // request ids
+};
+
+// The module's delegates, and the helper that serves an environment. Any may be null.
+IVexaService* GetVexaServiceHelper(VExaRunningEnv runningEnv);
+// In a meeting, or for any other environment: is the main client's meeting running?
+bool IsDelegateStateReady(VExaRunningEnv runningEnv);
+
+}  // namespace quol_apps

@@ -1,0 +1,422 @@
+// The service helper of a meeting.
+#pragma once
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <set>
+#include <unordered_map>
+#include <vector>
+
+#include "vExa/core/RunLoopTimer.h"
+#include "vExa/meeting/LvsxServiceHelper.h"
+#include "vExa/meeting/MeetingRecords.h"
+#include "vExa/services/ProcessMessages.h"
+#include "vExa/services/VexaServiceHelper.h"
+
+namespace quol_apps {
+
+class ApiCall;
+struct JoinLeaveMeetingInfo;
+struct MeetingAttrToServerStruct;
+
+class VexaServiceHelperConf : public VexaServiceHelper, public Kor::CTimerProc {
+ public:
+  VexaServiceHelperConf();
+  ~VexaServiceHelperConf() override;
+
+  // --- IVexaService: its life and the meeting's state
+  void SetVexaUISink(IVexaServiceUISink* sink) override;
+  uint32_t InitVexaService() override;
+  void ReloadEnvData() override;
+  void ResetMeetingEnvData() override;
+  bool IsConfService() override;
+  bool ClearJoinMeetingAndOpenAppInfo() override;
+  uint32_t QueryMeetingFlag(uint32_t value) override;
+  bool IsPushAppEnabledInWebinar(const Text& appId) override;
+  bool IsMeetingLauncherSource() override;
+  Text GetMeetingLauncherUrl() override;
+  void ClearMeetingEnvTokens() override;
+  int32_t GetParticipantAccountIdByUUID(const Text& participantUUID, Text& accountId) override;
+  int32_t GetParticipantUserIdByUUID(const Text& participantUUID, uint32_t& userId) override;
+  uint32_t ForwardToMeetingUI(uint32_t request, const Text& arguments) override;
+  bool GetEnvRecordText20(Text& appId) override;
+  void OnChatMessage(const Text& message) override;
+  void AddMeetingBridgeEventSink(IKorConfUIAPI* sink) override;
+  void RemoveMeetingBridgeEventSink(IKorConfUIAPI* sink) override;
+  void OnJsSdkCallReturnFromUI(const Text& requestId, int32_t errorType, const Text& text,
+                               const JsCallUIResult& result) override;
+  void OnJsSdkCallConsentResultFromUI(const Text& requestId, int32_t errorType,
+                                      const JsCallConsentRequest& request) override;
+  void SetRenderedAppState(const Text& appId, const Text& view, const Text& webviewId, uint32_t cutout) override;
+  void RemoveRenderedAppState(const Text& appId) override;
+  Text GetRenderedAppView(const Text& appId) override;
+  void GetVexaStaticResource(const Text& appId, uint32_t kind) override;
+  void UpdateMainMeetingUUID() override;
+  void SetBoReady() override;
+  void GetEmojiCategoryList(Text& json) override;
+  bool IsKnownEmoji(const Text& text) override;
+  MeetingLabAppInfo GetMeetingLabAppInfo(uint32_t kind) override;
+  void OnGetVexaHead(const Text& requestId, const VexaHead& head) override;
+  bool IsMyselfHost() override;
+  Text GetCurrentUserId() override;
+  Text GetAuthStatus(const Text& appId) override;
+  void ClearVexaConnectProp(const Text& appId) override;
+  bool PostMessageToConnectApp(const Text& appId, const Text& payloadJson) override;
+  void RemoveRunningAppRecord(const Text& appId, const Text& webviewId) override;
+
+  // --- IVexaService: settings, which the main client keeps, and the meeting's own
+  bool GetToastInfo(const Text& appId, Text& toast, Text& requestId) override;
+  bool GetInstallAppsListInfo(std::vector<VexaHead>& known) override;
+  void ContinueLaunchAppInMeeting() override;
+  int64_t GetClearCacheTime(Text& requestId) override;
+  int64_t SetClearCacheTime(Text& requestId) override;
+  bool GetManageUrl(Text& url, Text& requestId) override;
+  bool GetKeepAppsOpen(Text& requestId) override;
+  bool SetKeepAppsOpen(bool keep, Text& requestId) override;
+  bool SetAutoOpenedInMeeting(const Text& appId, bool opens, Text& requestId) override;
+  bool GetAutoOpenedInMeeting(std::vector<Text>& appIds, Text& requestId) override;
+  bool SetAutoOpenAppInfo(const Text& appId, int32_t openType, Text& requestId) override;
+  bool GetAutoOpenAppsInfo(std::vector<AutoOpenAppEntry>& apps, Text& requestId) override;
+  bool GetAutoOpenAppsFeature(Text& requestId) override;
+  uint32_t GetCollapseToolTipPromptState() override;
+  void SetCollapseToolTipPromptState() override;
+  uint32_t GetCollaborateToolTipPromptState() override;
+  void SetCollaborateToolTipPromptState() override;
+  void GetSyncedAppIdList(std::vector<Text>& appIds) override;
+  void SetSyncedAppIdList(const std::vector<Text>& appIds) override;
+  uint32_t GetBulletChecked() override;
+  bool SetBulletChecked(bool checked) override;
+  void QueueAutoOpenStateCall(const J2CAPIInfo& call, const Text& requestId) override;
+
+  // --- IVexaService: messages of the main client
+  void HandleMessageFromPt(int32_t type, const Text& text) override;
+
+  // --- IVexaService: events for pages
+  void TriggerJsEventOpenCloseApp(const Text& appId, const Text& webviewId, bool opened) override;
+  void TriggerJsEventOnLeaveBoMeeting() override;
+  void TriggerJsEventOnMeetingConfigChanged(const BreakoutRoomChangeRecord& change) override;
+  void TriggerJsEventOnMyVideoChange() override;
+  void TriggerJsEventOnMyAudioChange() override;
+  void TriggerJsEventOnCollaborateChange(const Text& appId, uint32_t action) override;
+  void TriggerJsEventOnMeetingViewChange(int32_t viewCode) override;
+  void TriggerJsEventOnGalleryPageChange(uint32_t newPage, uint32_t totalPages) override;
+  void TriggerJsEventOnGalleryOrder() override;
+  void TriggerJsEventOnEmojiReaction(uint32_t userId, const Text& emoji, uint32_t skinTone) override;
+  void NotifyLauncherAppRefreshOnMyUserContextChange(const Text& appId, const Text& webviewId) override;
+  void TriggerJsEventOnDocTimerClicked() override;
+  void TriggerJsEventOnPtStatusChange(uint32_t status, const Text& signedOutUserId, const Text& signedInUserId) override;
+  void TriggerJsEventOnActiveSpeakerChange(const std::vector<ActiveSpeakerInfo>& speakers) override;
+  void TriggerJsEventOnReaction(uint32_t userId, uint32_t reactionType, const Text& unicode) override;
+  void TriggerJsEventOnFeedbackReaction(uint32_t userId, uint32_t feedback, bool isAttendee) override;
+  void TriggerJsEventOnCloudRecording(uint32_t code) override;
+  void OnParticipantChange(const std::vector<ParticipantChangeInfo>& changes) override;
+  void TriggerJsEventOnMyUserContextChange(const Text& role, bool roleChanged) override;
+  void TriggerJsEventOnRenderedAppOpened(const Text& appId, const Text& webviewId, bool byInvitation) override;
+  void TriggerJsEventOnHighlightedUserChange(uint32_t userId) override;
+  void OnPolicyUpdated(const std::set<int32_t>& policyIds) override;
+
+  // --- IVexaService: collaboration, shared apps and invitations
+  bool UpdateOpenedAppMeetingAttr(const Text& appId) override;
+  bool CanSendAppInvitation(const Text& appId) override;
+  int32_t InviteCollaboration(const Text& appId, bool end, bool confirmed) override;
+  bool CanCollaborate(const Text& appId) override;
+  int32_t LaunchAppInMeeting(const OpenAppParam& param, uint32_t kind, Text& requestId) override;
+  bool GetShareInfoMeetingAttr(VexaShareInfoAttr& attr) override;
+  bool UpdateShareInfoMeetingAttr(const Text& appId, uint32_t kind) override;
+  bool IsCollaborateSupported() override;
+  bool GetCollaborativeAppsListInfo(std::vector<VexaHead>& known) override;
+  bool GetCollaborationData(uint32_t kind, VexaCollaborationData& data) override;
+  void HandleJ2cShareMyEmailRequestResult(uint32_t requesterId, const Text& appId, int32_t result) override;
+  bool SendAppInvitationToAll(const VexaShareInfo& info, const Text& notice, uint32_t target) override;
+  bool SendAppInvitationToIndividuals(uint32_t target, const VexaShareInfo& info, const Text& notice,
+                                      const std::vector<uint32_t>& userIds, std::vector<uint32_t>& failed) override;
+  Text GetAppInvitationSentNotice() override;
+  void OnGetCollaborativeAppsListInfo(const std::vector<VexaHead>& apps) override;
+  void HandleMeetingAttr(const Text& appId, const Text& attr, const Text& collaborateUUID, bool success, int32_t code,
+                         uint32_t kind) override;
+
+  // --- IVexaService: dynamic indicators
+  bool GetTimerSecs(const Text& appId, uint64_t& seconds, Text& text, bool& overtime) override;
+  bool GetDynamicIndicatorList(std::map<Text, DynamicIndicatorInfo>& indicators) override;
+  bool RemoveAndSendDynamicIndicator(const Text& appId) override;
+  bool CanRemoveDynamicIndicator(const Text& appId) override;
+
+  // --- IVexaService: photos
+  void SetPhotoRequestAllowed(uint32_t userId, const Text& appId, bool allowed) override;
+  void HandleVexaPhotoCmd(uint32_t senderId, const Text& json) override;
+  bool OnTakeMyPhotoData(const VexaCameraFrame* frame) override;
+  bool ComposeNextPhotoRequest(bool withImage, const Text& url, const Text& text, uint32_t alg, uint32_t generateKey,
+                               Text& json, uint32_t& receiverId) override;
+
+  // --- IVexaService: backgrounds and foregrounds
+  uint32_t GetPersistentVirtualForeground() override;
+  bool ShareVirtualBackground(const Text& path, const Text& appId, uint32_t target,
+                              const std::vector<uint32_t>& userIds) override;
+  uint32_t RunDownloadCallback(const Text& downloadId, uint32_t result) override;
+  bool HandleVexaMeetingRequest(bool success, const Text& uploadId, uint32_t number, const Text& downloadUrl, uint32_t alg,
+                                uint32_t generateKey) override;
+  int32_t RemoveVirtualForeground() override;
+  bool DownloadVirtualBackground(const Text& key, const SharedVBOffer& offer) override;
+  Text GetDownloadedVirtualBackgroundPath(const Text& key) override;
+  bool DownloadSharedVirtualBackground(const Text& appId) override;
+  bool GetSharedVirtualBackgroundFiles(std::map<Text, Text>& files) override;
+  bool IsVirtualBackgroundSharingApp(const Text& appId) override;
+
+  // --- IVexaService: live media streams to apps
+  void AutoOpenForLvsxApp() override;
+  CollaborateEntry GetMeetingRecordByKind(uint32_t userId) override;
+  std::map<uint32_t, CollaborateEntry> GetMeetingRecordMap() override;
+  uint32_t QueryMeetingIntValue(uint32_t userId) override;
+  ILvsxService* GetLvsxService() override;
+  bool GetLvsxAANListInfo(std::vector<LvsxAANAppInfo>& apps) override;
+  uint32_t UpdateLvsxAppState(uint32_t owner, const Text& appId, uint32_t action) override;
+  void GetLvsxAppList(std::vector<Text>& appIds) override;
+  uint32_t GetLvsxMode() override;
+  void SetLvsxMode(uint32_t mode) override;
+  void RespondLvsxPermissionRequests(const std::vector<Text>& appIds, uint32_t owner, bool allow) override;
+  bool RequestLvsxAppsInfo(const std::vector<Text>& appIds) override;
+  uint32_t GetMyCollaborationRole() override;
+  uint32_t GetLvsxAppAccessState() override;
+  bool IsLvsxFeatureEnabled() override;
+  void UpdateLvsxAANInfoForOwner(uint32_t owner, std::vector<LvsxAANAppInfo>& apps) override;
+  uint32_t GetAANState() override;
+  uint32_t SetAANState(uint32_t value) override;
+  Text GetLvsxUserText() override;
+  bool QueryLvsxFlag() override;
+  void OnGetVexaLvsxInfo(bool success, const Text& requestId, const std::vector<VexaLvsxAppInfo>& apps) override;
+  bool StartLvsx(const Text& appId) override;
+  bool StopLvsx(const Text& appId) override;
+  void PauseLvsx(const Text& appId, int32_t& code) override;
+  void ResumeLvsx(const Text& appId, int32_t& code) override;
+
+  void OnTimer(unsigned, unsigned, const void* timer, unsigned) override;
+
+  // --- Calls that run in the meeting. Each is a body: it answers now, or later and returns 0.
+  int GetVideoSettings(ApiCall& call);
+  int GetAudioSettings(ApiCall& call);
+  int SetVideoSettings(ApiCall& call);  // asks for the user's consent; a call of the main client is asked about there
+  int SetAudioSettings(ApiCall& call);
+  int ApplyVideoSettings(ApiCall& call);  // after the consent
+  int ApplyAudioSettings(ApiCall& call);
+  void DropSettingsRequest(const Text& requestId);  // the consent was refused
+  int JoinMeeting(ApiCall& call, const JoinLeaveMeetingInfo& info);
+  int LeaveMeeting(ApiCall& call, const JoinLeaveMeetingInfo& info);
+
+  // --- My audio, video and cameras. Pages know a camera by an id of ours, which lasts while the camera does.
+  Text ComposeVideoSettingsJson(const std::vector<int32_t>& policyIds);
+  Text ComposeAudioSettingsJson(const std::vector<int32_t>& policyIds);
+  Text ComposeCameraListJson();
+  Text ComposeMyMediaJson();
+  bool SetMyVideoSize(uint32_t width, uint32_t height);  // false when it is the same as before
+  void UpdateCameraMap(const std::vector<CameraDeviceRecord>& cameras);
+  const std::map<Text, CameraDeviceRecord>& GetCameraMap() const { return mCameraDeviceMap; }
+  bool FindCameraDeviceId(const Text& appCameraId, Text& deviceId) const;
+  int32_t FindLiveCamera(const Text& deviceId, CameraDeviceRecord& camera) const;
+
+  // --- Events of the meeting
+  void OnWaitingRoomParticipantJoin(const Text& participantUUID, const Text& screenName, bool putFromMainMeeting);
+  void OnWaitingRoomParticipantLeave(const Text& participantUUID, const Text& screenName);
+  static Text ComposeWaitingRoomStateJson();
+  void OnShareStatusChange(uint32_t status, uint32_t userId);
+  void OnMeetingQueryStatusChange(uint32_t status, bool isSummary);
+  void OnQuerySummarySwitchChange(bool isSummary, bool enabled);
+  void OnHostCohostChange();
+  void OnParticipantDetails(const Text& email);
+  static bool GetMeetingInviteesNodeIds(const Text& confUserId, const Text& encryptedEmail, std::vector<uint32_t>& nodeIds);
+  // `fromConfigCheck`: the launcher's page has just been configured.
+  void NotifyLauncherAppRefreshOnMyUserContextChange(const Text& appId, const Text& webviewId, bool fromConfigCheck);
+  bool TakeLauncherRefreshPending() { return std::exchange(mLauncherRefreshPending, false); }
+  void AutoOpenAppsInMeeting();
+
+  // --- Between participants: the instances of one app talk through the meeting
+  enum PeerCommand : uint32_t { kAppData = 1, kEmailRequest = 2, kEmailResult = 3, kSharedBackground = 4 };
+  bool SendVexaCmdMessage(uint32_t receiverId, const Text& appId, uint32_t type, const Text& payload);  // receiver 0: everybody
+  void OnVexaCmdDataReceived(uint32_t senderId, const std::map<Text, Text>& command);
+  static Text ComposeParticipantEmailResult(uint32_t userId, uint32_t code, const Text& email);
+  void ForwardMessageToConnectApp(const Text& appId, const Text& payload);
+  struct EmailShareRequest {
+    Text appId;
+    uint32_t requesterId = 0;
+    Text requesterHexId;
+  };
+  // The meeting token for an answer that waits for it has arrived.
+  bool TakeEmailShareRequest(uint32_t tokenRequestNumber, EmailShareRequest& request);
+
+  // --- Collaboration, shared apps and invitations
+  static VexaCollaborationData ParseCollaborationData(const MeetingCollaborationRecord& record);
+  bool GetAnyCollaborationData(uint32_t& kind, VexaCollaborationData& data);
+  bool IsAppInCollaborationList(const Text& appId);
+  void SendCollaborateChangeEvent(const Text& appId, uint32_t action, const Text& collaborateUUID);
+  void OnCollaborationSpecificStateChange();
+  bool CanUpdateShareInfoAttr(const Text& appId, uint32_t kind);
+  bool SendMeetingAttrToServer(const MeetingAttrToServerStruct& attr);
+  // The payload goes to the other page of an app that is rendered into the meeting.
+  bool DeliverMessageToConnectedApp(const Text& appId, const Json::Value& payload, const Text& senderWebviewId);
+  void OnToastInfo(const Text& appId, const Text& message);  // empty: the marketplace has none
+  void ForgetToastInfo(const Text& appId);
+
+  // --- Dynamic indicators
+  // The meeting answers a request under its own number.
+  void AddPendingMeetingRequest(uint32_t number, const Text& requestId) { mPendingMeetingRequests[number] = requestId; }
+  void CompletePendingMeetingRequest(uint32_t number, bool failed, int32_t errorCode);
+  bool SendDynamicIndicatorRequest(const Text& appId, const Text& requestId);  // removes the app's indicator
+  bool RemoveDynamicIndicatorOfApp(const Text& appId, int32_t& code);          // may I?
+  bool CanUpdateTimerSetting(const Text& appId, int32_t& code);
+  Text ComposeDynamicIndicatorStr(const DynamicIndicatorInfo& info, int32_t previousAction, uint64_t value, uint64_t extendTime,
+                                  bool overtime);
+  Text ComposeDynamicIndicatorJson(const Text& appId);
+  void OnVexasTimerUpdateIndication(const tqv::timer_update_data_t& previous, const tqv::timer_update_data_t& current,
+                                    uint32_t confInstType);
+  void RunDeferredTimerUpdates();  // I am in another conference instance now
+  void AddIndicatorWebView(const Text& webviewId) { mIndicatorWebViews.insert(webviewId); }
+
+  // --- Photos
+  void TakeMyPhoto(const J2CAPIInfo& call);
+  int32_t TakeParticipantPhotos(const J2CAPIInfo& call, const std::vector<uint32_t>& userIds);  // none: everybody and me
+
+  // --- Backgrounds
+  enum DownloadVBPurpose : uint32_t { kVBForHost = 0, kVBForCall = 1, kVBOffered = 2 };
+  bool DownloadSharedVBInternal(const Text& appId, DownloadVBPurpose purpose, const Text& requestId);
+  Text ComposeVirtualBackgroundListJson();
+  static Text ComposeVirtualBackgroundChangeJson(const VirtualBackgroundItem& item, bool added);
+
+  // --- Live media streams to apps
+  void SyncLvsxAppInstances();
+  void RefreshLvsxAppStatus(const Text& appId, uint32_t owner);
+  void NotifyLvsxAppStatusToUI(const Text& appId, uint32_t status);
+  void ReplayPendingLvsxStatus(const VexaHead& head);
+  void OnLeavedGreenRoomForLvsx();
+  void RunDeferredLvsxResults();
+  void OnLvsxAppStatusChange(const LvsxAppStatusInfo& info);
+  void OnLVSXAppInstanceOwnerIndexUpdated(const LvsxAppStatusInfo& info);
+  void OnLVSXAppPermissionRequestReceived(const KorLVSXRequestInfo& request, uint32_t confInstType);
+  void OnLVSXAppPermissionResultReceived(const KorLVSXRequestInfo& request, uint32_t confInstType);
+  void OnLVSXAppDataDeleted(uint32_t id, bool isAppInstId);
+  void OnLVSXAppInstanceEnded(const LvsxAppStatusInfo& info);
+  void OnLvsxHostSettingChanged(uint32_t setting);
+  void OnCreateLVSXSessionFailed(int64_t errorCode, const Text& appId);
+  void OnLvsxAANListChanged();
+  void OnLvsxAANIconPathChanged(const Text& appId, const Text& path);
+  void OnLvsxAANExtraTextChanged(const Text& appId, const Text& text);
+  void OnLvsxAANStateChanged();
+  void OnLvsxOwnerStatesChanged();
+  void OnUserPSDKAppListChanged(const std::set<Text>& appIds, uint32_t owner);
+  void OnBotRelationChange();
+  void OnHostChangeForLvsx();
+
+  // --- The main client's requests
+  bool SendJsCallResultToPt(const Text& requestId, const J2CAPIInfo& call, const JsSdkApiResult& result);
+  void SendRequestResultToPt(const Text& requestId, int32_t result);
+
+  uint32_t GetMyUserId();
+  bool IsWebinarAttendee();
+  bool CanGetGalleryOrder();
+  // {"participantUUIDs"} of a gallery order.
+  static Text ComposeVideoOrderListJson(const std::vector<uint32_t>& userIds);
+
+ private:
+  struct MessageHandler;
+  static const MessageHandler* FindHandler(int32_t type);
+  struct VideoSettingsRequest;
+  struct AudioSettingsRequest;
+  struct Lvsx;
+  struct Photos;
+  struct Backgrounds;
+
+  // What the main client sends, one handler a message.
+  void ParseDeepLinkJsonData(const Text& text);
+  void OnVexaNotifyMarketplaceSettingsFromPt(const Text& text);
+  void HandleSetUserDataResult(const Text& text);
+  void HandleGetUserDataResult(const Text& text);
+  void HandleMessageToConnectApp(const Text& text);
+  void OnNotifyAppConnectEventFromPt(const Text& text);
+  void HandleVexaClearConnectProp(const Text& text);
+  void HandleSyncedAppIdList(const Text& text);
+  void HandleRefreshWuxResult(const Text& text);
+  void ParseMessageReceivedFromPt(const Text& text);
+  void OnSendIpcToCheckVB(const Text& text);
+  void OnSendIpcToSetVB(const Text& text);
+  void OnSendIpcToHandleVB(const Text& text);
+  void OnSendIpcToLeaveOrJoinMeeting(const Text& text);
+  void OnSendIpcToCheckLeaveOrJoinMeetingInfo(const Text& text);
+  void OnSendIpcToOpenTransferredApp(const Text& text);
+  void HandlePolicyFromPt(const Text& text);
+  void OnRedPacketFromPt(const Text& text);
+  void HandleAIGenerateVBResult(const Text& text);
+  void HandleOnGetEmails(const Text& text);
+  void HandleOnGetDateFormat(const Text& text);
+  void HandleStaticResourceUpdated(const Text& text);
+  void HandleGetVexaMetadataFromPT(const Text& text);
+  void HandleLabClientsUpdated(const Text& text);
+
+  // Answers of the main client to questions about the user's settings.
+  void HandleOnSetAutoOpenedInMeeting(const UserDataMessage& answer);
+  void HandleOnSetAutoOpenAppInfo(const UserDataMessage& answer);
+  void HandleOnGetAutoOpenAppsInfo(const UserDataMessage& answer);
+  void HandleOnGetInstalledAppList(const UserDataMessage& answer);
+  void HandleOnGetHead(const UserDataMessage& answer);
+  bool AskUserData(ProcessMessage message, const char* type, const Text& value, Text& requestId);
+  uint32_t GetPromptState(const char* key, bool& state);
+  void SetPromptState(const char* key, bool& state);
+  // True when the main client waits for this call about a virtual background; it is answered then.
+  bool FinishVBRequestFromPt(const Text& requestId, int32_t errorType);
+  void SendAVSettingsConsentToPt(ApiCall& call, const JsCallConsentRequest& request);
+  void TriggerJsEventOnShareScreen(uint32_t userId, const char* action, bool withSound, bool shareWithApp);
+  void TriggerJsEventOnShareComputerAudio(uint32_t userId, bool start);
+
+  // Settings, as the main client has told them.
+  std::vector<Text> mAutoOpenInMeeting;
+  bool mAutoOpenInMeetingReceived = false;
+  std::vector<AutoOpenAppInfo> mAutoOpenInfos;
+  bool mAutoOpenInfosReceived = false;
+  bool mSyncedAppIdListReceived = false;
+  struct AutoOpenStateCall {
+    Text appId;
+    Text requestId;  // the page's call
+  };
+  std::map<Text, AutoOpenStateCall> mAutoOpenStateCalls;  // by the id of our question
+  std::map<Text, int32_t> mVBRequestsFromPt;              // the main client's request id -> what it asked for
+  bool mCollapseToolTipPromptState = false;
+  bool mCollaborateToolTipPromptState = false;
+  std::unordered_map<Text, Text> mToastInfos;  // by app id
+  std::set<Text> mToastRequestsInFlight;       // app ids
+
+  std::map<Text, CameraDeviceRecord> mCameraDeviceMap;  // by the id that pages know
+  std::map<Text, VideoSettingsRequest> mPendingVideoSettings;  // by request id
+  std::map<Text, AudioSettingsRequest> mPendingAudioSettings;
+  uint32_t mMyVideoWidth = 0;
+  uint32_t mMyVideoHeight = 0;
+
+  struct ShareSoundState {
+    bool withSound = false;
+    bool audioSender = false;
+  };
+  std::map<Text, ShareSoundState> mShareSoundStates;            // by participant UUID
+  std::map<VexaRunningAppKey, bool> mMyActiveSpeakerStates;     // what each instance was told
+  std::vector<uint32_t> mLastGalleryOrder;
+  bool mLauncherRefreshPending = false;
+
+  std::map<uint32_t, Text> mPendingMeetingRequests;  // the meeting's number -> request id
+  std::vector<std::function<void()>> mDeferredTimerUpdates;
+  std::set<Text> mIndicatorWebViews;
+  std::map<uint32_t, EmailShareRequest> mEmailShareRequests;  // by the number of the token request
+
+  std::unique_ptr<Photos> mPhotos;
+  std::unique_ptr<Backgrounds> mBackgrounds;
+  std::unique_ptr<Lvsx> mLvsx;
+  std::set<Text> mLvsxAutoOpenRequests;  // ids of our questions
+  LvsxServiceHelper mLvsxService;
+};
+
+// The user's client account and the meeting's are not the same.
+bool IsUnauthenticatedUser();
+// A user id of one conference instance in another. False without a meeting.
+bool GetConfInstUserAttr(uint32_t confInstType, uint32_t kind, uint32_t userId, uint32_t& converted);
+uint32_t GetLvsxOwnerStatusCode(uint32_t owner);
+
+// The entries of meeting attributes, which every participant's client reads.
+Text FormatMeetingAttrEntry(const Text& appId, uint32_t flags);
+Text FormatShareInfoAttrEntry(const VexaShareInfoAttr& attr);
+
+}  // namespace quol_apps
