@@ -16,9 +16,9 @@ namespace quol_apps {
 
 class IConfAppDelegate;
 class IPtAppDelegate;
+class IVexaService;
 class IVexaServiceUISink;
 class QuolAppJsSdkHandler;
-class VexaServiceHelper;
 class VexaServiceHelperConf;
 class VexaServiceHelperPt;
 
@@ -48,7 +48,7 @@ class CallArgs {
 //   call.Finish(sdk.CommonHandler().j2cRemoveVirtualBackground(call));
 class ApiCall : public J2CAPIInfo {
  public:
-  ApiCall(QuolAppJsSdkHandler& sdk, const Text& requestId, const J2CAPIInfo& call)
+  ApiCall(QuolAppJsSdkHandler& sdk, const Text& requestId, const JsApiCallInfo& call)
       : J2CAPIInfo(call), requestId(requestId), sdk(sdk), args(*this) {}
   ApiCall(const ApiCall&) = delete;
 
@@ -68,7 +68,7 @@ class ApiCall : public J2CAPIInfo {
   // What a body works with. Each is null when the process or the moment has none.
   IConfAppDelegate* Meeting() const;
   IPtAppDelegate* MainClient() const;
-  VexaServiceHelper* Services() const;  // of the call's environment
+  IVexaService* Services() const;  // of the call's environment
   VexaServiceHelperConf* MeetingServices() const;
   VexaServiceHelperPt* MainClientServices() const;
   HostPtr<IVexaServiceUISink> Sink() const;  // the host's user interface for the call's environment

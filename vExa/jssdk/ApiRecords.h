@@ -101,33 +101,14 @@ struct VexaChatMessage {
   Text webviewId;
 };
 
-// The chat or phone conversation from which an app was opened.
-struct VexaChatContext {
-  Text session_id;
-  Text message_id;
-  Text thread_id;
-  Text of;  // what opened the app
-  Text action_id;
-  Text trigger_id;
-  Text passThroughText7;  // open parameters 7 and 8, carried along
-  Text passThroughText8;
-  Text typ;  // the kind of conversation, as pages know it
-  std::vector<Text> allowedDomains;
-  Text phone_sms_extension;
-  Text link;  // the hovered link
-  uint32_t meetingUserNodeId = 0;
-  bool isE2EChat = false;
-  Text customPayload;
-};
-
 // What a page asked for when it started a collaboration.
 struct CollaborateRequest {
   bool shareScreen = true;
   Text messageText;
 };
 
-// Where a rendering context draws.
-enum class RenderingMode : uint32_t { None = 0, Immersive = 1, Camera = 2 };
+// The word that a page uses for where it draws.
+enum class RenderingMode : uint32_t;
 RenderingMode ParseRenderingContextMode(const Text& view);
 
 }  // namespace quol_apps

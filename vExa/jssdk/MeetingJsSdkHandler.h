@@ -80,8 +80,9 @@ class MeetingJsSdkHandler {
 
   // The meeting is over for the module: everything that waited for it goes, unanswered where the page is gone too.
   void Cleanup();
-  // The call ended without its continuation: nothing may be left of it.
-  void OnCallDropped(const Text& requestId);
+  // The call ends without its continuation.
+  void ForgetCall(const Text& requestId) { cameraRequests_.erase(requestId); }
+  void OnSignOff() { cameraRequests_.clear(); }
 
   // Spotlights that wait until the meeting follows the host's video order.
   void HandlePendingSpotlightReq();

@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 #include <set>
+#include <tuple>
 
 #include "vExa/core/ModuleLock.h"
 #include "vExa/core/RunningEnv.h"
@@ -54,14 +55,18 @@ class QuolAppJsSdkHandler : public IVexaJSHandler {
   void OnSignOff();
 
  private:
-  void SendExtendedProcessingEvent(const Text& requestId, const char* action);
+  using ConsentKey = std::tuple<VExaRunningEnv, Text, ConsentItem>;  // the app's id in the middle
+
+  int Refuse(ApiCall& call, int32_t code);
   void RunContinuations(ApiCall& call, ConsentItem item, const Text& hostText);
   int ContinueInMeetingProcess(ApiCall& call, const JsCallConsentRequest& request);
+  int SwitchMeetingFromMainClient(ApiCall& call);
+  bool SendExtendedProcessingEvent(const Text& requestId, const char* action);
 
   std::unique_ptr<MeetingJsSdkHandler> meeting_;
   std::unique_ptr<PreMeetingJsSdkHandler> preMeeting_;
   std::unique_ptr<VExaCommonJsSdkHandler> common_;
-  std::map<VExaRunningEnv, std::map<Text, std::map<ConsentItem, ConsentDecision>>> rememberedConsents_;
+  std::map<ConsentKey, ConsentDecision> rememberedConsents_;
   std::set<Text> inExtendedProcessing_;  // request ids
 };
 

@@ -76,8 +76,9 @@ class VExaCommonJsSdkHandler {
   // The code so far and the result stand in call.result.
   void ContinueJsCallAfterConsent(ApiCall& call, ConsentItem item);
 
-  // The call ended without its continuation: nothing may be left of it.
-  void OnCallDropped(const Text& requestId);
+  // The call ends with `code`, without its continuation.
+  void ForgetCall(const Text& requestId, int32_t code);
+  void OnSignOff();
 
  private:
   std::map<Text, Text> setBackgroundFiles_;               // request id -> temporary picture
