@@ -15,6 +15,7 @@ namespace platform {
 
 // Queues work for the main thread, behind what is due already. Any thread.
 void Post(std::function<void()> work);
+void PostAt(Kor::Time due, std::function<void()> work);
 
 // Runs the next piece of work that is due, and waits for one up to `wait` of real time; false when none came.
 bool RunOne(std::chrono::milliseconds wait = {});

@@ -1,4 +1,4 @@
-// Texts to numbers and back, letter case, code pages.
+// Texts to numbers and back, and code pages.
 #pragma once
 
 #include <cstdint>
@@ -23,9 +23,6 @@ Text BoolToString(bool value);
 Text StringToHex(const Text& text);  // two lower-case digits a byte
 
 }  // namespace Kor
-
-void kor_astr_lwr(char* text);  // ASCII letters only
-void kor_astr_upr(char* text);
 
 // Reads a number as far as one goes, with the base that its prefix names when `base` is 0. `out` keeps its value without one.
 void kor_str_tol(const char* text, char** end, int32_t& out, int base);

@@ -55,3 +55,30 @@ Interface* FindHostInterface(const char* module, const char* name) {
   Kor::IKorMessageQueueClient* client = service ? service->GetModule(module) : nullptr;
   return client ? static_cast<Interface*>(client->QueryInterface(name)) : nullptr;
 }
+
+namespace platform {
+
+// A module of the in-process host that has one interface. It can be taken away and put back.
+template <class Interface>
+class HostModule final : public Kor::IKorMessageQueueClient {
+ public:
+  HostModule(const char* name, const char* interfaceName, Interface* api)
+      : name_(name), interfaceName_(interfaceName), api_(api) {}
+
+  void SetAvailable(bool available) {
+    KorMQService service;
+    available ? service.AddModule(this) : service.RemoveModule(name_);
+  }
+
+  void AsyncMessageReceived(const char*, Kor::KorMQ_Msg*) override {}
+  int SyncMessageReceived(const char*, Kor::KorMQ_Msg*) override { return 0; }
+  const char* GetModuleName() override { return name_; }
+  void* QueryInterface(const char* name) override { return name && Text(interfaceName_) == name ? api_ : nullptr; }
+
+ private:
+  const char* name_;
+  const char* interfaceName_;
+  Interface* api_;
+};
+
+}  // namespace platform

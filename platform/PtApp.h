@@ -120,7 +120,7 @@ struct MainClientState {
   std::shared_ptr<ProcessChannel> toConf;  // without one the messages are only kept above
 };
 
-// The main client of the in-process host. It is in the message queue of a main-client process from the start.
+// The main client of the in-process host. It is in the message queue from the start; a meeting process takes it away.
 class MainClient {
  public:
   static Locked<MainClientState>::Access Lock();  // MainClient::Lock()->userId = "user-2";

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "platform/KorString.h"
+#include "platform/Time.h"
 
 Text JoinStrings(const char* separator, const std::vector<Text>& texts);
 
@@ -33,24 +34,34 @@ struct TaskAttr {
 
 class QuolTask {
  public:
-  struct State;
-  explicit QuolTask(std::shared_ptr<State> state) : state_(std::move(state)) {}
+  QuolTask(TaskAttr attributes, std::function<void()> body);
 
-  uint64_t GetId() const;
+  uint64_t GetId() const { return id_; }
   bool IsRunning() const;  // posted, and neither stopped nor at its end
   // It does not run again. A run that is going on ends by itself.
   void Stop(int = 0);
 
  private:
   friend class TaskManager;
-  std::shared_ptr<State> state_;
+  enum Phase { kNew, kPosted, kEnded };
+  void End();
+
+  const uint64_t id_;
+  const TaskAttr attributes_;
+  std::shared_ptr<std::function<void()>> body_;  // gone with the end
+  Phase phase_ = kNew;
 };
 
 class TaskManager {
  public:
+  // A task is posted once.
   void PostTask(const char* runner, std::shared_ptr<QuolTask> task);
   // No task of the group runs afterwards. Waits for one that is running on another thread: call it without a lock.
   void StopModuleTasks(uint64_t group, int = 0);
+
+ private:
+  static void Schedule(std::shared_ptr<QuolTask> task, Kor::Time due, int64_t runsLeft);
+  static void Run(const std::shared_ptr<QuolTask>& task, Kor::Time due, int64_t runsLeft);
 };
 
 // Empty without a body.

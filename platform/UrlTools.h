@@ -3,20 +3,25 @@
 
 #include <cstdint>
 #include <memory>
-#include <utility>
 #include <vector>
 
 #include "platform/KorString.h"
 
-// Put together again, the parts give the URL back as it was, but for what the web views themselves normalise.
+// Put together again, the parts give the URL back, as the web views normalise it.
 struct UrlStructure {
+  struct QueryItem {
+    Text name;  // both still escaped
+    Text value;
+    bool hasValue = false;  // "name=", not just "name"
+  };
+
   Text scheme;    // lower case, "https"
   Text userInfo;  // what stands before "@"
   Text host;      // lower case, without the port
   Text port;      // empty unless it is written and not the scheme's own
   Text path;
-  std::vector<std::pair<Text, Text>> query;  // still escaped, in order
-  Text fragment;
+  std::vector<QueryItem> query;
+  Text fragment;  // with its "#"
 
   void RemoveQueryItem(const char* name);
   Text Compose() const;

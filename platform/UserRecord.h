@@ -94,6 +94,7 @@ struct VexaUserRecord {
   Text lobbyDomain;
 
   Text launcherAppId;
+  Text launcherAppToken;
   Text launcherContextText;
   Text launcherHomeUrl;
   Text launcherSourceUrl;    // the launcher's page when a meeting is its source

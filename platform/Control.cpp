@@ -1,0 +1,229 @@
+#include "platform/Control.h"
+
+#include <algorithm>
+#include <array>
+#include <atomic>
+#include <condition_variable>
+#include <deque>
+#include <map>
+#include <mutex>
+#include <utility>
+#include <vector>
+
+#include "platform/Log.h"
+
+namespace {
+
+using Work = std::function<void()>;
+using SteadyClock = std::chrono::steady_clock;
+
+thread_local int t_working = 0;
+
+// The main thread's work. Timed work joins the line when its time has come, so a clock that is set back reorders nothing.
+class MainQueue {
+ public:
+  // Never destroyed: threads may outlive the static objects.
+  static MainQueue& Get() {
+    static MainQueue* queue = new MainQueue;
+    return *queue;
+  }
+
+  void Post(Work work) {
+    std::function<void(Kor::Time)> hook;
+    {
+      std::lock_guard guard(mutex_);
+      TakeDue();
+      ready_.push_back(std::move(work));
+      hook = hook_;
+    }
+    changed_.notify_all();
+    if (hook) hook(Kor::Time::Now());
+  }
+
+  void PostAt(Kor::Time due, Work work) {
+    std::function<void(Kor::Time)> hook;
+    {
+      std::lock_guard guard(mutex_);
+      const bool isFirst = timed_.empty() || due < timed_.begin()->first;
+      timed_.emplace(due, std::move(work));
+      if (isFirst) hook = hook_;
+    }
+    changed_.notify_all();
+    if (hook) hook(due);
+  }
+
+  bool RunOne(std::chrono::milliseconds wait) {
+    const auto deadline = SteadyClock::now() + wait;
+    std::unique_lock lock(mutex_);
+    for (;;) {
+      TakeDue();
+      if (!ready_.empty() && MayRun()) return RunFront(lock), true;
+      if (std::exchange(woken_, false) || SteadyClock::now() >= deadline) return false;
+      WaitForChange(lock, deadline);
+    }
+  }
+
+  void Wake() {
+    std::lock_guard guard(mutex_);
+    woken_ = true;
+    changed_.notify_all();
+  }
+
+  bool WaitUntilIdle(std::chrono::milliseconds atMost) {
+    const auto deadline = SteadyClock::now() + atMost;
+    std::unique_lock lock(mutex_);
+    for (;;) {
+      TakeDue();
+      if (!ready_.empty() && MayRun()) {
+        RunFront(lock);
+      } else if (ready_.empty() && busy_ == 0 && (runner_ == std::thread::id() || t_working > 0)) {
+        return true;
+      } else if (SteadyClock::now() >= deadline) {
+        return false;
+      } else {
+        WaitForChange(lock, deadline);
+      }
+    }
+  }
+
+  // The time of the next piece of work, no later than `end`.
+  Kor::Time NextDue(Kor::Time end) {
+    std::lock_guard guard(mutex_);
+    return timed_.empty() ? end : std::min(end, timed_.begin()->first);
+  }
+
+  void SetHook(std::function<void(Kor::Time)> hook) {
+    std::lock_guard guard(mutex_);
+    hook_ = std::move(hook);
+  }
+
+  void SetOwner(std::thread::id owner) {
+    std::lock_guard guard(mutex_);
+    owner_ = owner;
+    changed_.notify_all();
+  }
+
+  void AddBusy(int change) {
+    std::lock_guard guard(mutex_);
+    busy_ += change;
+    if (busy_ == 0) changed_.notify_all();
+  }
+
+  void Clear() {
+    std::deque<Work> ready;
+    std::multimap<Kor::Time, Work> timed;
+    std::lock_guard guard(mutex_);
+    ready.swap(ready_);
+    timed.swap(timed_);
+    woken_ = false;
+  }
+
+ private:
+  void TakeDue() {
+    const auto end = timed_.upper_bound(Kor::Time::Now());
+    for (auto entry = timed_.begin(); entry != end; entry = timed_.erase(entry)) ready_.push_back(std::move(entry->second));
+  }
+
+  // One thread works at a time, and while there is a MainThread, it is that one. Work may run further work itself.
+  bool MayRun() const {
+    const auto self = std::this_thread::get_id();
+    return (owner_ == std::thread::id() || owner_ == self) && (runner_ == std::thread::id() || runner_ == self);
+  }
+
+  void RunFront(std::unique_lock<std::mutex>& lock) {
+    Work work = std::move(ready_.front());
+    ready_.pop_front();
+    const auto outer = std::exchange(runner_, std::this_thread::get_id());
+    lock.unlock();
+    ++t_working;
+    work();
+    work = nullptr;  // what it holds may call in here when it goes
+    --t_working;
+    lock.lock();
+    runner_ = outer;
+    changed_.notify_all();
+  }
+
+  void WaitForChange(std::unique_lock<std::mutex>& lock, SteadyClock::time_point deadline) {
+    if (!platform::Clock::IsHeld() && !timed_.empty()) {
+      const auto untilDue = std::chrono::microseconds((timed_.begin()->first - Kor::Time::Now()).InMicroseconds());
+      if (untilDue < deadline - SteadyClock::now()) deadline = SteadyClock::now() + untilDue;
+    }
+    changed_.wait_until(lock, deadline);
+  }
+
+  std::mutex mutex_;
+  std::condition_variable changed_;
+  std::deque<Work> ready_;
+  std::multimap<Kor::Time, Work> timed_;
+  std::thread::id owner_, runner_;
+  std::function<void(Kor::Time)> hook_;
+  bool woken_ = false;
+  int busy_ = 0;
+};
+
+using Services = std::array<std::atomic<bool>, static_cast<size_t>(platform::Service::Count)>;
+Services& TakenAway() {
+  static Services services{};
+  return services;
+}
+
+std::vector<std::function<void()>>& Resets() {
+  static std::vector<std::function<void()>> resets;
+  return resets;
+}
+
+}  // namespace
+
+namespace platform {
+
+void Post(std::function<void()> work) { MainQueue::Get().Post(std::move(work)); }
+void PostAt(Kor::Time due, std::function<void()> work) { MainQueue::Get().PostAt(due, std::move(work)); }
+bool RunOne(std::chrono::milliseconds wait) { return MainQueue::Get().RunOne(wait); }
+bool IsMainThread() { return t_working > 0; }
+void Wake() { MainQueue::Get().Wake(); }
+bool WaitUntilIdle(std::chrono::milliseconds atMost) { return MainQueue::Get().WaitUntilIdle(atMost); }
+void OnWork(std::function<void(Kor::Time due)> hook) { MainQueue::Get().SetHook(std::move(hook)); }
+
+void Advance(Kor::TimeDelta by) {
+  const Kor::Time end = Kor::Time::Now() + by;
+  for (;;) {
+    WaitUntilIdle();
+    const Kor::Time next = MainQueue::Get().NextDue(end);
+    Clock::Move(std::max(next - Kor::Time::Now(), Kor::TimeDelta()));
+    if (next >= end) break;
+  }
+  WaitUntilIdle();
+}
+
+Busy::Busy() { MainQueue::Get().AddBusy(1); }
+Busy::~Busy() { MainQueue::Get().AddBusy(-1); }
+
+MainThread::MainThread()
+    : thread_([](std::stop_token stop) {
+        while (!stop.stop_requested()) RunOne(std::chrono::seconds(1));
+      }) {
+  MainQueue::Get().SetOwner(thread_.get_id());
+}
+
+MainThread::~MainThread() {
+  thread_.request_stop();
+  Wake();
+  thread_.join();
+  MainQueue::Get().SetOwner({});
+}
+
+void SetAvailable(Service service, bool available) { TakenAway()[static_cast<size_t>(service)] = !available; }
+bool IsAvailable(Service service) { return !TakenAway()[static_cast<size_t>(service)]; }
+
+OnReset::OnReset(std::function<void()> reset) { Resets().push_back(std::move(reset)); }
+
+void Reset() {
+  MainQueue::Get().Clear();
+  Clock::Hold(Kor::Time::FromTimeTInMS(1750000000000));
+  for (auto& takenAway : TakenAway()) takenAway = false;
+  for (const auto& reset : Resets()) reset();
+  Logs::Clear();
+}
+
+}  // namespace platform
