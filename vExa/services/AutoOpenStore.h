@@ -50,16 +50,15 @@ class AutoOpenStore {
   struct Lists {
     std::vector<AutoOpenAppInfo> records;
     std::vector<Text> inMeeting;
-    bool recordsLoaded = false;
-    bool inMeetingLoaded = false;
   };
-  bool LoadRecords();
-  bool LoadInMeetingList();
-  void ForgetOtherUser();
+  bool Load();
+  bool Change(const std::function<bool(Lists&)>& change);
+  static bool TakeOverOlderList(Lists& lists);
 
   Lists lists_;
+  bool isLoaded_ = false;
   Text userId_;           // whose they are
-  uint64_t version_ = 0;  // counts changes: the lock is away while the settings are read and written
+  uint64_t version_ = 0;  // counts changes
 };
 
 }  // namespace quol_apps

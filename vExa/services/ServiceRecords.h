@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "platform/KorString.h"
+#include "vExa/core/RunningEnv.h"
 
 namespace quol_apps {
 
@@ -60,6 +61,31 @@ struct VexaChatSessionInfo {
   Text sessionId;
   Text threadId;
   Text messageId;
+};
+
+// What an app asks the client's window to do with it.
+struct VexaAppActionRequest {
+  Text appId;
+  uint32_t action = 0;
+  uint32_t source = 0;
+  uint32_t number = 0;
+  Text curUrl;
+  Text webviewId;
+};
+
+struct ShareScreenPromptOptions {
+  bool shareToBreakoutRooms = false;
+  bool shareSound = false;
+  bool optimizeForVideoClip = false;
+  bool shareWithApp = false;
+};
+
+// A page's call that waits until the participant can be spotlighted.
+struct PendingSpotlightRequest {
+  Text requestId;
+  Text appId;
+  uint32_t userId = 0;
+  VExaRunningEnv runningEnv = 0;
 };
 
 // A lab app as the meeting's window shows it.

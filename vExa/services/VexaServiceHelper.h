@@ -151,7 +151,7 @@ class VexaServiceHelper : public IVexaService {
   // True when the answer of an open that this helper started by itself means that the app stays closed.
   bool CheckOpenAppResultCode(const Text& requestId, const VexaContext& context);
   void ShowAppDetail(const VexaContext& context, VExaRunningEnv runningEnv);
-  void GoToAppDetail(const Text& appId, VExaRunningEnv runningEnv);
+  bool GoToAppDetail(const Text& appId, VExaRunningEnv runningEnv);
   bool IsLauncherApp(const Text& appId);
   // The next deep link into the app takes the invitation along.
   void KeepInvitation(const Text& appId, const Text& invitationId);
@@ -162,9 +162,13 @@ class VexaServiceHelper : public IVexaService {
   void ForgetOpenResult(const Text& requestId) { mJudgedOpens.erase(requestId); }
 
   void UpdateConnectedAppStatus(const Text& appId, const Text& srcId, const Text& targetId, const Text& curUrl,
-                                uint32_t state);
+                                int32_t state);
   bool GetConnectedAppStatus(const Text& appId, VexaConnectStatus& status);
-  uint32_t GetConnectedAppState(const Text& appId);
+  int32_t GetConnectedAppState(const Text& appId);
+  // The apps that open by themselves, as they are stored. False while they are not known here.
+  virtual bool GetAutoOpenRecords(std::vector<AutoOpenAppInfo>& records);
+  // The marketplace's answer to GetWPXAppsListInfoInQueue.
+  void OnGetWPXAppsListInfoInQueue(const Text& reference, const Text& queue, const std::vector<VexaNavAppItem>& apps);
 
   void PushEnvRecordToWebService();
   void HandleIpcTriggerJsEvent(const Text& text);
@@ -191,12 +195,14 @@ class VexaServiceHelper : public IVexaService {
   class PolicyDoor;
 
   void OpenInPreparedWebview(const Text& requestId, const VexaContext& context, OpenAppParam param);
+  void OfferAppContext(const Text& requestId, const VexaContext& context, const Text& meetingToken);
 
   IVexaServiceUISink* mUISink = nullptr;
   std::shared_ptr<PolicyDoor> mPolicyDoor;
   std::map<Text, Text> mInvitations;           // app id -> invitation id
   std::map<Text, OpenAppParam> mPendingOpens;  // by request id
   std::set<Text> mJudgedOpens;                 // request ids
+  HostPtr<IWPXAppsListCallback> mWPXAppsListCallback;
 };
 
 // The module's delegates, and the helper that serves an environment. Any may be null.

@@ -1,0 +1,236 @@
+#include "vExa/services/AutoOpenStore.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "vExa/core/JsonRead.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/services/IPtAppDelegate.h"
+#include "vExa/services/ProcessMessages.h"
+
+namespace quol_apps {
+namespace {
+
+constexpr const char* kRecordsSetting = "auto_open_infos";
+constexpr const char* kInMeetingSetting = "auto_open_in_meeting";
+
+auto FindRecord(std::vector<AutoOpenAppInfo>& records, const Text& appId) {
+  return std::ranges::find(records, appId, &AutoOpenAppInfo::appId);
+}
+
+int32_t OpenTypeOf(const AutoOpenAppInfo& app) {
+  const int32_t always = app.localType == kAutoOpenAlways ? kAutoOpenAlways : kAutoOpenOff;
+  if (!app.isFromWeb) return always;
+  if (app.isLocked) {
+    if (app.webType == kAutoOpenAlways) return kAutoOpenAlways;
+    if (app.webType == 1 || app.webType == 2) return always ? always : app.webType;
+    return app.localType;
+  }
+  if (app.webType == kAutoOpenAlways && (app.localType == 1 || app.localType == 2)) return kAutoOpenOff;
+  return app.hasOperated || app.localType ? app.localType : app.webType;
+}
+
+}  // namespace
+
+Text ComposeAutoOpenAppsJson(const std::vector<AutoOpenAppInfo>& records) {
+  Json::Value apps(Json::arrayValue);
+  for (const AutoOpenAppInfo& record : records) {
+    Json::Value& app = apps.append({});
+    app["appId"] = ToJson(record.appId);
+    app["webType"] = record.webType;
+    app["isLocked"] = record.isLocked == 1;
+    app["localType"] = record.localType;
+    app["isFromWeb"] = record.isFromWeb == 1;
+    app["hasOperated"] = record.hasOperated == 1;
+  }
+  Json::Value json;
+  json["autoOpenApps"] = apps;
+  return VexaUtil::JsonToString(json);
+}
+
+std::vector<AutoOpenAppInfo> ParseAutoOpenAppsJson(const Text& text) {
+  std::vector<AutoOpenAppInfo> records;
+  Json::Value json;
+  if (!VexaUtil::ParseJsonData(text, json, true)) return records;
+  const Json::Value* apps = FindMember(json, "autoOpenApps");
+  if (!apps || !apps->isArray()) return records;
+  for (const Json::Value& app : *apps) {
+    if (!app.isObject()) continue;
+    AutoOpenAppInfo record;
+    bool isLocked = false, isFromWeb = false, hasOperated = false;
+    Read(app, "appId", record.appId);
+    Read(app, "webType", record.webType);
+    Read(app, "isLocked", isLocked);
+    Read(app, "localType", record.localType);
+    Read(app, "isFromWeb", isFromWeb);
+    Read(app, "hasOperated", hasOperated);
+    record.isLocked = isLocked;
+    record.isFromWeb = isFromWeb;
+    record.hasOperated = hasOperated;
+    records.push_back(std::move(record));
+  }
+  return records;
+}
+
+std::vector<AutoOpenAppEntry> ConvertAutoOpenAppInfos(const std::vector<AutoOpenAppInfo>& records) {
+  std::vector<AutoOpenAppEntry> entries;
+  for (const AutoOpenAppInfo& record : records)
+    entries.push_back({record.appId, record.webType, record.isLocked, OpenTypeOf(record), record.isFromWeb});
+  return entries;
+}
+
+int32_t CheckAutoOpenTargetType(int32_t type, int32_t storedType) {
+  if (storedType == 0) return 0;
+  if (storedType == 1 || storedType == 2) return type == storedType || type == kAutoOpenAlways ? 0 : 1;
+  return storedType == kAutoOpenAlways && type == kAutoOpenAlways ? 0 : 1;
+}
+
+int32_t CombineAutoOpenWebFlags(bool first, bool second) { return (first ? 2 : 0) + (second ? 1 : 0); }
+
+bool IsAutoOpenListChangeAllowed(const std::vector<Text>& list, const Text& appId, bool add) {
+  const bool isListed = std::ranges::find(list, appId) != list.end();
+  return add ? !isListed && list.size() != kMaxAutoOpenApps : isListed;
+}
+
+void DropEmptyAutoOpenRecords(std::vector<AutoOpenAppInfo>& records) {
+  std::erase_if(records, [](const AutoOpenAppInfo& app) { return !app.localType && !app.isFromWeb; });
+}
+
+bool SetAutoOpenType(std::vector<AutoOpenAppInfo>& records, const Text& appId, int32_t type) {
+  const auto app = FindRecord(records, appId);
+  if (app == records.end()) {
+    if (type != kAutoOpenAlways) return false;
+    records.push_back({appId, 0, 0, kAutoOpenAlways, 0, 1});
+  } else {
+    if (app->localType == type && app->hasOperated) return false;
+    if (!app->isFromWeb && (type == 1 || type == 2)) return false;
+    if (app->isFromWeb && app->isLocked && CheckAutoOpenTargetType(type, app->webType) != 0) return false;
+    app->localType = type;
+    app->hasOperated = 1;
+  }
+  DropEmptyAutoOpenRecords(records);
+  return true;
+}
+
+void MergeWebAutoOpenApps(std::vector<AutoOpenAppInfo>& records, const std::vector<WebAutoOpenInfo>& webApps) {
+  const auto ownApps = std::ranges::count_if(
+      records, [](const AutoOpenAppInfo& app) { return app.localType == kAutoOpenAlways && !app.isFromWeb; });
+  for (AutoOpenAppInfo& app : records) {
+    if (!app.isFromWeb || std::ranges::find(webApps, app.appId, &WebAutoOpenInfo::appId) != webApps.end()) continue;
+    app.isFromWeb = app.webType = app.isLocked = 0;
+    if (app.localType != kAutoOpenAlways || ownApps >= static_cast<ptrdiff_t>(kMaxAutoOpenApps)) app.localType = kAutoOpenOff;
+  }
+  for (const WebAutoOpenInfo& web : webApps) {
+    auto app = FindRecord(records, web.appId);
+    if (app == records.end()) app = records.insert(records.end(), {web.appId});
+    app->isLocked = web.isLocked;
+    app->isFromWeb = 1;
+    app->webType = CombineAutoOpenWebFlags(web.firstFlag, web.secondFlag);
+  }
+  DropEmptyAutoOpenRecords(records);
+}
+
+AutoOpenStore& AutoOpenStore::GetInstance() {
+  static auto* store = new AutoOpenStore;
+  return *store;
+}
+
+void AutoOpenStore::SignOff() {
+  isLoaded_ = false;
+  lists_ = {};
+  ++version_;
+}
+
+bool AutoOpenStore::Load() {
+  for (;;) {
+    IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
+    if (!mainClient) return false;
+    // The client may change users without a sign-off that reaches us.
+    if (const Text userId = mainClient->GetCurrentUserId(); userId != userId_) {
+      SignOff();
+      userId_ = userId;
+    }
+    if (isLoaded_) return true;
+    const uint64_t version = version_;
+    Text records, inMeeting;
+    if (!mainClient->GetVexaStringSetting(kRecordsSetting, records) ||
+        !mainClient->GetVexaStringSetting(kInMeetingSetting, inMeeting))
+      return false;
+    if (version != version_ || isLoaded_) continue;
+    lists_ = {ParseAutoOpenAppsJson(records), SplitStringList(inMeeting)};
+    isLoaded_ = true;
+  }
+}
+
+// The lock is away while the settings are written. Whoever finds then that somebody else has changed the lists does his own
+// change again on top of that, so that none is lost.
+bool AutoOpenStore::Change(const std::function<bool(Lists&)>& change) {
+  for (bool isRepeated = false;; isRepeated = true) {
+    if (!Load()) return false;
+    const uint64_t version = version_;
+    Lists lists = lists_;
+    const bool isAccepted = change(lists);
+    if (!isAccepted && !isRepeated) return false;
+    if (!isAccepted) lists = lists_;
+    IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
+    if (!mainClient) return false;
+    // The records first: an app that moves there leaves the older list only when it is safe.
+    const bool isOlderListChanged = isRepeated || lists.inMeeting != lists_.inMeeting;
+    if ((isRepeated || lists.records != lists_.records) &&
+        !mainClient->SetVexaStringSetting(kRecordsSetting, ComposeAutoOpenAppsJson(lists.records)))
+      return false;
+    if (isOlderListChanged && !mainClient->SetVexaStringSetting(kInMeetingSetting, JoinStringList(lists.inMeeting)))
+      return false;
+    if (version != version_) continue;
+    ++version_;
+    lists_ = std::move(lists);
+    return isAccepted;
+  }
+}
+
+bool AutoOpenStore::TakeOverOlderList(Lists& lists) {
+  if (lists.inMeeting.empty()) return false;
+  for (const Text& appId : std::exchange(lists.inMeeting, {})) {
+    auto app = FindRecord(lists.records, appId);
+    if (app == lists.records.end()) app = lists.records.insert(lists.records.end(), {appId});
+    app->localType = kAutoOpenAlways;
+    app->hasOperated = 1;
+  }
+  return true;
+}
+
+bool AutoOpenStore::GetRecords(std::vector<AutoOpenAppInfo>& records) {
+  if (!Load()) return false;
+  if (!lists_.inMeeting.empty()) Change(TakeOverOlderList);
+  Lists lists = lists_;
+  TakeOverOlderList(lists);  // when the settings have refused it, for the answer only
+  records = std::move(lists.records);
+  return true;
+}
+
+bool AutoOpenStore::ChangeRecords(const std::function<bool(std::vector<AutoOpenAppInfo>&)>& change) {
+  if (!Load()) return false;
+  // An app that stayed in the older list would come back with the next sign-in, whatever the user did to it since.
+  if (!lists_.inMeeting.empty() && !Change(TakeOverOlderList)) return false;
+  return Change([&](Lists& lists) { return change(lists.records); });
+}
+
+bool AutoOpenStore::GetInMeetingList(std::vector<Text>& appIds) {
+  if (!Load()) return false;
+  appIds = lists_.inMeeting;
+  return true;
+}
+
+bool AutoOpenStore::ChangeInMeetingList(const Text& appId, bool add) {
+  return Change([&](Lists& lists) {
+    if (!IsAutoOpenListChangeAllowed(lists.inMeeting, appId, add)) return false;
+    if (add)
+      lists.inMeeting.push_back(appId);
+    else
+      std::erase(lists.inMeeting, appId);
+    return true;
+  });
+}
+
+}  // namespace quol_apps

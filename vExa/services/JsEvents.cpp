@@ -1,0 +1,93 @@
+#include "vExa/services/JsEvents.h"
+
+#include "vExa/core/IVexaJSRegister.h"
+#include "vExa/core/JsonRead.h"
+#include "vExa/core/ModuleLock.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/services/IVexaServiceUISink.h"
+
+namespace quol_apps {
+
+int32_t TriggerJsEventToApp(const VexaAppInstanceInfo& instance, const Text& eventName, const Text& eventData) {
+  return VexaInterfaceImpl::GetInstance()->TriggerJsEventToAnApp(instance, eventName, eventData);
+}
+
+void TriggerJsEventByEnv(const Text& eventName, const Text& eventData, VExaRunningEnv runningEnv) {
+  if (IVexaJSRegister* registry = VexaInterfaceImpl::GetInstance()->GetJSRegister())
+    registry->TriggerJsEvent({}, eventName, eventData, runningEnv);
+}
+
+void TriggerJsEventBroadcastToAll(const Text& eventName, const Text& eventData) {
+  if (IVexaJSRegister* registry = VexaInterfaceImpl::GetInstance()->GetJSRegister())
+    registry->TriggerJsEventBroadcast({}, eventName, eventData);
+}
+
+void TriggerJsEventSendAppInvitation(IVexaServiceUISink* sink, const Text& appId, const Text& eventData) {
+  VexaAppInstanceInfo instance;
+  if (FindAppInstance(sink, appId, instance)) TriggerJsEventToApp(instance, "sendAppInvitation", eventData);
+}
+
+bool IsApiListedByRunningApp(const Text& appId, const Text& name) {
+  if (appId.IsEmpty() || name.IsEmpty()) return false;
+  for (const auto& [key, record] : VexaInterfaceImpl::GetInstance()->GetRunningApps().Records())
+    if (key.appId == appId && IsNameInApiList(name, record.apiList)) return true;
+  return false;
+}
+
+bool IsApiListedByAnyRunningApp(const Text& name) {
+  if (name.IsEmpty()) return false;
+  for (const auto& [key, record] : VexaInterfaceImpl::GetInstance()->GetRunningApps().Records())
+    if (IsNameInApiList(name, record.apiList)) return true;
+  return false;
+}
+
+std::vector<VexaAppInstanceInfo> ListAppInstances(IVexaServiceUISink* sink) {
+  std::vector<VexaAppInstanceInfo> instances;
+  HostPtr<IVexaServiceUISink>(sink).Call(&IVexaServiceUISink::GetAppInstanceList, instances);
+  return instances;
+}
+
+void GetRunningAppInstances(IVexaServiceUISink* sink, std::vector<VexaAppInstanceInfo>& instances) {
+  for (VexaAppInstanceInfo& instance : ListAppInstances(sink)) instances.push_back(std::move(instance));
+  VexaInterfaceImplV2::GetInstance().ListAppInstancesOfPurpose24(instances);
+}
+
+bool FindAppInstance(IVexaServiceUISink* sink, const Text& appId, VexaAppInstanceInfo& instance) {
+  for (VexaAppInstanceInfo& candidate : ListAppInstances(sink))
+    if (candidate.appId == appId) return instance = std::move(candidate), true;
+  return false;
+}
+
+bool IsLabSourceApp(const Text& appId) {
+  VexaLabAppInfo app;
+  return QuolAppDataCache::GetInstance()->FindLabApp(appId, app, 14) && app.options & 1;
+}
+
+const char* FindUserActionCode(int32_t action) {
+  switch (action) {
+    case kBackToMyApps: return "backToMyApps";
+    case kBackToDiscover: return "backToDiscover";
+    case kGoToAppDetail: return "goToAppDetail";
+  }
+  return nullptr;
+}
+
+Text ComposeAppInvitationJson(const Text& invitationUUID, uint32_t invitedUserCount, const Text& mode) {
+  Json::Value json;
+  if (!invitationUUID.IsEmpty()) json["invitationUUID"] = ToJson(invitationUUID);
+  if (invitedUserCount) json["invitedUserCount"] = invitedUserCount;
+  if (!mode.IsEmpty()) json["mode"] = ToJson(mode);
+  return VexaUtil::JsonToString(json);
+}
+
+Text ComposeClientEventJson(const Text& clientId, int32_t eventCode) {
+  Json::Value json;
+  json["clientId"] = ToJson(clientId);
+  json["eventCode"] = eventCode;
+  return VexaUtil::JsonToString(json);
+}
+
+}  // namespace quol_apps

@@ -1,0 +1,158 @@
+#include "vExa/services/ProcessMessages.h"
+
+#include <map>
+
+#include "platform/Tasks.h"
+#include "vExa/core/JsonRead.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/NamedTask.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/jssdk/ApiCall.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/IPtAppDelegate.h"
+#include "vExa/webservice/VexaHead.h"
+
+namespace quol_apps {
+namespace {
+
+constexpr uint64_t kAnswerTimeoutMs = 30000;
+
+// The calls of pages that wait for the other process, each with its time-out.
+std::map<Text, std::shared_ptr<QuolTask>>& AwaitedAnswers() {
+  static auto* awaited = new std::map<Text, std::shared_ptr<QuolTask>>;
+  return *awaited;
+}
+
+bool TakeAwaitedAnswer(const Text& requestId) {
+  auto entry = AwaitedAnswers().extract(requestId);
+  if (entry && entry.mapped()) entry.mapped()->Stop(0);
+  return !entry.empty();
+}
+
+void AwaitAnswer(const Text& requestId) {
+  TakeAwaitedAnswer(requestId);
+  AwaitedAnswers()[requestId] = PostNamedTask("OtherProcessTimeoutOnce", kAnswerTimeoutMs, kOnce, 0, [requestId] {
+    if (TakeAwaitedAnswer(requestId)) DeliverJsSdkCallResult(requestId, JsError::Failed);
+  });
+}
+
+template <class Send>
+bool Ask(const Text& requestId, Send&& send) {
+  AwaitAnswer(requestId);
+  if (send()) return true;
+  TakeAwaitedAnswer(requestId);
+  return false;
+}
+
+}  // namespace
+
+bool SendToConf(ProcessMessage message, const Text& text) {
+  IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
+  return mainClient && mainClient->SendMessageToConf(static_cast<int32_t>(message), text);
+}
+
+bool SendToPt(ProcessMessage message, const Text& text) {
+  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  return meeting && meeting->SendIpcToPt(static_cast<int32_t>(message), text);
+}
+
+bool SendToConf(ProcessMessage message, const Json::Value& json) { return SendToConf(message, VexaUtil::JsonToString(json)); }
+bool SendToPt(ProcessMessage message, const Json::Value& json) { return SendToPt(message, VexaUtil::JsonToString(json)); }
+
+bool AskConf(const Text& requestId, ProcessMessage message, const Json::Value& json) {
+  return Ask(requestId, [&] { return SendToConf(message, json); });
+}
+
+bool AskPt(const Text& requestId, ProcessMessage message, const Json::Value& json) {
+  return Ask(requestId, [&] { return SendToPt(message, json); });
+}
+
+void OnAnswerOfOtherProcess(const Text& requestId) { TakeAwaitedAnswer(requestId); }
+
+void OnOtherProcessGone() {
+  for (const auto& [requestId, timeout] : std::exchange(AwaitedAnswers(), {})) {
+    if (timeout) timeout->Stop(0);
+    DeliverJsSdkCallResult(requestId, JsError::Failed);
+  }
+}
+
+bool ParseMessage(const Text& text, const char* reader, Json::Value& json) {
+  if (VexaUtil::ParseJsonData(text, json, true)) return true;
+  Log(kLogFailure, reader) << ", fail to parse json data";
+  return false;
+}
+
+Text ComposeVexaUserDataJson(const UserDataMessage& message) {
+  Json::Value json;
+  json["reqId"] = ToJson(message.reqId);
+  json["type"] = ToJson(message.type);
+  json["settingValue"] = ToJson(message.settingValue);
+  return VexaUtil::JsonToString(json);
+}
+
+void ParseVexaUserDataJson(const Text& text, UserDataMessage& message) {
+  Json::Value json;
+  if (!ParseMessage(text, "ParseVexaUserDataJson", json)) return;
+  Read(json, "reqId", message.reqId);
+  Read(json, "type", message.type);
+  Read(json, "settingValue", message.settingValue);
+}
+
+Text ComposeVexaHeadJson(const VexaHead& head, const Text& iconUrl) {
+  Json::Value json;
+  json["appId"] = ToJson(head.appId);
+  json["appDisplayName"] = ToJson(head.displayName);
+  json["iconDownloadPath"] = ToJson(head.iconDownloadPath);
+  json["iconUrl"] = ToJson(iconUrl);
+  json["darkModeIcon"] = ToJson(head.darkModeIcon);
+  json["blackWhiteIcon"] = ToJson(head.blackWhiteIcon);
+  return VexaUtil::JsonToString(json);
+}
+
+bool ParseVexaHeadJson(const Text& text, VexaHead& head) {
+  Json::Value json;
+  if (!ParseMessage(text, "ParseGetHeadStr", json)) return false;
+  Read(json, "appId", head.appId);
+  Read(json, "appDisplayName", head.displayName);
+  Read(json, "iconDownloadPath", head.iconDownloadPath);
+  Read(json, "iconUrl", head.icon);
+  Read(json, "darkModeIcon", head.darkModeIcon);
+  Read(json, "blackWhiteIcon", head.blackWhiteIcon);
+  return true;
+}
+
+Json::Value ComposeConnectAppMessage(const Text& appId, const Text& payloadJson) {
+  Json::Value json, payload;
+  json["appId"] = ToJson(appId);
+  if (VexaUtil::ParseJsonData(payloadJson, payload, true)) json["payload"] = payload;
+  return json;
+}
+
+bool ParseReceivedMessageFromConnectApp(const Text& text, Text& appId, Json::Value& payload) {
+  Json::Value json;
+  if (!ParseMessage(text, "ParseReceivedMessageFromConnectApp", json)) return false;
+  if (!Read(json, "appId", appId) || appId.IsEmpty()) return false;
+  const Json::Value* member = FindMember(json, "payload");
+  if (!member || !member->isObject()) return false;
+  payload = *member;
+  return true;
+}
+
+std::vector<Text> SplitStringList(const Text& text) {
+  std::vector<Text> list;
+  const std::string& all = text.Str();
+  for (size_t begin = 0, end; begin < all.size(); begin = end + 1) {
+    end = std::min(all.find(';', begin), all.size());
+    if (end > begin) list.emplace_back(all.substr(begin, end - begin));
+  }
+  return list;
+}
+
+Text JoinStringList(const std::vector<Text>& list) {
+  Text text;
+  for (const Text& item : list) text += item + ";";
+  return text;
+}
+
+}  // namespace quol_apps
