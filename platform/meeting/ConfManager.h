@@ -392,7 +392,7 @@ struct INewBreakoutEntry {
 
 struct ISecondaryInstances {
   virtual IConfInst* GreenRoom() = 0;
-  virtual INewBreakoutEntry* NewBreakoutRoom() = 0;
+  virtual INewBreakoutEntry* NewBreakoutEntry() = 0;
   virtual uint32_t SecondaryState() = 0;
 
  protected:

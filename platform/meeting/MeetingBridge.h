@@ -239,7 +239,7 @@ struct IAssignedRoomJoiner {
 };
 
 struct IBreakoutService {
-  enum State : uint32_t { kNotStarted = 1, kStopped = 4 };  // with any other the rooms are open
+  enum : uint32_t { kNotStarted = 1, kStopped = 4 };  // with any other the rooms are open
   virtual uint32_t ServiceState() = 0;
   virtual IBreakoutEditor* Editor() = 0;
   virtual IBreakoutOperator* Operator() = 0;

@@ -1,0 +1,77 @@
+// Shared by the .cpp files of the in-process meeting.
+#pragma once
+
+#include <algorithm>
+#include <mutex>
+
+#include "platform/Control.h"
+#include "platform/meeting/Meeting.h"
+
+namespace platform::meeting {
+
+Locked<MeetingState>& State();
+bool IsMissing(MeetingObject object);
+bool IsRefused(uint32_t id = 0);
+
+template <class Interface>
+Interface* Given(MeetingObject object, Interface* target) {
+  return IsMissing(object) ? nullptr : target;
+}
+
+// The object that answers for one room, under every interface of it.
+IConfInst* InstOf(MeetingPlace place);
+IConfUserList* UsersOf(MeetingPlace place);
+IMeeting* MeetingOf(MeetingPlace place);
+IBridgeInst* BridgeOf(MeetingPlace place);
+
+IKorConfMgrAPI* Manager();
+IQxConfUniversalUi* UniversalUi();
+IBusinessHelper* BusinessHelper();
+IBridgeExport* BridgeExport();
+
+uint32_t InstTypeOf(MeetingPlace place);
+int PersonOfUser(uint32_t userId);  // 0: nobody
+
+// The sinks of one kind. A sink is called under the lock under which it is removed: removed means called no more.
+inline std::recursive_mutex& DeliveryLock() {
+  static std::recursive_mutex mutex;
+  return mutex;
+}
+
+template <class Sink>
+class Sinks {
+ public:
+  void Add(Sink* sink) {
+    std::lock_guard hold(DeliveryLock());
+    if (std::ranges::find(sinks_, sink) == sinks_.end()) sinks_.push_back(sink);
+  }
+  void Remove(Sink* sink) {
+    std::lock_guard hold(DeliveryLock());
+    std::erase(sinks_, sink);
+  }
+  void Clear() {
+    std::lock_guard hold(DeliveryLock());
+    sinks_.clear();
+  }
+  void Call(const std::function<void(Sink&)>& event) {
+    std::lock_guard hold(DeliveryLock());
+    for (Sink* sink : std::vector<Sink*>(sinks_))
+      if (std::ranges::find(sinks_, sink) != sinks_.end()) event(*sink);
+  }
+
+ private:
+  std::vector<Sink*> sinks_;
+};
+
+struct BridgeSinks {
+  Sinks<IKorConfUIAPI> ui;
+  Sinks<IQuolQAUI> qa;
+  Sinks<IKorInterpretationSink> interpretation;
+  Sinks<qx::new_bo::IBOControlSink> rooms;
+  Sinks<QX_MEETING_BRIDGE::IVexasEventSink> app;
+  Sinks<QX_MEETING_BRIDGE::IQXBMultiShareEventSink> share[5];  // by the room that they are registered with
+  Sinks<QX_MEETING_BRIDGE::IQXBConfFlowEventSink> flow;
+};
+BridgeSinks& TheSinks();
+
+}  // namespace platform::meeting
