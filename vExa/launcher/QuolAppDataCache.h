@@ -128,6 +128,8 @@ class QuolAppDataCache {
   void AddGenerateImageRequest(const Text& requestId, const GenerateImageRequestInfo& request);
   bool GetGenerateImageRequest(const Text& requestId, GenerateImageRequestInfo& request) const;
   void RemoveGenerateImageRequest(const Text& requestId) { mGenerateImageRequests.erase(requestId); }
+  // The generation that waits for the download, and its record; empty when none does.
+  Text FindGenerateImageRequest(const Text& downloadId, GenerateImageRequestInfo& request) const;
   void AddDeliveredImageId(const Text& sha256);  // once each; the oldest of a hundred makes room
   std::deque<Text> mDeliveredImageIds;
 
@@ -225,6 +227,8 @@ class QuolAppDataCache {
 
  private:
   QuolAppDataCache() = default;
+  VExaRunningEnv EnvOfToken(const Text& appId, VExaRunningEnv env) const;
+  Text FindRenderedApp(RenderingMode mode) const;
 
   std::map<Text, int32_t> mJsConfigVerifyRetries;
   std::map<Text, GenerateImageRequestInfo> mGenerateImageRequests;

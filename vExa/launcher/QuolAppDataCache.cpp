@@ -1,0 +1,259 @@
+#include "vExa/launcher/QuolAppDataCache.h"
+
+#include <algorithm>
+
+#include "vExa/core/Log.h"
+#include "vExa/core/ModuleLock.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/VexaServiceHelper.h"
+
+namespace quol_apps {
+namespace {
+
+constexpr VExaRunningEnv kMeeting = 1;
+constexpr size_t kDeliveredImages = 100;
+
+bool IsOfMeeting(const VexaAppEnvKey& key) { return key.runningEnv == kMeeting; }
+bool IsNotOfMeeting(const VexaAppEnvKey& key) { return key.runningEnv != kMeeting; }
+
+}  // namespace
+
+bool IsAppTokenValid(const VexaAppTokenInfo& info) {
+  constexpr auto kLeast = Kor::TimeDelta::FromSeconds(180);
+  const Kor::Time end = info.expiry.IsZero() ? info.expireTime : info.expiry;
+  return !info.token.IsEmpty() && !end.IsZero() && end > Kor::Time::Now() + kLeast;
+}
+
+QuolAppDataCache* QuolAppDataCache::GetInstance() {
+  static auto* cache = new QuolAppDataCache;  // lives as long as the process
+  return cache;
+}
+
+// The launcher uses one token in all environments but these.
+VExaRunningEnv QuolAppDataCache::EnvOfToken(const Text& appId, VExaRunningEnv env) const {
+  static constexpr VExaRunningEnv kOwnLauncherToken[] = {0, 1, 2, 3, 11, 12, 13, 14, 30, 32, 33, 36, 44};
+  if (std::ranges::find(kOwnLauncherToken, env) != std::end(kOwnLauncherToken)) return env;
+  return !GetLauncherAppId(env).IsEmpty() && IsLauncherApp(appId, env) ? 0 : env;
+}
+
+bool QuolAppDataCache::GetCachedVexaToken(const Text& appId, VExaRunningEnv env, Text& token) const {
+  env = EnvOfToken(appId, env);
+  const VexaAppTokenInfo* info = mAppTokens.Find(appId, env);
+  if (info) token = info->token;
+  if (info && IsAppTokenValid(*info)) return true;
+  Log(kLogInfo, "GetCachedVexaToken") << ", appId:" << appId << ", runningEnv:" << env << "appToken:" << kMasked;
+  return false;
+}
+
+void QuolAppDataCache::SetCachedVexaToken(const Text& appId, const VexaAppTokenInfo& info, VExaRunningEnv env) {
+  if (IsAppTokenValid(info)) mAppTokens.Set(appId, EnvOfToken(appId, env), info);
+}
+
+void QuolAppDataCache::RemoveCachedVexaToken(const Text& appId, VExaRunningEnv env) { mAppTokens.Erase(appId, env); }
+
+void QuolAppDataCache::ClearMeetingEnvTokens() { mAppTokens.EraseIf(IsOfMeeting); }
+
+uint32_t QuolAppDataCache::IsPushAppEnabled(const Text& appId, VExaRunningEnv env) const {
+  return mAppFeatures.Get(appId, env).enablePushApp;
+}
+
+bool QuolAppDataCache::HasCollaborateFeatureOption2(const Text& appId, VExaRunningEnv env) const {
+  return (mAppFeatures.Get(appId, env).collaborateFeatureOption & 2) != 0;
+}
+
+bool QuolAppDataCache::GetChatContext(const Text& appId, VExaRunningEnv env, VexaChatContext& context) const {
+  const VexaChatContext* found = mChatContexts.Find(appId, env);
+  if (found) context = *found;
+  return found != nullptr;
+}
+
+void QuolAppDataCache::SetChatContext(const Text& appId, VExaRunningEnv env, const VexaChatContext& context) {
+  mChatContexts.Set(appId, env, context);
+}
+
+Text QuolAppDataCache::GetContactCenterAppText(const Text& appId, VExaRunningEnv env) const {
+  return mContactCenterTexts.Get(appId, env);
+}
+
+Text QuolAppDataCache::GetLaunchTrackingId(const Text& appId, VExaRunningEnv env) const {
+  return appId.IsEmpty() ? Text() : mLaunchTrackingIds.Get(appId, env);
+}
+
+void QuolAppDataCache::SetShareLink(VExaRunningEnv env, const Text& appId, const Text& link) {
+  mShareLinks.Set(appId, env, link);
+}
+
+void QuolAppDataCache::UpdateConnectedAppStatus(VExaRunningEnv env, const Text& appId, const Text& sourceId,
+                                                const Text& targetId, const Text& currentUrl, int32_t state) {
+  Log(kLogInfo, "UpdateConnectedAppStatus") << "runEnv:" << env << ",appId:" << appId << ",srdId:" << sourceId
+                                            << ",targetId:" << targetId << ",curUrlSize:" << currentUrl.GetLength()
+                                            << ",state:" << state;
+  if (appId.IsEmpty()) return;
+  if (!mConnectStatus.Find(appId, env)) return mConnectStatus.Set(appId, env, {appId, sourceId, targetId, currentUrl, state});
+  if (state == 0) return mConnectStatus.Erase(appId, env);
+  VexaConnectStatus& status = mConnectStatus.At(appId, env);
+  if (!sourceId.IsEmpty()) status.sourceId = sourceId;
+  if (!targetId.IsEmpty()) status.targetId = targetId;
+  if (!currentUrl.IsEmpty()) status.currentUrl = currentUrl;
+  status.state = state;
+}
+
+bool QuolAppDataCache::IsAppConnected(VExaRunningEnv env, const Text& appId) const {
+  return IsRunningEnvReady(env) && GetConnectedAppState(env, appId) != 0;
+}
+
+int32_t QuolAppDataCache::GetConnectedAppState(VExaRunningEnv env, const Text& appId) const {
+  return mConnectStatus.Get(appId, env).state;
+}
+
+bool QuolAppDataCache::GetConnectedAppStatus(VExaRunningEnv env, const Text& appId, VexaConnectStatus& status) const {
+  const VexaConnectStatus* found = appId.IsEmpty() ? nullptr : mConnectStatus.Find(appId, env);
+  if (found) status = *found;
+  return found != nullptr;
+}
+
+void QuolAppDataCache::SavePendingJsEvent(const Text& appId, VExaRunningEnv env, const Text& eventName,
+                                          const Text& eventData) {
+  if (!appId.IsEmpty() && !eventName.IsEmpty()) mPendingJsEvents.At(appId, env)[eventName] = eventData;
+}
+
+std::map<Text, Text> QuolAppDataCache::GetPendingJsEvents(const Text& appId, VExaRunningEnv env) const {
+  return mPendingJsEvents.Get(appId, env);
+}
+
+void QuolAppDataCache::AddPendingWebviewEvent(const Text& webviewId, const Text& eventName, const Text& eventData,
+                                              int32_t type) {
+  if (!webviewId.IsEmpty() && !eventName.IsEmpty()) mPendingWebviewEvents[webviewId].push_back({type, eventName, eventData});
+}
+
+int32_t QuolAppDataCache::GetJsConfigVerifyRetryCount(const Text& appId) const {
+  const auto found = mJsConfigVerifyRetries.find(appId);
+  return found == mJsConfigVerifyRetries.end() ? 0 : found->second;
+}
+
+void QuolAppDataCache::SetJsConfigVerifyRetryCount(const Text& appId, int32_t count) {
+  mJsConfigVerifyRetries[appId] = count;
+}
+
+RenderedAppRecord QuolAppDataCache::GetRenderingContext(const Text& appId) {
+  RenderedAppRecord record;
+  if (!GetRenderedAppRecord(appId, record) || !GetImmersiveAppId().IsEmpty()) return record;
+  VexaServiceHelper* meeting = GetServiceHelperByEnv(kMeeting);
+  HostPtr<IVexaServiceUISink> sink = meeting ? meeting->GetVexaUISink() : nullptr;
+  // The host may have switched to the immersive view by itself.
+  if (!sink.Call(&IVexaServiceUISink::IsImmersiveSceneShown) || !GetRenderedAppRecord(appId, record)) return record;
+  mRenderedApps[appId].mode = record.mode = RenderingMode::Immersive;
+  return record;
+}
+
+bool QuolAppDataCache::GetRenderedAppRecord(const Text& appId, RenderedAppRecord& record) const {
+  const auto found = mRenderedApps.find(appId);
+  if (found == mRenderedApps.end()) return false;
+  record = found->second;
+  return true;
+}
+
+void QuolAppDataCache::SetRenderedAppState(const Text& appId, const Text& view, const Text& webviewId, uint32_t cutout) {
+  const RenderingMode mode = view == "immersive" ? RenderingMode::Immersive
+                             : view == "camera"  ? RenderingMode::Camera
+                                                 : RenderingMode::None;
+  mRenderedApps[appId] = {webviewId, {}, mode, cutout};
+}
+
+Text QuolAppDataCache::FindRenderedApp(RenderingMode mode) const {
+  const auto found = std::ranges::find_if(mRenderedApps, [&](const auto& entry) { return entry.second.mode == mode; });
+  return found == mRenderedApps.end() ? Text() : found->first;
+}
+
+Text QuolAppDataCache::GetImmersiveAppId() const { return FindRenderedApp(RenderingMode::Immersive); }
+Text QuolAppDataCache::GetCameraModeAppId() const { return FindRenderedApp(RenderingMode::Camera); }
+
+Text QuolAppDataCache::GetRenderedAppView(const Text& appId) {
+  const RenderingMode mode = GetRenderingContext(appId).mode;
+  return mode == RenderingMode::Immersive ? "immersive" : mode == RenderingMode::Camera ? "camera" : "";
+}
+
+VexaServiceHelper* QuolAppDataCache::GetServiceHelperByEnv(VExaRunningEnv env) const {
+  const bool inMeeting = IsMeetingEnv(env);
+  auto found = mServiceHelpers.find(inMeeting ? kMeeting : env);
+  if (found == mServiceHelpers.end() && !inMeeting) found = mServiceHelpers.find(0);
+  return found == mServiceHelpers.end() ? nullptr : found->second;
+}
+
+void QuolAppDataCache::AddGenerateImageRequest(const Text& requestId, const GenerateImageRequestInfo& request) {
+  if (!requestId.IsEmpty()) mGenerateImageRequests[requestId] = request;
+}
+
+bool QuolAppDataCache::GetGenerateImageRequest(const Text& requestId, GenerateImageRequestInfo& request) const {
+  const auto found = mGenerateImageRequests.find(requestId);
+  if (found == mGenerateImageRequests.end()) return false;
+  request = found->second;
+  return true;
+}
+
+Text QuolAppDataCache::FindGenerateImageRequest(const Text& downloadId, GenerateImageRequestInfo& request) const {
+  for (const auto& [requestId, waiting] : mGenerateImageRequests)
+    if (waiting.pendingDownloads.contains(downloadId)) return request = waiting, requestId;
+  return {};
+}
+
+void QuolAppDataCache::AddDeliveredImageId(const Text& sha256) {
+  if (std::ranges::find(mDeliveredImageIds, sha256) != mDeliveredImageIds.end()) return;
+  if (mDeliveredImageIds.size() >= kDeliveredImages) mDeliveredImageIds.pop_front();
+  mDeliveredImageIds.push_back(sha256);
+}
+
+void QuolAppDataCache::SignOff() {
+  // A meeting goes on without a signed-in user.
+  mAppTokens.EraseIf(IsNotOfMeeting);
+  mAppFeatures.EraseIf(IsNotOfMeeting);
+  mShareLinks.EraseIf(IsNotOfMeeting);
+  mLaunchActions.Clear();
+  mConnectStatus.Clear();
+  mChatContexts.Clear();
+  mOpenAppParamTexts.Clear();
+  mContactCenterTexts.Clear();
+  mPendingJsEvents.Clear();
+  mPendingWebviewEvents.clear();
+  mLaunchTrackingIds.Clear();
+  mRenderedApps.clear();
+  mRunningAppJsConfigs.clear();
+  mInstalledAppMetadata.clear();
+  mMainClientAppContexts.clear();
+  mInstallAppsFetchingEnvs.clear();
+  mLvsxAppStatusList.clear();
+  mQHAccessInfo = {};
+  mOpenPurposeCid = {};
+  mMarketplaceTargetPath = {};
+  mAuthFeatureOptionCount = 0;
+}
+
+void QuolAppDataCache::ResetMeetingEnvData() {
+  mAppTokens.EraseIf(IsOfMeeting);
+  mHostAppTexts.EraseIf(IsOfMeeting);
+  mLaunchActions.EraseIf(IsOfMeeting);
+  mAppFeatures.EraseIf(IsOfMeeting);
+  mLaunchTrackingIds.EraseIf(IsOfMeeting);
+  mShareLinks.EraseIf(IsOfMeeting);
+  mBoMeetingConfId = {};
+  mJsConfigVerifyRetries.clear();
+  mFileCollaborationInfo = {};
+  mRunningAppJsConfigs.clear();
+}
+
+void QuolAppDataCache::ClearMeetingEnvState(bool withTokens) {
+  if (withTokens) ClearMeetingEnvTokens();
+  RunningApps& apps = VexaInterfaceImpl::GetInstance()->GetRunningApps();
+  const auto isOfMeeting = [](const auto& entry) { return entry.first.runningEnv == kMeeting; };
+  std::erase_if(apps.callVerdicts, isOfMeeting);
+  std::erase_if(apps.urlVerdicts, isOfMeeting);
+  const auto records = apps.Records();
+  for (auto [key, record] : records) {
+    if (key.runningEnv != kMeeting) continue;
+    for (auto& [name, entry] : record.apiList) entry = VexaJsApiEntry{entry.kind, entry.name, 0, {}, 0};
+    apps.Update(key, std::move(record));
+  }
+}
+
+}  // namespace quol_apps

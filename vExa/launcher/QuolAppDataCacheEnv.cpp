@@ -1,0 +1,157 @@
+// What the data cache answers about a running environment: its host, its user, its launcher. Nothing is kept here; the
+// delegates are asked each time.
+#include <array>
+#include <sstream>
+
+#include "platform/Convert.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/IPtAppDelegate.h"
+#include "vExa/services/ServiceRecords.h"
+
+namespace quol_apps {
+namespace {
+
+constexpr VExaRunningEnv kMeeting = 1;
+constexpr VExaRunningEnv kOwnLauncherEnv = 14;  // its launcher is one of its lab apps
+constexpr int32_t kLauncherIndex = 2;
+
+IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
+IPtAppDelegate* MainClient() { return VexaInterfaceImpl::GetPtAppDelegate(); }
+
+// The states of the meeting's app service.
+bool IsServed(uint32_t state) { return state == 0; }
+bool IsServedWithoutAccount(uint32_t state) { return state == 10 || state == 11; }
+
+}  // namespace
+
+VexaUserRecordPtr QuolAppDataCache::GetUserRecord(VExaRunningEnv env) const {
+  if (IConfAppDelegate* meeting = IsMeetingEnv(env) ? Meeting() : nullptr) return meeting->GetMeetingUserRecord();
+  if (IPtAppDelegate* client = IsMeetingEnv(env) ? nullptr : MainClient()) return client->GetUserRecord(env);
+  return EmptyUserRecord();
+}
+
+bool QuolAppDataCache::IsRunningEnvReady(VExaRunningEnv env) const {
+  IPtAppDelegate* client = MainClient();
+  if (env != kMeeting) return !client || client->GetPtAppState() == 0;
+  IConfAppDelegate* meeting = Meeting();
+  if (!meeting) return true;
+  const uint32_t state = meeting->GetMeetingAppServiceState();
+  if (IsServed(state)) return true;
+  return (IsServedWithoutAccount(state) || IsMeetingGuestUser(kMeeting)) && meeting->IsMeetingEnvReady();
+}
+
+bool QuolAppDataCache::IsWebinarAttendee() const {
+  IConfAppDelegate* meeting = Meeting();
+  return meeting && meeting->IsWebinar() && meeting->IsWebinarAttendee();
+}
+
+bool QuolAppDataCache::IsMeetingGuestUser(VExaRunningEnv env) const {
+  IConfAppDelegate* meeting = Meeting();
+  return env == kMeeting && (!meeting || IsWebinarAttendee() || meeting->GetLoginAccountId().IsEmpty());
+}
+
+bool QuolAppDataCache::IsGuestLauncherEnabled(VExaRunningEnv env) const {
+  if (!IsMeetingGuestUser(env) || IsWebinarAttendee()) return false;
+  const VexaUserRecordPtr user = GetUserRecord(kMeeting);
+  return user->Has(VexaUserRecord::kGuestLauncher) && !user->launcherHomeUrl.IsEmpty();
+}
+
+bool QuolAppDataCache::IsLauncherContextAvailable(VExaRunningEnv env) const {
+  IConfAppDelegate* meeting = Meeting();
+  return IsRunningEnvReady(env) || env == kOwnLauncherEnv || IsGuestLauncherEnabled(env) ||
+         (env == kMeeting && meeting && IsServedWithoutAccount(meeting->GetMeetingAppServiceState()));
+}
+
+bool QuolAppDataCache::IsMeetingLauncherSource(VExaRunningEnv env) const {
+  IConfAppDelegate* meeting = Meeting();
+  return env == kMeeting && meeting && meeting->IsUserMeetingTokenEnabled() && !meeting->IsWebinar() &&
+         IsServed(meeting->GetMeetingAppServiceState()) &&
+         GetUserRecord(kMeeting)->Has(VexaUserRecord::kMeetingLauncherSource);
+}
+
+bool QuolAppDataCache::IsUserMeetingTokenEnabled(VExaRunningEnv env) const {
+  IConfAppDelegate* meeting = Meeting();
+  return IsMeetingEnv(env) && meeting && meeting->IsUserMeetingTokenEnabled() &&
+         GetUserRecord(env)->Has(VexaUserRecord::kUserMeetingToken);
+}
+
+bool QuolAppDataCache::IsAttendeeMeetingTokenAllowed(VExaRunningEnv env) const {
+  return IsMeetingEnv(env) && GetUserRecord(env)->Has(VexaUserRecord::kAttendeeMeetingToken);
+}
+
+Text QuolAppDataCache::GetLauncherAppId(VExaRunningEnv env) const {
+  if (env != kOwnLauncherEnv) return GetUserRecord(env)->launcherAppId;
+  VexaLabAppInfo launcher;
+  GetEnv14LauncherRecord(launcher);
+  return launcher.appId;
+}
+
+bool QuolAppDataCache::IsLauncherApp(const Text& appId, VExaRunningEnv env) const {
+  const Text launcherId = GetLauncherAppId(env);
+  return env == kOwnLauncherEnv ? appId == launcherId : appId.Str().starts_with(launcherId.Str());
+}
+
+bool QuolAppDataCache::GetMeetingRenderSize(uint32_t& width, uint32_t& height) const {
+  IConfAppDelegate* meeting = Meeting();
+  return meeting && meeting->GetRenderSize(width, height);
+}
+
+Text QuolAppDataCache::GetShareInfoMeetingAttr() const {
+  IConfAppDelegate* meeting = Meeting();
+  return meeting ? meeting->GetShareInfoAttr() : Text();
+}
+
+bool QuolAppDataCache::GetEnv14LauncherRecord(VexaLabAppInfo& app) const {
+  const VexaUserRecordPtr user = GetUserRecord(kOwnLauncherEnv);
+  const auto found = user->labApps.find(kLauncherIndex);
+  if (found == user->labApps.end()) return false;
+  app = found->second;
+  return true;
+}
+
+bool QuolAppDataCache::FindLabApp(const Text& appId, VexaLabAppInfo& app, VExaRunningEnv env) const {
+  if (appId.IsEmpty()) return false;
+  const VexaUserRecordPtr user = GetUserRecord(env);
+  for (const auto& [index, labApp] : user->labApps)
+    if (labApp.appId == appId) return app = labApp, true;
+  return false;
+}
+
+bool QuolAppDataCache::GetLabAppByIndex(int32_t index, bool inMeeting, VexaLabAppInfo& app) const {
+  const VexaUserRecordPtr user = GetUserRecord(inMeeting ? kMeeting : 0);
+  const auto found = user->labApps.find(index);
+  if (found == user->labApps.end()) return false;
+  app = found->second;
+  return true;
+}
+
+bool QuolAppDataCache::GetAppRecordOfEnv(const Text& appId, VExaRunningEnv env, VexaInternalAppConf& app) const {
+  const VexaUserRecordPtr user = GetUserRecord(env);
+  const auto found = user->appRecords.find(appId);
+  if (found == user->appRecords.end()) return false;
+  app = found->second;
+  return true;
+}
+
+bool ParseVexaShareInfoAttr(const Text& text, VexaShareInfoAttr& info) {
+  if (text.IsEmpty()) return false;
+  std::istringstream words(text.Str());
+  std::array<std::string, 5> word;
+  for (std::string& next : word) words >> next;
+  const auto toNumber = [](std::string text) {
+    if (text.ends_with(';')) text.pop_back();
+    uint32_t number = 0;
+    Kor::StringToUInt(text, number);
+    return number;
+  };
+  info.kind = toNumber(word[0]);
+  info.appId = word[1];
+  info.pusherId = toNumber(word[2]);
+  info.closerId = toNumber(word[3]);
+  info.lastNumber = toNumber(word[4]);
+  return true;
+}
+
+}  // namespace quol_apps
