@@ -4,6 +4,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 
 #include "platform/JsSdkApiResult.h"
 #include "platform/KorString.h"
@@ -70,3 +71,21 @@ namespace Kor {
 IAppBridge* GetAppBridge();  // may be null
 
 }  // namespace Kor
+
+namespace platform {
+
+// The other component, which answers what the module asks; called inside the call. None, or false: nobody took the request.
+using BridgePeer =
+    std::function<bool(const AppBridgeActionRecord& request, const Text& callId, quol_apps::JsSdkApiResult& result)>;
+void SetBridgePeer(BridgePeer peer);
+// Hears every message that is sent over the bridge.
+void SetBridgeListener(std::function<void(const AppBridgeMessage& message)> listener);
+
+// An action for the handler of its kind; `done` gets the handler's answer, 0 without one.
+void SendAction(const AppBridgeActionRecord& action, const Text& callId, std::function<void(int32_t)> done = nullptr);
+void SendEvent(const WebViewEventRecord& event);
+void SubscribeWebView(const Text& webviewId);  // its page receives every message of the bridge from now on
+
+IWebViewEventHub* GetEventHub();  // null while it is taken away
+
+}  // namespace platform

@@ -4,6 +4,8 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <mutex>
+#include <vector>
 
 #include "platform/KorString.h"
 #include "platform/WebView.h"
@@ -26,21 +28,58 @@ class PageHost {
 
 struct PageLoad {
   Text url;
+  Text localFolder;  // where a package of local resources lies; empty for a page of the web
   std::map<Text, Text> headers;
+  std::vector<Text> iframeDomains;
+  bool isAllowList = true;
   Text documentScript;  // runs before the document's own scripts
 };
 
+struct PageCookie {
+  Text name;
+  Text value;
+  Text domain;
+  Text path;
+  bool httpOnly = false;
+  bool strictSameSite = false;
+};
+
+// Made, loaded, shown and deleted on the main thread.
 class Page {
  public:
   virtual ~Page() = default;
-  virtual void Load(const PageLoad& load) = 0;   // on the main thread
-  virtual void Run(const Text& script) = 0;      // on any thread; scripts run in the order of the calls
-  virtual void SetCookie(const Text& name, const Text& value, const Text& domain, const Text& path, bool httpOnly,
-                         bool strictSameSite) {}
-  virtual void DeleteCookie(const Text& name, const Text& domain, const Text& path) {}
+  virtual void Load(const PageLoad& load) = 0;
+  virtual void Run(const Text& script) = 0;  // on any thread; scripts run in the order of the calls
+  virtual void Receive(const WebViewBridgeMessage& message) {}
+  virtual void SetCookie(const PageCookie& cookie) {}
+  virtual void DeleteCookie(const PageCookie& cookie) {}
   virtual void BringToFront(int32_t width, int32_t height) {}  // 0 keeps the size
 };
 
 using PageMaker = std::function<std::unique_ptr<Page>(PageHost& host, const TolvaWebViewCreateParam& param)>;
+
+// A page without an engine: it keeps what it was given. Any thread may look.
+class RecordingPage final : public Page {
+ public:
+  explicit RecordingPage(PageHost& host) : host_(host) {}
+  void Load(const PageLoad& load) override;
+  void Run(const Text& script) override;
+  void Receive(const WebViewBridgeMessage& message) override;
+  void SetCookie(const PageCookie& cookie) override;
+  void DeleteCookie(const PageCookie& cookie) override;
+
+  std::vector<Text> TakeScripts();  // those that ran since the last time
+  std::vector<PageLoad> Loads() const;
+  std::vector<WebViewBridgeMessage> Received() const;
+  std::vector<PageCookie> Cookies() const;
+
+ private:
+  PageHost& host_;
+  mutable std::mutex mutex_;
+  std::vector<Text> scripts_;
+  std::vector<PageLoad> loads_;
+  std::vector<WebViewBridgeMessage> received_;
+  std::vector<PageCookie> cookies_;
+};
 
 }  // namespace platform

@@ -3,6 +3,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <string>
 #include <vector>
 
 #include "platform/KorString.h"
@@ -15,7 +16,7 @@ class VideoTransferBase {
 
   bool IsQuitting() const { return quitting_; }
   bool IsInited() const { return inited_; }
-  virtual bool Init();
+  virtual bool Init() { return inited_ = true; }
 
  protected:
   const Text name_;
@@ -38,3 +39,17 @@ class VideoTransferSender : public VideoTransferBase {
   // The pixels are 32-bit BGRA, rows without padding.
   bool SaveToSharedMemory(const std::vector<VideoDirtyRect>& dirty, const void* pixels, int32_t width, int32_t height);
 };
+
+namespace platform {
+
+// What the meeting reads from the buffer of a name.
+struct VideoBuffer {
+  bool isOpen = false;  // a sender has it
+  int32_t frames = 0;
+  int32_t width = 0;
+  int32_t height = 0;
+  std::string pixels;  // of the newest frame
+};
+VideoBuffer GetVideoBuffer(const Text& name);
+
+}  // namespace platform

@@ -45,7 +45,6 @@ class BaseRequest {
  public:
   BaseRequest() = default;
   virtual ~BaseRequest() = default;
-  BaseRequest(const BaseRequest&) = delete;
   virtual int32_t Reserved() { return 0; }
   virtual void OnResponse() {}
 
@@ -56,6 +55,9 @@ class BaseRequest {
   uint32_t requestType_ = 0;  // selects the endpoint
   bool cancelled_ = false;
   int32_t isMeetingEnv_ = 0;
+
+ protected:
+  BaseRequest(const BaseRequest&) = default;
 };
 
 class MarketplaceBaseRequest : public BaseRequest {

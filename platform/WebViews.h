@@ -1,0 +1,132 @@
+// The client's side of its web views: opening and closing them, and what the user, the page and the engine do in them.
+#pragma once
+
+#include <atomic>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <set>
+#include <vector>
+
+#include "platform/Page.h"
+#include "platform/WebView.h"
+
+namespace platform {
+
+// An app that a web view opens by its number, without asking anybody.
+struct HybridApp {
+  Text appId;
+  Text url;
+  int32_t loadKind = 1;          // 1: from local resources
+  int32_t errorCode = 0;         // else it fails to open
+  std::set<Text> configuredNames;  // of APIs and events; "*" for all
+};
+
+// How web views behave from now on.
+struct WebViewSettings {
+  PageMaker makePage;  // none: recording pages
+  Text version = "1.0";
+  Text themeMode = "light";
+  Text userAgent = "Mozilla/5.0";
+  std::function<bool(const Text& url)> allowsUrl;                              // IsUrlAllowedByService; none: no URL
+  std::function<std::vector<Text>(const Text& suggestedName)> chooseFiles;  // the user at a file dialog; none cancels
+  int32_t childError = 0;                                                      // of off-screen web views
+  std::map<int32_t, HybridApp> hybridApps;
+};
+WebViewSettings GetWebViewSettings();
+void SetWebViewSettings(WebViewSettings settings);
+std::vector<std::pair<int32_t, const void*>> PrivServiceOptions();  // as they were set
+
+class WebView final : public ITolvaWebView, public ITolvaWebViewNativeInstMac, public PageHost {
+ public:
+  static WebView* Create(const TolvaWebViewCreateParam& param = {});  // never null, and never deleted
+  static WebView* Find(const Text& webviewId);                        // null when it is unknown or was closed
+
+  // What the client and the user do. Events come later, on the main thread.
+  void Close();
+  void SetVisible(bool visible);
+  void Recycle();  // its page is given up to save memory, until it is shown again
+  void Restore();
+  void SendEvent(int32_t eventId);
+  void Paint(const void* pixels, TolvaViewSize size);  // at once, on this thread
+  void SetLocalLoad(bool configured, bool enabled);
+  void SetHybridApp(int32_t index, const HybridApp& app);  // as if it had been opened
+
+  bool IsClosed() const { return closed_; }
+  std::shared_ptr<Page> GetPage() const;  // null before it is made and after the end
+  int32_t AppStage() const { return stage_; }
+  bool IsWindowOpenAllowed() const { return allowWindowOpen_; }
+  std::vector<std::pair<int32_t, Text>> Commands() const;
+
+  Text GetWebviewId() override { return id_; }
+  Text GetUrl() override;
+  Text GetCurrentUrl() override;
+  int32_t GetWebViewType() override { return param_.type; }
+  void Navigate(const TolvaNavigateParam& param) override;
+  int32_t LoadLocalApp(const TolvaLocalLoadParam& param) override;
+  void Reload() override;
+  void ContinuePendingNavigation(const Text& requestId, const Text& url, bool allow) override;
+  void ExecuteScript(const Text& script) override;
+  void PostBridgeMessage(const WebViewBridgeMessage& message) override;
+  void SetCookie(const Text& name, const Text& value, const Text& domain, const Text& path, bool httpOnly,
+                 bool strictSameSite) override;
+  void DeleteCookie(const Text& name, const Text& domain, const Text& path) override;
+  void AddWebViewInstSink(ITolvaWebViewInstSink* sink) override;
+  void RemoveWebViewInstSink(ITolvaWebViewInstSink* sink) override;
+  void* QueryInterface(const char* name) override;
+  void SetAllowWindowOpen(int32_t allow) override { allowWindowOpen_ = allow != 0; }
+  void SetAppStage(int32_t stage) override { stage_ = stage; }
+  void BringToFront(int32_t width, int32_t height) override;
+  void SendCommand(int32_t command, const Text& argument) override;
+  bool OpenHybridApp(const TolvaHybridOpenParam& param) override;
+  void GetHybridAppInfo(TolvaHybridAppInfo& info) override;
+  bool HandleHybridAppJsCall(const Text& apiOrEventName) override;
+  void CloseHybridApp() override;
+
+  uint8_t IsLocalLoadConfigured() override { return localLoadConfigured_; }
+  uint8_t IsLocalLoadEnabled() override { return localLoadEnabled_; }
+
+  void OnMessage(const Text& message) override;
+  void OnNavigate(const Text& url) override;
+  bool OnIframe(const Text& url) override;
+  TolvaWindowOpenResult OnWindowOpen(const TolvaWindowOpenRequest& request) override;
+  void OnFinish(const Text& url, int32_t errorCode, int32_t httpStatus) override;
+  void OnClose() override { Close(); }
+
+ private:
+  struct PendingNavigation {
+    Text requestId;
+    PageLoad load;
+  };
+
+  WebView(Text id, const TolvaWebViewCreateParam& param) : id_(std::move(id)), param_(param) {}
+  void MakePage();
+  void Start(PageLoad load);   // asks whether it may load
+  void Commit(PageLoad load);  // loads it
+  void End();
+  // Calls each sink until one has set `handled`; without such a flag, all of them.
+  template <class Event>
+  void Tell(const Event& event, const bool* handled = nullptr);
+
+  const Text id_;
+  const TolvaWebViewCreateParam param_;
+  std::atomic<bool> closed_ = false;
+  std::atomic<bool> allowWindowOpen_ = false;
+  std::atomic<bool> localLoadConfigured_ = false;
+  std::atomic<bool> localLoadEnabled_ = false;
+  std::atomic<int32_t> stage_ = 0;
+
+  mutable std::mutex mutex_;  // of what follows; never held during a call to a sink or a page
+  std::shared_ptr<Page> page_;
+  std::vector<ITolvaWebViewInstSink*> sinks_;
+  Text url_;
+  Text currentUrl_;
+  PageLoad load_;  // of the page that is shown
+  std::optional<PendingNavigation> pending_;
+  TolvaHybridAppInfo hybrid_;
+  std::set<Text> hybridNames_;
+  std::vector<std::pair<int32_t, Text>> commands_;
+};
+
+}  // namespace platform

@@ -1,0 +1,92 @@
+#include <gtest/gtest.h>
+
+#include "platform/Control.h"
+#include "platform/WebViews.h"
+
+namespace {
+
+using platform::WaitUntilIdle;
+using platform::WebView;
+
+// Decides as it is told, and keeps what it heard.
+struct Sink : ITolvaWebViewInstSink {
+  int32_t allow = kNavigateAllow;
+  std::vector<std::string> heard;
+
+  void OnTolvaWebViewInstDestroyed(ITolvaWebView*) override { heard.push_back("destroyed"); }
+  void OnNavigateStart(ITolvaWebView*, const Text& url, int32_t& allowState, Text& requestId, bool& handled) override {
+    heard.push_back("start " + url.Str());
+    allowState = allow;
+    requestId = "check-" + url;
+    handled = true;
+  }
+  void OnGetRequestHeaderMap(ITolvaWebView*, const Text&, std::map<Text, Text>& headers, bool& handled) override {
+    headers["x-app"] = "1";
+  }
+  void OnGetDocumentCreatedRunScript(ITolvaWebView*, Text& script, bool& handled) override { script = "first();"; }
+  void OnNavigateFinish(ITolvaWebView*, const Text& url, int32_t, int32_t) override { heard.push_back("finish " + url.Str()); }
+};
+
+class ClientWebViews : public testing::Test {
+ protected:
+  ClientWebViews() {
+    view->AddWebViewInstSink(&sink);
+    WaitUntilIdle();
+  }
+  std::vector<platform::PageLoad> Loads() {
+    WaitUntilIdle();
+    return dynamic_cast<platform::RecordingPage&>(*view->GetPage()).Loads();
+  }
+
+  Sink sink;
+  WebView* view = (platform::Reset(), WebView::Create());
+};
+
+// A page loads with what the sink adds, and nothing happens inside the call that asked for it.
+TEST_F(ClientWebViews, LoadsAnAllowedPageLater) {
+  view->Navigate({.url = "https://a.example/", .headers = {{"x-own", "2"}}});
+  EXPECT_TRUE(sink.heard.empty());
+  ASSERT_EQ(Loads().size(), 1u);
+  EXPECT_EQ(Loads()[0].headers, (std::map<Text, Text>{{"x-app", "1"}, {"x-own", "2"}}));
+  EXPECT_EQ(Loads()[0].documentScript, "first();");
+  EXPECT_EQ(sink.heard, (std::vector<std::string>{"start https://a.example/", "finish https://a.example/"}));
+  EXPECT_EQ(view->GetUrl(), "https://a.example/");
+}
+
+TEST_F(ClientWebViews, KeepsThePageWhenANavigationIsRefused) {
+  view->Navigate({.url = "https://a.example/"});
+  WaitUntilIdle();
+  sink.allow = kNavigateRefuse;
+  view->OnNavigate("https://b.example/");
+  EXPECT_EQ(Loads().size(), 1u);
+  EXPECT_EQ(view->GetCurrentUrl(), "https://a.example/");
+}
+
+// A verdict counts for its own navigation only: one that comes too late must not replace a newer page.
+TEST_F(ClientWebViews, WaitsForTheVerdictOfAPendingNavigation) {
+  sink.allow = kNavigatePending;
+  view->Navigate({.url = "https://a.example/"});
+  view->Navigate({.url = "https://b.example/"});
+  EXPECT_TRUE(Loads().empty());
+  EXPECT_EQ(view->GetCurrentUrl(), "https://b.example/");
+  view->ContinuePendingNavigation("check-https://a.example/", {}, true);
+  EXPECT_TRUE(Loads().empty());
+  view->ContinuePendingNavigation("check-https://b.example/", "https://b.example/from-server", true);
+  ASSERT_EQ(Loads().size(), 1u);
+  EXPECT_EQ(Loads()[0].url, "https://b.example/from-server");
+}
+
+TEST_F(ClientWebViews, StaysCallableAfterItsEnd) {
+  view->Close();
+  view->Close();
+  WaitUntilIdle();
+  EXPECT_EQ(sink.heard, std::vector<std::string>{"destroyed"});
+  EXPECT_EQ(WebView::Find(view->GetWebviewId()), nullptr);
+  view->Navigate({.url = "https://a.example/"});
+  view->ExecuteScript("late()");
+  view->OnMessage("{}");
+  WaitUntilIdle();
+  EXPECT_EQ(sink.heard.size(), 1u);
+}
+
+}  // namespace

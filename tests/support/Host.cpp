@@ -1,0 +1,123 @@
+#include "tests/support/Host.h"
+
+#include <dlfcn.h>
+
+#include <stdexcept>
+
+#include "platform/Archive.h"
+#include "vExa/core/VexaModuleClient.h"
+
+extern "C" Kor::IKorMessageQueueClient* InitModule();
+extern "C" int TermModule(Kor::IKorMessageQueueClient* client);
+
+namespace tests {
+namespace {
+
+class FunctionHandler final : public quol_apps::IVexaJSHandler {
+ public:
+  explicit FunctionHandler(Host::Api api) : api_(std::move(api)) {}
+  void OnCallJsSdkApi(const Text& requestId, const quol_apps::JsApiCallInfo& call) override {
+    if (api_) api_(requestId, call);
+  }
+
+ private:
+  Host::Api api_;
+};
+
+template <class Function>
+Function* Find(void* bundle, const char* name) {
+  void* found = dlsym(bundle, name);
+  if (!found) throw std::runtime_error(std::string("the bundle has no ") + name);
+  return reinterpret_cast<Function*>(found);
+}
+
+void RegisterMainboardTemplate(const Text& name) {
+  auto tree = std::make_unique<Kor::Archive::CKorArchivePackageTree>(name, 10000);
+  auto root = std::make_unique<Kor::Archive::CKorArchiveTreeNode>(name);
+  auto field = std::make_unique<Kor::Archive::CKorArchiveTreeNode>("AppName");
+  field->SetAsContainer(0);
+  field->SetAsEssential(1);
+  root->Append(std::move(field));
+  tree->SetRoot(std::move(root));
+  Kor::Archive::CKorArchiveServiceImp::GetImp()->AddTemplate(std::move(tree));
+}
+
+}  // namespace
+
+// Hands the messages of a web view of the client's own to the module.
+class Host::Router final : public ITolvaWebViewInstSink {
+ public:
+  Router(Host& host, quol_apps::VExaRunningEnv env) : host_(host), env_(env) {}
+  void OnRecvWebMessage(ITolvaWebView* webview, const Text& message, bool& handled) override {
+    handled = host_.apps().HandleNonAppWebMessage(webview->GetWebviewId(), message, env_);
+  }
+
+ private:
+  Host& host_;
+  const quol_apps::VExaRunningEnv env_;
+};
+
+Host::Host(HostOptions options) {
+  platform::Reset();
+  platform::SetProcessType(options.process);
+  if (options.bundle) {
+    bundle_ = dlopen(VEXA_BUNDLE, RTLD_NOW | RTLD_LOCAL);
+    if (!bundle_) throw std::runtime_error(dlerror());
+    client_ = Find<Kor::IKorMessageQueueClient*()>(bundle_, "InitModule")();
+    term_ = Find<int(Kor::IKorMessageQueueClient*)>(bundle_, "TermModule");
+  } else {
+    client_ = InitModule();
+    term_ = TermModule;
+  }
+  api_ = static_cast<quol_apps::IVexaModuleAPI*>(client_->QueryInterface(quol_apps::kModuleInterface));
+  KorMQ_GetService()->AddModule(client_);
+}
+
+Host::~Host() {
+  Run();
+  AnnounceEnd();
+  KorMQ_GetService()->RemoveModule(client_->GetModuleName());
+  term_(client_);
+}
+
+Page Host::OpenPage(const PageOptions& options) {
+  platform::WebView* view = platform::WebView::Create({.url = options.url, .type = options.type});
+  view->SetHybridApp(0, {.appId = options.appId, .loadKind = 2, .configuredNames = options.apis});
+  routers_.push_back(std::make_unique<Router>(*this, options.env));
+  view->AddWebViewInstSink(routers_.back().get());
+  Run();
+  return Page(view);
+}
+
+void Host::RegisterApi(const Text& module, const Text& name, Api api) {
+  handlers_.push_back(std::make_unique<FunctionHandler>(std::move(api)));
+  registry().RegisterJSApiHandler(module, name, handlers_.back().get());
+}
+
+void Host::RegisterSilentApi(const Text& module, const Text& name) { RegisterApi(module, name, nullptr); }
+
+void Host::Answer(const Text& requestId, int32_t code, const Text& result, const Text& extraErrMsg) {
+  registry().SetJsSdkCallResult(requestId, {code, result, extraErrMsg});
+}
+
+void Host::Advance(int64_t milliseconds) {
+  Run();
+  platform::Advance(Kor::TimeDelta::FromMilliseconds(milliseconds));
+  Run();
+}
+
+int Host::SendMainboardMessage(const char* name, uint32_t id, const Text& appName) {
+  RegisterMainboardTemplate(name);
+  Kor::CKorArchiveObjHelper object(name);
+  object.write("AppName", appName);
+  const std::unique_ptr<Kor::KorMQ_Msg> message = Kor::CKorMessageHelper::FlatternToMsg(object, id);
+  return client_->SyncMessageReceived(name, message.get());
+}
+
+bool Host::Logged(const std::string& text) const {
+  for (const std::string& line : platform::Logs::Lines())
+    if (line.find(text) != std::string::npos) return true;
+  return false;
+}
+
+}  // namespace tests

@@ -1,0 +1,86 @@
+// A client for tests. It loads the module through InitModule, opens pages, and plays everybody that the module talks to.
+//
+// The test's own thread is the client's main thread; it runs whenever a test asks for something. The clock stands still
+// until a test moves it. More of the client is set through platform/: MainClient, WebServer, WebViewSettings, Telemetry.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "platform/Control.h"
+#include "platform/HostContext.h"
+#include "platform/Log.h"
+#include "platform/MessageQueue.h"
+#include "tests/support/HostInterfaces.h"
+#include "tests/support/Page.h"
+#include "vExa/core/IVexaCommonInterface.h"
+#include "vExa/core/IVexaJSRegister.h"
+#include "vExa/core/IVexaModuleAPI.h"
+#include "vExa/hosting/IVexaCommon.h"
+#include "vExa/jssdk/CallRecords.h"
+#include "vExa/jssdk/IVexaJSHandler.h"
+#include "vExa/services/IVexaService.h"
+
+namespace tests {
+
+struct HostOptions {
+  int process = Kor::kMainClientProcess;
+  bool bundle = false;  // load the bundle, not the objects that are linked into the tests
+};
+
+struct PageOptions {
+  Text appId = "app-1";
+  quol_apps::VExaRunningEnv env = 0;
+  Text url = "https://app.example.com/index.html";
+  std::set<Text> apis = {"*"};  // what the app may use, without the marketplace being asked
+  int32_t type = kWebViewApp;
+};
+
+class Host {
+ public:
+  explicit Host(HostOptions options = {});
+  ~Host();  // as a client ends: the module is told, then unloaded
+  Host(const Host&) = delete;
+
+  // A page in a web view of the client's own. The web view holds the app's record, so calls need no marketplace.
+  Page OpenPage(const PageOptions& options = {});
+
+  // Serves an API of a module name of the client's own.
+  using Api = std::function<void(const Text& requestId, const quol_apps::JsApiCallInfo& call)>;
+  void RegisterApi(const Text& module, const Text& name, Api api);
+  void RegisterSilentApi(const Text& module, const Text& name);  // its calls wait for ever
+  void Answer(const Text& requestId, int32_t code, const Text& result = {}, const Text& extraErrMsg = {});
+
+  void Run() { platform::WaitUntilIdle(); }  // lets everybody do all that is due
+  void Advance(int64_t milliseconds);
+
+  quol_apps::IVexaModuleAPI& module() { return *api_; }
+  quol_apps::IVexaCommon& apps() { return *api_->GetVexaCommon(); }
+  quol_apps::IVexaCommonInterface& core() { return *api_->GetVexaCommonApi(true); }
+  quol_apps::IVexaJSRegister& registry() { return *api_->GetJsSdkHandlerRegister(); }
+  Kor::IKorMessageQueueClient& client() { return *client_; }
+
+  // 0 when the module took it.
+  int SendMainboardMessage(const char* name, uint32_t id, const Text& appName = "client");
+  int AnnounceEnd() { return SendMainboardMessage("com.Quol.app.mainboard.notifyBeforeTerm", 20006); }
+
+  bool Logged(const std::string& text) const;
+
+  // The user interface behind each service helper of the client.
+  const std::shared_ptr<ServiceUISink> ui = MakeServiceUISink();
+
+ private:
+  class Router;
+
+  void* bundle_ = nullptr;
+  Kor::IKorMessageQueueClient* client_ = nullptr;
+  int (*term_)(Kor::IKorMessageQueueClient*) = nullptr;
+  quol_apps::IVexaModuleAPI* api_ = nullptr;
+  std::vector<std::unique_ptr<Router>> routers_;
+  std::vector<std::unique_ptr<quol_apps::IVexaJSHandler>> handlers_;
+};
+
+}  // namespace tests

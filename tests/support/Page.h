@@ -1,0 +1,74 @@
+// A page of an app, as a test plays it: it posts calls and reads what the module ran in it.
+#pragma once
+
+#include <json/json.h>
+
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "platform/WebViews.h"
+
+namespace tests {
+
+Json::Value Parse(const std::string& text);  // fails the test when it is no JSON
+
+// What a page has been told so far. Everything that reads it first lets the client do all that is due.
+class Inbox {
+ public:
+  struct Event {
+    std::string name;
+    Json::Value data;
+  };
+
+  explicit Inbox(platform::WebView* view) : view_(view) {}
+  void Collect();
+
+  std::map<std::string, std::vector<Json::Value>> replies;  // by the page's id of the call
+  std::vector<Event> events;
+  std::vector<Text> otherScripts;
+
+ private:
+  platform::WebView* view_;
+};
+
+// The answer to one call, which is there when somebody asks for it.
+class Reply {
+ public:
+  Reply(std::shared_ptr<Inbox> inbox, std::string id) : inbox_(std::move(inbox)), id_(std::move(id)) {}
+
+  size_t count() const;  // 1, when all is well
+  bool arrived() const { return count() > 0; }
+  std::string error() const;    // "10016"; empty for a success
+  std::string message() const;  // of an error
+  Json::Value result() const;   // null for an error
+  const std::string& id() const { return id_; }
+
+ private:
+  Json::Value Data() const;
+
+  std::shared_ptr<Inbox> inbox_;
+  std::string id_;
+};
+
+class Page {
+ public:
+  explicit Page(platform::WebView* view) : view_(view), inbox_(std::make_shared<Inbox>(view)) {}
+
+  Reply Call(const std::string& api, const Json::Value& data = Json::objectValue, const std::string& module = "");
+  void Post(const Text& message) { view_->OnMessage(message); }
+
+  std::vector<Json::Value> Events(const std::string& name) const;  // their data, in order
+  std::vector<Text> Scripts() const;                               // all that are neither a reply nor an event
+  Text url() const;
+  Text id() const { return view_->GetWebviewId(); }
+  platform::WebView& view() const { return *view_; }
+  platform::RecordingPage& recorded() const;
+
+ private:
+  platform::WebView* view_;
+  std::shared_ptr<Inbox> inbox_;
+};
+
+}  // namespace tests
