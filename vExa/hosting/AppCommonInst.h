@@ -3,7 +3,7 @@
 
 #include <cstdint>
 #include <map>
-#include <memory>
+#include <optional>
 #include <unordered_map>
 #include <vector>
 
@@ -23,10 +23,6 @@ enum RefreshType : int32_t {
   kRefreshHome = 1,     // load the app's home page
   kRefreshContext = 2,  // take the context only
 };
-
-// A web view may be configured for local loading without having it enabled: it then has to be made again.
-bool IsTolvaWebViewLocalLoadConfigured(HostPtr<ITolvaWebView> webview);
-bool IsTolvaWebViewLocalLoadEnabled(HostPtr<ITolvaWebView> webview);
 
 // The facade owns the instances, one per web view. An instance may be closed during any call to the host, so whoever works
 // with one holds a shared pointer; a closed instance has no web view and no sink, and its operations do nothing.
@@ -54,20 +50,19 @@ class AppCommonInst {
   // The instance as the target of an event, with the URL that its page has now.
   VexaAppInstanceInfo Target() const;
 
-  // Opens. The answer to `requestId` comes to the facade, which knows the web view by it.
-  bool OpenApp(const OpenAppParam& param, const Text& requestId);
+  // True: the open was taken, and its result comes to the sink. With a refresh type it finishes that refresh.
+  bool OpenApp(OpenAppParam param, std::optional<int32_t> refreshType = {});
   bool OpenAppByContext(const OpenAppParam& param, const VexaContext& context);
-  void UpdateOpenPurposeInfo(const OpenAppParam& param);
-  bool OpenLauncher(const OpenLauncherParam& param, const Text& requestId);
-  bool OpenLauncherRemote(const OpenLauncherParam& param);
+  bool OpenLauncher(const OpenLauncherParam& param);
+  bool OpenLauncherRemote(OpenLauncherParam param);
   void NotifyLauncherOpenResult(int32_t success, int32_t localLoadFailed);
   bool SendUserActionToLauncher(const Text& targetAppId);
 
   // Pages.
-  void LoadAppPage(const Text& targetRemoteUrl);
+  void LoadAppPage(Text targetRemoteUrl);
   void ReloadPage();
-  // Asks for fresh launcher headers for a navigation to `url`. True: the page loads when they arrive. False: they are at
-  // hand, or there are none to be had.
+  // Asks for fresh launcher headers for a navigation to `url`. True: the page loads once they arrive. False: they are here
+  // already, or there are none to be had.
   bool GetVexaLauncherHeaderForUrlNavigate(const Text& url);
   void ComposeHttpRequestHeaderMap(std::map<Text, Text>& headers) const;
   // The iframe rule: with the allow-list flag only hosts in the list may load, without it all others.
@@ -80,7 +75,7 @@ class AppCommonInst {
   void TriggerOpenLinkEvent(const Text& url, const Text& type);
   void Log403ErrorToDevToolsConsole(const Text& url);
 
-  bool RefreshApp(int32_t type, bool reload, const Text& openParamJson);
+  bool RefreshApp(int32_t type, const Text& openParamJson = {}, bool reload = false);
   // The answer to `requestId` will finish a refresh of this type.
   void AddPendingRefresh(const Text& requestId, int32_t type) { mPendingRefreshes.emplace(requestId, type); }
 
@@ -96,13 +91,19 @@ class AppCommonInst {
   void Detach();
 
  private:
-  void OnGetVexaResourceLauncherContext(const VexaContext& context);
-  TolvaLocalLoadParam ComposeLocalLoadParam() const;
-  TolvaNavigateParam ComposeRemoteUrlNavigateParam(const Text& url) const;
+  void TakeOpenParam(OpenAppParam param);
+  void TakeContext(const VexaContext& context);
+  void TakeLauncherContext(VExaRunningEnv env, const VexaContext& context);
+  template <class Send>
+  bool SendOpen(std::optional<int32_t> refreshType, Send&& send);
   bool OpenHybridApp();
+  // Opens the launcher from its local package; its context comes to OnGetVexaLauncherContext.
+  bool OpenLocalLauncher(const OpenLauncherParam& param);
+  void OnGetVexaResourceLauncherContext(const VexaContext& context);
+  void TellServiceHelper(VExaRunningEnv env, const VexaContext& context, int32_t formerMode);
   bool RefreshLauncher(int32_t type);
-  Text LauncherTargetUrl(const OpenLauncherParam& param);
-  void SetStage(int32_t stage);
+  TolvaLocalLoadParam ComposeLocalLoadParam() const;
+  TolvaNavigateParam ComposeRemoteUrlNavigateParam(Text url) const;
 
   HostPtr<ITolvaWebView> mWebview;
   const Text mWebviewId;

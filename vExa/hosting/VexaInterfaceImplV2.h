@@ -139,12 +139,15 @@ class VexaInterfaceImplV2 : public IVexaCommon, public ITolvaWebViewInstSink, pu
   void ListAppInstancesOfPurpose24(std::vector<VexaAppInstanceInfo>& instances) const;
   void OpenAppByContext(const Text& webviewId, const OpenAppParam& param, const VexaContext& context, IVexaSink* sink);
   void NotifyOpenAppResult(const Text& webviewId, const OpenAppResult& result);
+  static OpenAppResult ComposeOpenAppResult(const VexaContext& context);
   // Wraps the JSON object in `message` and hands it to the page's SDK.
   bool PostJsonMsgToWebview(const Text& webviewId, const Text& message);
 
   // --- Who waits for which answer. Enter the request before it is sent.
   void RecordReqId(RequestType type, const Text& requestId, const Text& webviewId);
   Text GetWebviewIdByReqId(RequestType type, const Text& requestId, bool erase);
+  // Replies to the calls that its page has made so far do not reach the web view any more.
+  void ForgetJsCalls(const Text& webviewId);
   // An open that the facade will finish: its app context needs no other care.
   bool IsOwnRequest(const Text& requestId) const;
 
@@ -186,8 +189,8 @@ class VexaInterfaceImplV2 : public IVexaCommon, public ITolvaWebViewInstSink, pu
   bool OnJ2cClearImage(const Text& requestId, const J2CAPIInfo& call, const Text& imageId, const Text& view, int32_t& code);
   bool OnJ2cDrawParticipant(const Text& requestId, const J2CAPIInfo& call, const ParticipantDrawRecord& participant,
                             const Text& view, int32_t& code);
-  bool OnJ2cClearParticipant(const Text& requestId, const J2CAPIInfo& call, const Text& participant, const Text& view,
-                             int32_t& code);
+  bool OnJ2cClearParticipant(const Text& requestId, const J2CAPIInfo& call, const ParticipantDrawRecord& participant,
+                             const Text& view, int32_t& code);
   bool OnJ2cDrawWebView(const Text& requestId, const J2CAPIInfo& call, const WebViewDrawRecord& webview, int32_t& code);
 
  private:
@@ -195,10 +198,18 @@ class VexaInterfaceImplV2 : public IVexaCommon, public ITolvaWebViewInstSink, pu
   ~VexaInterfaceImplV2() override = default;
 
   void OnInitTask();
-  void RequestInstalledAppsMetadata(VExaRunningEnv env);
+  void RequestHoverApps(VExaRunningEnv env);
+  template <class Open>
+  bool OpenInNewInst(HostPtr<ITolvaWebView> webview, const Text& webviewId, IVexaSink* sink, Open&& open);
+  void RemoveAppCommonInst(const Text& webviewId);
   bool CallFromPage(const JsSdkCallParam& call, RequestType type, const Text& requestId);
   void OnPreOpenContextDone(const Text& requestId, VExaRunningEnv env, const VexaContext& context);
+  void ForgetPreOpen(const Text& requestId);
   IVexaServiceGlobalSink* FindGlobalSinkByReqId(const Text& requestId) const;
+  int32_t DecideNavigation(AppCommonInst& instance, const Text& url, Text& requestId);
+  bool ReplaceLauncherNavigation(AppCommonInst& instance, const Text& url);
+  bool MayShowIframe(AppCommonInst& instance, const Text& url);
+  TolvaChildWebViewResult CreateRenderingWebview(const Text& parentWebviewId, bool is1080p, int32_t frameRate);
 
   IVexaCommonUISink* mLegacyCommonUISink = nullptr;
   IVexaWebviewDelegate* mVexaWebviewDelegate = nullptr;

@@ -1,0 +1,328 @@
+#include "vExa/hosting/VexaInterfaceImplV2.h"
+
+#include "platform/Guid.h"
+#include "platform/HostContext.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/NamedTask.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/WebViews.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/services/IPtAppDelegate.h"
+#include "vExa/services/IVexaServiceGlobalSink.h"
+
+namespace quol_apps {
+
+VexaInterfaceImplV2& VexaInterfaceImplV2::GetInstance() {
+  static VexaInterfaceImplV2* facade = nullptr;
+  ModuleLock::Hold lock;
+  if (!facade) {
+    facade = new VexaInterfaceImplV2;
+    facade->Init();
+  }
+  return *facade;
+}
+
+void VexaInterfaceImplV2::Init() {
+  Log(kLogInfo, "Init") << ":";
+  PostNamedTask("InitTask", 50, kOnce, 0, [] { GetInstance().OnInitTask(); });
+}
+
+void VexaInterfaceImplV2::OnInitTask() {
+  IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
+  if (!mainClient || !mainClient->IsLoggedIn()) return;
+  Log(kLogInfo, "InitTask") << ":login";
+  if (mHoverAppState == HoverAppState::NotRequested) RequestHoverApps(0);
+  if (std::exchange(mLauncherTokenDone, true) || Kor::GetProcessType() != Kor::kMainClientProcess) return;
+
+  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  const VexaUserRecordPtr record = cache->GetUserRecord(0);
+  if (record->launcherAppId.IsEmpty() || record->launcherAppToken.IsEmpty()) return;
+  VexaAppTokenInfo token;
+  VexaUtil::DecodeAppToken(record->launcherAppToken, token);
+  cache->SetCachedVexaToken(record->launcherAppId, token, 0);
+}
+
+void VexaInterfaceImplV2::OnSignOff() {
+  // The verdicts that these navigations wait for have nowhere to go any more.
+  const std::unordered_map<Text, Text> navigations = std::move(mRequests[RequestType::UrlCheck]);
+  mRequests.clear();
+  mBridgeCallAppIds.clear();
+  mHoverApps.clear();
+  mHoverAppState = HoverAppState::NotRequested;
+  mLauncherTokenDone = false;
+  for (const auto& [requestId, webviewId] : navigations)
+    GetTolvaWebViewById(webviewId).Call(&ITolvaWebView::ContinuePendingNavigation, requestId, Text(), false);
+}
+
+// --- app instances
+
+std::shared_ptr<AppCommonInst> VexaInterfaceImplV2::GetAppCommonInst(const Text& webviewId) const {
+  auto found = mAppInsts.find(webviewId);
+  return found == mAppInsts.end() ? nullptr : found->second;
+}
+
+std::vector<std::shared_ptr<AppCommonInst>> VexaInterfaceImplV2::GetAppCommonInsts() const {
+  std::vector<std::shared_ptr<AppCommonInst>> instances;
+  for (const auto& [webviewId, instance] : mAppInsts) instances.push_back(instance);
+  return instances;
+}
+
+bool VexaInterfaceImplV2::HasAppCommonInst(const Text& webviewId) {
+  ModuleLock::Hold lock;
+  return mAppInsts.contains(webviewId);
+}
+
+// An answer may come before the open returns, so the instance has to be in its place first.
+template <class Open>
+bool VexaInterfaceImplV2::OpenInNewInst(HostPtr<ITolvaWebView> webview, const Text& webviewId, IVexaSink* sink, Open&& open) {
+  const auto instance = std::make_shared<AppCommonInst>(webview.Get(), webviewId, sink);
+  mAppInsts[webviewId] = instance;
+  webview.Call(&ITolvaWebView::AddWebViewInstSink, this);
+  SetTolvaWebViewAppStage(webview, kStageInstance);
+  // A web view that was closed until now will not tell us any more.
+  if (GetTolvaWebViewById(webviewId) && open(*instance)) return true;
+  if (GetAppCommonInst(webviewId) == instance) RemoveAppCommonInst(webviewId);
+  return false;
+}
+
+// Ends the facade's part in the web view.
+void VexaInterfaceImplV2::RemoveAppCommonInst(const Text& webviewId) {
+  auto removed = mAppInsts.extract(webviewId);
+  mNonAppWebviews.erase(webviewId);
+  if (removed.empty()) return;
+  const HostPtr<ITolvaWebView> webview = removed.mapped()->Webview();
+  removed.mapped()->Detach();
+  webview.Call(&ITolvaWebView::RemoveWebViewInstSink, this);
+}
+
+bool VexaInterfaceImplV2::OpenApp(const Text& webviewId, const OpenAppParam& param, IVexaSink* sink) {
+  ModuleLock::Hold lock;
+  Log(kLogInfo, "OpenApp") << ", webviewId=" << webviewId << ", appId=" << param.appId << ", env=" << param.runningEnv
+                           << ", appSink=" << sink;
+  const HostPtr<ITolvaWebView> webview = GetTolvaWebViewById(webviewId);
+  if (!webview) {
+    Log(kLogFailure, "OpenApp") << ", cannot get webview";
+    return false;
+  }
+  Json::Value payload;
+  if (!param.openAppPayloadJson.IsEmpty() && !VexaUtil::ParseJsonData(param.openAppPayloadJson, payload, true)) {
+    Log(kLogFailure, "OpenApp") << ": parse fail, openAppPayloadJson:" << LengthForLog(param.openAppPayloadJson);
+    return false;
+  }
+  if (auto instance = GetAppCommonInst(webviewId)) return instance->OpenApp(param);
+  return OpenInNewInst(webview, webviewId, sink, [&](AppCommonInst& instance) { return instance.OpenApp(param); });
+}
+
+bool VexaInterfaceImplV2::OpenAppLauncher(const Text& webviewId, const OpenLauncherParam& param, IVexaSink* sink) {
+  ModuleLock::Hold lock;
+  Log(kLogInfo, "OpenAppLauncher") << ", webviewId=" << webviewId << ", purpose=" << param.purpose
+                                   << ", env=" << param.runningEnv << ", appSink=" << sink;
+  const HostPtr<ITolvaWebView> webview = GetTolvaWebViewById(webviewId);
+  if (!webview) {
+    Log(kLogFailure, "OpenAppLauncher") << ", cannot get webview";
+    return false;
+  }
+  if (auto instance = GetAppCommonInst(webviewId)) return instance->OpenLauncher(param);
+  return OpenInNewInst(webview, webviewId, sink, [&](AppCommonInst& instance) { return instance.OpenLauncher(param); });
+}
+
+void VexaInterfaceImplV2::OpenAppByContext(const Text& webviewId, const OpenAppParam& param, const VexaContext& context,
+                                           IVexaSink* sink) {
+  Log(kLogInfo, "OpenAppByContext") << ":, webviewGuid:" << webviewId << ", runningEnv:" << param.runningEnv
+                                    << ", appId:" << param.appId;
+  if (webviewId.IsEmpty() || !context.HasPage()) return;
+  if (auto instance = GetAppCommonInst(webviewId)) {
+    Log(kLogInfo, "OpenAppByContext") << ", appInst already existed";
+    instance->OpenAppByContext(param, context);
+    instance->SetSink(sink);
+    return;
+  }
+  const HostPtr<ITolvaWebView> webview = GetTolvaWebViewById(webviewId);
+  if (!webview) {
+    Log(kLogFailure, "OpenAppByContext") << ", cannot get webview";
+    return;
+  }
+  OpenInNewInst(webview, webviewId, sink,
+                [&](AppCommonInst& instance) { return instance.OpenAppByContext(param, context); });
+}
+
+bool VexaInterfaceImplV2::RefreshApp(const Text& webviewId, int32_t type, const Text& openParamJson) {
+  ModuleLock::Hold lock;
+  Log(kLogInfo, "RefreshApp") << ":, webviewGuid:" << webviewId << ", type:" << type;
+  auto instance = GetAppCommonInst(webviewId);
+  return instance && instance->RefreshApp(type, openParamJson);
+}
+
+void VexaInterfaceImplV2::UpdateAppSink(const Text& webviewId, IVexaSink* sink) {
+  ModuleLock::Hold lock;
+  if (auto instance = GetAppCommonInst(webviewId)) instance->SetSink(sink);
+}
+
+void VexaInterfaceImplV2::ClearAppCommonInst(const Text& webviewId) {
+  ModuleLock::Hold lock;
+  Log(kLogInfo, "ClearAppCommonInst") << ":, webviewGuid:" << webviewId;
+  auto instance = GetAppCommonInst(webviewId);
+  if (!instance) return;
+  instance->Close();
+  instance->Webview().Call(&ITolvaWebView::CloseHybridApp);
+  if (GetAppCommonInst(webviewId) == instance) RemoveAppCommonInst(webviewId);
+}
+
+Text VexaInterfaceImplV2::GetOpenAppPayloadJson(const Text& webviewId) {
+  ModuleLock::Hold lock;
+  auto instance = GetAppCommonInst(webviewId);
+  const Text payload = instance ? instance->OpenParam().openAppPayloadJson : Text();
+  Log(kLogInfo, "GetOpenAppPayloadJson") << ": webviewId:" << webviewId << " payload:" << LengthForLog(payload);
+  return payload;
+}
+
+// --- opens before there is a web view
+
+bool VexaInterfaceImplV2::PreOpenApp(const OpenAppParam& param, IVexaServiceGlobalSink* sink, Text& requestId) {
+  ModuleLock::Hold lock;
+  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+  const VExaRunningEnv env = param.runningEnv;
+  const Text id = Kor::KorGUID().ToText();
+  // The host may hear of the answer before this call returns, so it has to know the id.
+  requestId = id;
+  mGlobalSinks[sink].insert(id);
+  mPreOpenParams[id] = param;
+
+  bool isOpening;
+  if (param.appId == GetLauncherAppId(env)) {
+    VexaContext context;
+    const LauncherContextAnswer answer = core->GetLauncherContextForEnv(env, context, id, true);
+    if (answer == LauncherContextAnswer::AtHand)
+      core->PostTask([id, env, context] { GetInstance().OnGetAppContextDone(id, env, context); });
+    isOpening = answer != LauncherContextAnswer::None;
+  } else {
+    isOpening = core->UpdateLobbyContext(param, id);
+  }
+  if (!isOpening) ForgetPreOpen(id);
+  return isOpening;
+}
+
+void VexaInterfaceImplV2::ForgetPreOpen(const Text& requestId) {
+  mPreOpenParams.erase(requestId);
+  for (auto& [sink, requestIds] : mGlobalSinks) requestIds.erase(requestId);
+  std::erase_if(mGlobalSinks, [](const auto& entry) { return entry.second.empty(); });
+}
+
+void VexaInterfaceImplV2::RemoveVexaGlobalSink(IVexaServiceGlobalSink* sink) {
+  ModuleLock::Hold lock;
+  auto removed = mGlobalSinks.extract(sink);
+  if (removed.empty()) return;
+  for (const Text& requestId : removed.mapped()) mPreOpenParams.erase(requestId);
+}
+
+IVexaServiceGlobalSink* VexaInterfaceImplV2::FindGlobalSinkByReqId(const Text& requestId) const {
+  for (const auto& [sink, requestIds] : mGlobalSinks)
+    if (requestIds.contains(requestId)) return sink;
+  return nullptr;
+}
+
+// --- who waits for which answer
+
+void VexaInterfaceImplV2::RecordReqId(RequestType type, const Text& requestId, const Text& webviewId) {
+  Log(kLogInfo, "RecordReqId") << ":, type:" << static_cast<uint32_t>(type) << ", reqId:" << requestId
+                               << ", webviewId:" << webviewId;
+  if (!requestId.IsEmpty()) mRequests[type][requestId] = webviewId;
+}
+
+Text VexaInterfaceImplV2::GetWebviewIdByReqId(RequestType type, const Text& requestId, bool erase) {
+  Text webviewId;
+  auto& requests = mRequests[type];
+  if (auto found = requests.find(requestId); found != requests.end()) {
+    webviewId = found->second;
+    if (erase) requests.erase(found);
+  }
+  Log(kLogInfo, "GetWebviewIdByReqId") << ":, type:" << static_cast<uint32_t>(type) << ", reqId:" << requestId
+                                       << ", webviewId:" << webviewId << ", bEraseReqIdFromMap:" << erase;
+  return webviewId;
+}
+
+void VexaInterfaceImplV2::ForgetJsCalls(const Text& webviewId) {
+  std::erase_if(mRequests[RequestType::JsCall], [&](const auto& request) { return request.second == webviewId; });
+}
+
+bool VexaInterfaceImplV2::IsOwnRequest(const Text& requestId) const {
+  auto opens = mRequests.find(RequestType::AppOpen);
+  return (opens != mRequests.end() && opens->second.contains(requestId)) || FindGlobalSinkByReqId(requestId);
+}
+
+// --- calls of pages
+
+bool VexaInterfaceImplV2::CallFromPage(const JsSdkCallParam& call, RequestType type, const Text& requestId) {
+  RecordReqId(type, requestId, call.webviewId);
+  if (VexaInterfaceImpl::GetInstance()->JsSdkCall(call, requestId)) return true;
+  GetWebviewIdByReqId(type, requestId, true);
+  return false;
+}
+
+bool VexaInterfaceImplV2::HandleNonAppWebMessage(const Text& webviewId, const Text& message, VExaRunningEnv env) {
+  ModuleLock::Hold lock;
+  Log(kLogInfo, "HandleNonAppWebMessage") << ", webviewGuid:" << webviewId << ", message:" << LengthForLog(message)
+                                          << ", runningEnv:" << env;
+  if (HasAppCommonInst(webviewId)) {
+    Log(kLogInfo, "HandleNonAppWebMessage") << ", app inst exist";
+    return false;
+  }
+  const HostPtr<ITolvaWebView> webview = GetTolvaWebViewById(webviewId);
+  if (!webview) return false;
+  const Text url = webview.Call(&ITolvaWebView::GetUrl);
+  const Text requestId = Kor::KorGUID().ToText();
+  if (!CallFromPage({{}, url, message, {}, webviewId, env}, RequestType::JsCall, requestId)) return false;
+  Log(kLogInfo, "HandleNonAppWebMessage") << ", jsReqId:" << requestId;
+  if (mNonAppWebviews.insert(webviewId).second) webview.Call(&ITolvaWebView::AddWebViewInstSink, this);
+  return true;
+}
+
+bool VexaInterfaceImplV2::JsSdkCall(const JsSdkCallParam& call, Text& requestId) {
+  ModuleLock::Hold lock;
+  if (call.appId.IsEmpty() || call.webviewId.IsEmpty()) return false;
+  const Text id = Kor::KorGUID().ToText();
+  mBridgeCallAppIds[id] = call.appId;
+  if (CallFromPage(call, RequestType::BridgeJsCall, id)) return requestId = id, true;
+  mBridgeCallAppIds.erase(id);
+  return false;
+}
+
+// --- what the core answers for the host
+
+bool VexaInterfaceImplV2::ExtractVexaMtgParam(const std::map<Text, Text>& params, int32_t linkKind) {
+  ModuleLock::Hold lock;
+  return VexaInterfaceImpl::GetInstance()->ExtractVexaMtgParam(params, linkKind) != 0;
+}
+
+void VexaInterfaceImplV2::OnGetMyMeetingUserToken(const Text& token, int32_t result, uint32_t tokenRequestNumber) {
+  ModuleLock::Hold lock;
+  VexaInterfaceImpl::GetInstance()->OnGetMyMeetingUserToken(token, result, tokenRequestNumber);
+}
+
+void VexaInterfaceImplV2::OnFileSelected(const Text& jsCallId, const std::vector<SelectedFileInfo>& files) {
+  ModuleLock::Hold lock;
+  VexaInterfaceImpl::GetInstance()->OnFileSelected(jsCallId, files);
+}
+
+void VexaInterfaceImplV2::GetSelectedFilesByIds(const std::set<Text>& fileIds, std::map<Text, SelectedFileInfo>& files) {
+  ModuleLock::Hold lock;
+  VexaInterfaceImpl::GetInstance()->GetSelectedFilesByIds(fileIds, files);
+}
+
+bool VexaInterfaceImplV2::IsUrlAllowedWithoutOWASP(const Text& appId, VExaRunningEnv env, const Text& url) {
+  ModuleLock::Hold lock;
+  return VexaInterfaceImpl::GetInstance()->IsUrlAllowedWithoutOWASP(appId, env, url);
+}
+
+bool VexaInterfaceImplV2::CheckUrlByAllowedDomains(const Text& appId, const Text& url) {
+  ModuleLock::Hold lock;
+  return VexaInterfaceImpl::GetInstance()->IsUrlAllowedForApp(appId, url);
+}
+
+void VexaInterfaceImplV2::RemoveRunningAppInfo(const Text& appId, const Text& webviewId, VExaRunningEnv env) {
+  ModuleLock::Hold lock;
+  VexaInterfaceImpl::GetInstance()->RemoveRunningAppInfo(appId, webviewId, env);
+}
+
+}  // namespace quol_apps

@@ -1,0 +1,31 @@
+// Short ways to the client's web views. Each does nothing when the framework or the web view is missing.
+#pragma once
+
+#include <cstdint>
+
+#include "platform/KorString.h"
+#include "platform/WebView.h"
+#include "vExa/core/ModuleLock.h"
+
+namespace quol_apps {
+
+HostPtr<ITolvaWebView> GetTolvaWebViewById(const Text& webviewId);
+
+// How far an open has come, for the client's own measurements.
+enum WebViewStage : int32_t {
+  kStageInstance = 1,
+  kStageOpening = 11,
+  kStageNoPage = 12,
+  kStagePage = 13,
+};
+void SetTolvaWebViewAppStage(HostPtr<ITolvaWebView> webview, WebViewStage stage);
+
+// A web view that is configured for local loading without having it enabled cannot show the app: it has to be made again.
+bool IsTolvaWebViewLocalLoadConfigured(HostPtr<ITolvaWebView> webview);
+bool IsTolvaWebViewLocalLoadEnabled(HostPtr<ITolvaWebView> webview);
+bool HasLocalLoadMismatch(HostPtr<ITolvaWebView> webview);
+
+// Hands a reply or an event to the page's SDK. False when the message is no JSON object.
+bool RunNative2Js(HostPtr<ITolvaWebView> webview, const Text& message);
+
+}  // namespace quol_apps
