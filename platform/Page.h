@@ -59,7 +59,7 @@ class Page {
 using PageMaker = std::function<std::unique_ptr<Page>(PageHost& host, const TolvaWebViewCreateParam& param)>;
 
 // A page without an engine: it keeps what it was given. Any thread may look.
-class RecordingPage final : public Page {
+class RecordingPage : public Page {
  public:
   explicit RecordingPage(PageHost& host) : host_(host) {}
   void Load(const PageLoad& load) override;

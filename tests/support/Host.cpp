@@ -71,6 +71,8 @@ Host::Host(HostOptions options) {
   }
   api_ = static_cast<quol_apps::IVexaModuleAPI*>(client_->QueryInterface(quol_apps::kModuleInterface));
   KorMQ_GetService()->AddModule(client_);
+  service_ = options.process == Kor::kMeetingProcess ? api_->GetConfService(true) : api_->GetPtService(true);
+  if (service_) service_->SetVexaUISink(ui.get());
 }
 
 Host::~Host() {

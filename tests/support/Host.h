@@ -61,6 +61,7 @@ class Host {
   quol_apps::IVexaCommon& apps() { return *api_->GetVexaCommon(); }
   quol_apps::IVexaCommonInterface& core() { return *api_->GetVexaCommonApi(true); }
   quol_apps::IVexaJSRegister& registry() { return *api_->GetJsSdkHandlerRegister(); }
+  quol_apps::IVexaService& service() { return *service_; }  // of the process: the main client's or the meeting's
   Kor::IKorMessageQueueClient& client() { return *client_; }
 
   // 0 when the module took it.
@@ -69,7 +70,7 @@ class Host {
 
   bool Logged(const std::string& text) const;
 
-  // The user interface behind each service helper of the client.
+  // The user interface behind the service helper.
   const std::shared_ptr<ServiceUISink> ui = MakeServiceUISink();
 
  private:
@@ -79,6 +80,7 @@ class Host {
   Kor::IKorMessageQueueClient* client_ = nullptr;
   int (*term_)(Kor::IKorMessageQueueClient*) = nullptr;
   quol_apps::IVexaModuleAPI* api_ = nullptr;
+  quol_apps::IVexaService* service_ = nullptr;
   std::vector<std::unique_ptr<Router>> routers_;
   std::vector<std::unique_ptr<quol_apps::IVexaJSHandler>> handlers_;
 };

@@ -24,7 +24,7 @@ struct UISink final : ServiceUISink {
   using Interface = IVexaServiceUISink;
   OP2(void, ShowJsCallConsent, const Text&, const JsCallConsentRequest&)
   OP3(void, RunJsCallInUI, const Text&, uint32_t, const JsCallConsentRequest&)
-  void PerformAppAction(const Text&, const VexaAppActionRequest&) override {}
+  OP2(void, PerformAppAction, const Text&, const VexaAppActionRequest&)
   OP1(void, OnVexaStateChanged, uint32_t)
   OP1(void, GetAppInstanceList, std::vector<VexaAppInstanceInfo>&)
   OP1(void, GetOpenedAppInstanceList, std::vector<VexaAppInstanceInfo>&)
@@ -96,7 +96,7 @@ struct UISink final : ServiceUISink {
   OP4(void, OnShareAppInfoChanged, const Text&, uint32_t, uint32_t, uint32_t)
   OP4(void, OnMeetingAttrRefused, const Text&, int32_t, uint32_t, uint32_t)
   OP0(Text, GetInvitationNoticeText)
-  void PromptShareScreen(int32_t&, const ShareScreenPromptOptions&) override {}
+  OP2(void, PromptShareScreen, int32_t&, const ShareScreenPromptOptions&)
   OP1(void, StopShareScreen, const Text&)
   OP1(void, ShowMeetingInvitationDialog, const Text&)
   OP4(void, StartSystemBrowserCollaboration, const Text&, const Text&, const J2CAPIInfo&, const Text&)
@@ -119,7 +119,7 @@ struct UISink final : ServiceUISink {
   OP0(bool, IsGalleryOrderAvailable)
   OP0(Text, GetParticipantDetailsWebviewId)
   OP1(void, GetSpotlightedUsers, std::vector<uint32_t>&)
-  void SpotlightParticipant(const PendingSpotlightRequest&, const Text&, uint32_t) override {}
+  OP3(void, SpotlightParticipant, const PendingSpotlightRequest&, const Text&, uint32_t)
   OP3(void, RemoveSpotlights, const Text&, const J2CAPIInfo&, const std::vector<uint32_t>&)
   OP0(bool, HasPinnedParticipants)
   OP0(bool, CanPinMultipleParticipants)

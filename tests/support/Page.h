@@ -58,6 +58,7 @@ class Page {
 
   Reply Call(const std::string& api, const Json::Value& data = Json::objectValue, const std::string& module = "");
   void Post(const Text& message) { view_->OnMessage(message); }
+  Reply Answer(const std::string& jsCallId) const { return {inbox_, jsCallId}; }  // to a message that was posted
 
   std::vector<Json::Value> Events(const std::string& name) const;  // their data, in order
   std::vector<Text> Scripts() const;                               // all that are neither a reply nor an event
