@@ -190,7 +190,7 @@ class VexaServiceHelperConf : public VexaServiceHelper, public Kor::CTimerProc {
   void PauseLvsx(const Text& appId, int32_t& code) override;
   void ResumeLvsx(const Text& appId, int32_t& code) override;
 
-  void OnTimer(unsigned, unsigned, const void* timer, unsigned) override;
+  void OnTimer(uint64_t, uint64_t, void* timer, uint64_t) override;
 
   // --- Calls that run in the meeting. Each is a body: it answers now, or later and returns 0.
   int GetVideoSettings(ApiCall& call);

@@ -8,6 +8,13 @@
 
 namespace quol_apps {
 
+// The environments for which the marketplace has rules of their own.
+inline constexpr VExaRunningEnv kEnvMainClient = 0;
+inline constexpr VExaRunningEnv kEnvMeeting = 1;
+inline constexpr VExaRunningEnv kEnvLobby = 3;
+inline constexpr VExaRunningEnv kEnvRoomSystem = 13;
+inline constexpr VExaRunningEnv kEnvContactCenter = 30;
+
 struct VexaStartAuthParam {
   Text appId;
   VExaRunningEnv runningEnv = 0;
@@ -53,16 +60,6 @@ struct JsOpenUrlInfo {
   VExaRunningEnv runningEnv = 0;
   Text jsCallId;           // the page's own text
   int32_t sessionFlag = 0;  // 1 for a URL session's window
-};
-
-// One call or event of a page that the marketplace is asked about.
-struct JsCallCppInfo {
-  Text appId;
-  Text apiName;
-  Text currentUrl;
-  Text params;  // JSON text
-  VExaRunningEnv runningEnv = 0;
-  Text jsCallId;  // the page's own text; empty for events
 };
 
 // What a page's picture generation is asked for.

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <set>
 #include <vector>
@@ -42,7 +43,7 @@ struct MarketplaceVexaGetAppContext : MarketplaceVexaRequest<3502> {
   Text chatText7_;
   Text chatText8_;
   Text roomUserId_;  // of a room system, for a transferred app
-  std::set<Text> roomHeaders_;
+  std::map<Text, Text> roomHeaders_;
   uint32_t isTransferredApp_ = 0;
   uint32_t isInRoomMeeting_ = 0;
   Text passThroughText1_;
@@ -200,62 +201,41 @@ struct MarketplaceVexaGetGlobalNavAppsListInfo : MarketplaceVexaRequest<3526> {
 namespace quol_apps {
 
 // A request whose reply goes to a handler of the accessor.
+template <auto kOnReply>
+class MyMarketplaceRequest;
 template <class Request, void (VexaWebApiAccessor::*kOnReply)(Request&)>
-class MyMarketplaceRequest final : public Request {
+class MyMarketplaceRequest<kOnReply> final : public Request {
  public:
   void Handle(VexaWebApiAccessor& accessor) override { (accessor.*kOnReply)(*this); }
   std::unique_ptr<MarketplaceRequest> Clone() const override { return std::make_unique<MyMarketplaceRequest>(*this); }
 };
 
-using MyMarketplaceVexaGetAppContext =
-    MyMarketplaceRequest<KX_webservice::MarketplaceVexaGetAppContext, &VexaWebApiAccessor::OnGetOpenAppContext>;
-using MyMarketplaceVexaGetVexaInfo =
-    MyMarketplaceRequest<KX_webservice::MarketplaceVexaGetVexaInfo, &VexaWebApiAccessor::OnGetVexaHead>;
-using MyMarketplaceVexaJsSdkConfig =
-    MyMarketplaceRequest<KX_webservice::MarketplaceVexaJsSdkConfig, &VexaWebApiAccessor::OnVerifyVexaJsConfig>;
-using MyMarketplaceVexaJsSdkCheck =
-    MyMarketplaceRequest<KX_webservice::MarketplaceVexaJsSdkCheck, &VexaWebApiAccessor::OnVerifyJsCall>;
-using MyMarketplaceVexaJsSdkOpenExternal =
-    MyMarketplaceRequest<KX_webservice::MarketplaceVexaJsSdkOpenExternal, &VexaWebApiAccessor::OnJsOpenUrlRequest>;
-using MyMarketplaceVexaJsSdkGetSupportedApis =
-    MyMarketplaceRequest<KX_webservice::MarketplaceVexaJsSdkGetSupportedApis, &VexaWebApiAccessor::OnJsGetSupportedApisRequest>;
-using MyMarketplaceVexaCheckDomain =
-    MyMarketplaceRequest<KX_webservice::MarketplaceVexaCheckDomain, &VexaWebApiAccessor::OnDomainChecked>;
-using MyMarketplaceVexaStartAuth =
-    MyMarketplaceRequest<KX_webservice::MarketplaceVexaStartAuth, &VexaWebApiAccessor::OnVexaStartAuthDone>;
-using MyMarketplaceVexaLauncherToken =
-    MyMarketplaceRequest<KX_webservice::MarketplaceVexaLauncherToken, &VexaWebApiAccessor::OnGetMarketplaceLauncherToken>;
-using MyMarketplaceVexaLaunchCollaborateOrPushApp =
-    MyMarketplaceRequest<KX_webservice::MarketplaceVexaLaunchCollaborateOrPushApp, &VexaWebApiAccessor::OnLaunchCollaborateOrPushApp>;
-using MyMarketplaceVexaMeetingAttr =
-    MyMarketplaceRequest<KX_webservice::MarketplaceVexaMeetingAttr, &VexaWebApiAccessor::OnMeetingAttr>;
-using MyMarketplaceVexaCheckInstalled =
-    MyMarketplaceRequest<KX_webservice::MarketplaceVexaCheckInstalled, &VexaWebApiAccessor::OnCheckAppInstallState>;
-using MyMarketplaceVexaStartContextCheck =
-    MyMarketplaceRequest<KX_webservice::MarketplaceVexaStartContextCheck, &VexaWebApiAccessor::OnGetVexaContextCheckInfo>;
-using MyMarketplaceVexaJsSdkComposeCard =
-    MyMarketplaceRequest<KX_webservice::MarketplaceVexaJsSdkComposeCard, &VexaWebApiAccessor::OnJsComposeCardRequest>;
-using MyMarketplaceVexaGetInstallAppsListInfo =
-    MyMarketplaceRequest<KX_webservice::MarketplaceVexaGetInstallAppsListInfo, &VexaWebApiAccessor::OnGetInstallAppsListInfo>;
+using MyMarketplaceVexaGetAppContext = MyMarketplaceRequest<&VexaWebApiAccessor::OnGetOpenAppContext>;
+using MyMarketplaceVexaGetVexaInfo = MyMarketplaceRequest<&VexaWebApiAccessor::OnGetVexaHead>;
+using MyMarketplaceVexaJsSdkConfig = MyMarketplaceRequest<&VexaWebApiAccessor::OnVerifyVexaJsConfig>;
+using MyMarketplaceVexaJsSdkCheck = MyMarketplaceRequest<&VexaWebApiAccessor::OnVerifyJsCall>;
+using MyMarketplaceVexaJsSdkOpenExternal = MyMarketplaceRequest<&VexaWebApiAccessor::OnJsOpenUrlRequest>;
+using MyMarketplaceVexaJsSdkGetSupportedApis = MyMarketplaceRequest<&VexaWebApiAccessor::OnJsGetSupportedApisRequest>;
+using MyMarketplaceVexaCheckDomain = MyMarketplaceRequest<&VexaWebApiAccessor::OnDomainChecked>;
+using MyMarketplaceVexaStartAuth = MyMarketplaceRequest<&VexaWebApiAccessor::OnVexaStartAuthDone>;
+using MyMarketplaceVexaLauncherToken = MyMarketplaceRequest<&VexaWebApiAccessor::OnGetMarketplaceLauncherToken>;
+using MyMarketplaceVexaLaunchCollaborateOrPushApp = MyMarketplaceRequest<&VexaWebApiAccessor::OnLaunchCollaborateOrPushApp>;
+using MyMarketplaceVexaMeetingAttr = MyMarketplaceRequest<&VexaWebApiAccessor::OnMeetingAttr>;
+using MyMarketplaceVexaCheckInstalled = MyMarketplaceRequest<&VexaWebApiAccessor::OnCheckAppInstallState>;
+using MyMarketplaceVexaStartContextCheck = MyMarketplaceRequest<&VexaWebApiAccessor::OnGetVexaContextCheckInfo>;
+using MyMarketplaceVexaJsSdkComposeCard = MyMarketplaceRequest<&VexaWebApiAccessor::OnJsComposeCardRequest>;
+using MyMarketplaceVexaGetInstallAppsListInfo = MyMarketplaceRequest<&VexaWebApiAccessor::OnGetInstallAppsListInfo>;
 using MyMarketplaceVexaGetCollaborativeAppsListInfo =
-    MyMarketplaceRequest<KX_webservice::MarketplaceVexaGetCollaborativeAppsListInfo, &VexaWebApiAccessor::OnGetCollaborativeAppsListInfo>;
-using MyMarketplaceVexaGetWPXAppsListInfoInQueue =
-    MyMarketplaceRequest<KX_webservice::MarketplaceVexaGetWPXAppsListInfoInQueue, &VexaWebApiAccessor::OnGetWPXAppsListInfoInQueue>;
+    MyMarketplaceRequest<&VexaWebApiAccessor::OnGetCollaborativeAppsListInfo>;
+using MyMarketplaceVexaGetWPXAppsListInfoInQueue = MyMarketplaceRequest<&VexaWebApiAccessor::OnGetWPXAppsListInfoInQueue>;
 using MyMarketplaceVexaReportShareMyEmailResult =
-    MyMarketplaceRequest<KX_webservice::MarketplaceVexaReportShareMyEmailResult, &VexaWebApiAccessor::OnReportShareMyEmailRequestResult>;
-using MyMarketplaceVexaGetParticipantSharedEmail =
-    MyMarketplaceRequest<KX_webservice::MarketplaceVexaGetParticipantSharedEmail, &VexaWebApiAccessor::OnGetParticipantSharedEmail>;
-using MyMarketplaceVexaGetInstalledAppsMetadata =
-    MyMarketplaceRequest<KX_webservice::MarketplaceVexaGetInstalledAppsMetadata, &VexaWebApiAccessor::OnGetInstallAppsMetadata>;
-using MyMarketplaceVexaToast =
-    MyMarketplaceRequest<KX_webservice::MarketplaceVexaGetToast, &VexaWebApiAccessor::OnGetToastInfo>;
-using MyMarketplaceVexaUpgradeRequestMeta =
-    MyMarketplaceRequest<KX_webservice::MarketplaceVexaUpgradeRequestMeta, &VexaWebApiAccessor::OnUpgradeRequestMeta>;
-using MyMarketplaceVexaUpgradeRequest =
-    MyMarketplaceRequest<KX_webservice::MarketplaceVexaUpgradeRequest, &VexaWebApiAccessor::OnUpgradeRequest>;
-using MyMarketplaceVexaGetVexaLvsxInfo =
-    MyMarketplaceRequest<KX_webservice::MarketplaceVexaGetVexaLvsxInfo, &VexaWebApiAccessor::OnGetVexaLvsxInfo>;
-using MyMarketplaceVexaGetGlobalNavAppsListInfo =
-    MyMarketplaceRequest<KX_webservice::MarketplaceVexaGetGlobalNavAppsListInfo, &VexaWebApiAccessor::OnFetchGlobalNavAppsList>;
+    MyMarketplaceRequest<&VexaWebApiAccessor::OnReportShareMyEmailRequestResult>;
+using MyMarketplaceVexaGetParticipantSharedEmail = MyMarketplaceRequest<&VexaWebApiAccessor::OnGetParticipantSharedEmail>;
+using MyMarketplaceVexaGetInstalledAppsMetadata = MyMarketplaceRequest<&VexaWebApiAccessor::OnGetInstallAppsMetadata>;
+using MyMarketplaceVexaToast = MyMarketplaceRequest<&VexaWebApiAccessor::OnGetToastInfo>;
+using MyMarketplaceVexaUpgradeRequestMeta = MyMarketplaceRequest<&VexaWebApiAccessor::OnUpgradeRequestMeta>;
+using MyMarketplaceVexaUpgradeRequest = MyMarketplaceRequest<&VexaWebApiAccessor::OnUpgradeRequest>;
+using MyMarketplaceVexaGetVexaLvsxInfo = MyMarketplaceRequest<&VexaWebApiAccessor::OnGetVexaLvsxInfo>;
+using MyMarketplaceVexaGetGlobalNavAppsListInfo = MyMarketplaceRequest<&VexaWebApiAccessor::OnFetchGlobalNavAppsList>;
 
 }  // namespace quol_apps

@@ -27,6 +27,8 @@ class QuolAppWebService {
   // Created on first use together with its accessor, and never destroyed.
   static QuolAppWebService* GetInstance();
   VexaWebApiAccessor* GetAccessor() { return accessor_.get(); }
+  // Forgets all that belonged to the user. Replies that are still on their way come to nothing.
+  void SignOff();
 
   // Asks for the context with which an app opens. It comes to VexaInterfaceImpl::OnGetAppContextDone under
   // param.tokenRequestId, or under `guid` when that is empty. False: nothing was sent and nothing will come.
@@ -38,9 +40,9 @@ class QuolAppWebService {
   // Starts an authorisation; VexaInterfaceImplV2::OnGetVexaAuthInfo gets the answer under `guid`.
   bool GetVexaAuthInfo(const VexaStartAuthParam& param, const Text& guid);
 
-  // Answers kUrlAllowed, kUrlRefused, or kUrlPending: then IVexaCommonUISink::OnUrlVerified comes with `requestId`.
-  // `control` is what the marketplace said of the target's host before; its uses are counted here.
-  uint32_t VerifyUrl(const VerifyUrlInfo& info, JsApiControl& control, const Text& requestId);
+  // Sets a VerifyUrlState. A pending one ends with IVexaCommonUISink::OnUrlVerified under `requestId`. `control` is what the
+  // marketplace said of the target's host before; its uses are counted here.
+  void VerifyUrl(const VerifyUrlInfo& info, uint32_t& state, JsApiControl& control, const Text& requestId);
 
   // The head of an app: at hand now, or given to every service helper's OnGetVexaHead under `requestId` later.
   enum HeadAnswer { kNoHead = 0, kHeadAtHand = 1, kHeadComesLater = 2 };
@@ -69,7 +71,7 @@ class QuolAppWebService {
   SensitiveString GetSessionID(Kor::Time& expiry) const;
   Text GetSessionIDText() const;
 
-  // App packages. True when a download runs that will answer the waiters through VexaInterfaceImpl::OnVexaResourceDownloaded.
+  // App packages. True when a download runs, which ends with VexaInterfaceImpl::OnVexaResourceDownloaded for all waiters.
   bool DownloadVexaResource(const VexaResourceDownloadInfo& info);
   bool AddDownloadingVexaResourceVector(const VexaResourceDownloadInfo& info);
   bool IsVexaResourceDownloading(const Text& appId) const;
@@ -79,9 +81,12 @@ class QuolAppWebService {
   // How a download of either kind ended.
   void OnAppResourceDownloaded(const Text& downloadId, const Text& localPath, int32_t result);
   void OnVexaIconDownloaded(const Text& downloadId, const Text& localPath, int32_t result);
+  void OnGeneratedImageDownloaded(const Text& downloadId, const Text& localPath, int32_t result);
 
   // The data of the event "qxOnTextToImage": a failure, or the pictures that were downloaded for the generation.
   Text ComposeQxOnTextToImage(const Text& message, int32_t code, const Text& generationId) const;
+  // No picture of the generation is on its way any more: sends the event to the pages that asked, and deletes the files.
+  void FinishTextToImage(const Text& generationId);
 
   // Tells the client that an app cannot be used now, and why.
   void ReportAppStatusError(const Text& appId, VExaRunningEnv env, int32_t webErrorCode);
@@ -93,9 +98,15 @@ class QuolAppWebService {
 
   // Callers that wait for the same answer share one request, as long as it is young.
   struct SharedRequest {
+    bool IsYoung() const { return (Kor::Time::Now() - startTime).InSeconds() < 61; }
+
     Kor::Time startTime;
     std::set<Text> requestIds;
   };
+
+  const VexaAppListItem* FindCachedApp(const Text& appId, bool allowStale) const;
+  void MergeAppHead(const VexaAppListItem& item);  // from a head request
+  void AddInstalledApps(const std::vector<VexaAppListItem>& items);
 
   std::unique_ptr<VexaWebApiAccessor> accessor_;
   std::map<Text, VexaAppListItem> mVexas;

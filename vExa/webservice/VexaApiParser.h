@@ -8,6 +8,7 @@
 
 #include "platform/KorString.h"
 #include "vExa/core/JsApiControl.h"
+#include "vExa/core/JsonRead.h"
 #include "vExa/webservice/VexaContext.h"
 #include "vExa/webservice/VexaHead.h"
 #include "vExa/webservice/VexaJsConfig.h"
@@ -19,6 +20,21 @@ struct VexaAppTokenInfo;
 
 // False for a text that is no JSON object, with a line in the log under the parser's name.
 bool ParseReply(const char* parser, const Text& body, Json::Value& root);
+
+template <class T>
+bool ReadFlag(const Json::Value& object, const char* key, T& out) {
+  bool flag;
+  return Read(object, key, flag) && (out = flag, true);
+}
+// Calls `take` with each object of an array. False when the member is no array.
+template <class Take>
+bool ForEachObject(const Json::Value& object, const char* key, Take&& take) {
+  const Json::Value* list = FindMember(object, key);
+  if (!list || !list->isArray()) return false;
+  for (const Json::Value& element : *list)
+    if (element.isObject()) take(element);
+  return true;
+}
 
 bool ParseVerifyJsSdkConfigResult(const Text& body, VexaJsConfigResult& out);
 // The "cache_control" and the "ratelimit" of a verdict.
@@ -34,6 +50,9 @@ struct AppContextExtras {
 bool ParseAppContext(const Text& body, VexaAppListItem& item, VexaContext& context, VexaAppTokenInfo& token,
                      VexaAppFeatureInfo& features, AppContextExtras& extras);
 int32_t LaunchModeFromString(const Text& word);
+
+// What all lists of apps have in common. False for an entry without an id.
+bool ReadAppItem(const Json::Value& entry, const char* nameKey, VexaHead& head);
 
 bool ParseGetInstallAppsListInfo(const Text& body, Text& nextPageToken, std::vector<VexaAppListItem>& items);
 

@@ -7,6 +7,8 @@
 #include <set>
 #include <vector>
 
+#include "platform/JsSdkApiResult.h"
+#include "platform/RateLimit.h"
 #include "vExa/webservice/MarketplaceRecords.h"
 #include "vExa/webservice/WebRequestCollector.h"
 
@@ -40,8 +42,13 @@ struct MarketplaceVexaGetGlobalNavAppsListInfo;
 
 namespace quol_apps {
 
+// The ids of all page APIs that this client knows: decimal words of 63 bits each, joined by ",".
+Text EncodeIdSet();
+
 struct JsComposeCardInfo;
+struct JsApiControl;
 struct VerifyJsConfigInfo;
+struct VerifyUrlInfo;
 struct VexaAppListItem;
 struct VexaContext;
 struct VexaNavAppItem;
@@ -68,14 +75,14 @@ class VexaWebApiAccessor : public WebRequestCollector {
   static int32_t TokenKindOf(const Text& appId, VExaRunningEnv env);
   static Text GetWebviewVersionInUse(const Text& webviewId, VExaRunningEnv env);
 
-  // The ids of all page APIs that this client knows, as the marketplace reads them.
   const Text& GetIdSet() const { return idSet_; }
   // Called when the core is built and when a service helper starts.
   void InitCheckJsApiRateLimiter();
 
   // Asks the marketplace whether a page's call or event may go on. 0: the answer comes to VexaInterfaceImpl::OnVerifyJsCall
   // under `requestId`. 10001: an input is missing. 10006: it could not be sent.
-  int32_t VerifyJsCall(const JsCallCppInfo& call, const Text& requestId);
+  int32_t VerifyJsCall(const Text& appId, VExaRunningEnv env, const Text& currentUrl, const Text& apiName, const Text& data,
+                       const Text& jsCallId, const Text& requestId);
 
   // These answer the JS call that was recorded under `guid` with VexaInterfaceImpl::AddPendingWebRequest. False: not sent.
   bool VerifyVexaJsConfig(const VerifyJsConfigInfo& info, const Text& guid);
@@ -94,13 +101,14 @@ class VexaWebApiAccessor : public WebRequestCollector {
   // The answer goes to VexaServiceHelperConf::OnGetVexaLvsxInfo under `guid`.
   bool GetVexaLvsxInfo(const std::vector<Text>& appIds, const Text& guid);
 
+  void SignOff();
   // A service helper goes away. 1 forgets what waits for the meeting, 0 forgets all.
   void ClearPendingRequests(uint32_t meetingOnly);
 
   // Reads an app context and keeps what it brings for later: tokens, features, links, the app's head.
   bool ParseAppContext(VExaRunningEnv env, const Text& body, const Text& appId, VexaAppListItem& item, VexaContext& context);
 
-  // The reply of each request.
+  // The reply of each request. None of them is called twice for one request.
   void OnGetOpenAppContext(KX_webservice::MarketplaceVexaGetAppContext& request);
   void OnGetVexaHead(KX_webservice::MarketplaceVexaGetVexaInfo& request);
   void OnVerifyVexaJsConfig(KX_webservice::MarketplaceVexaJsSdkConfig& request);
@@ -128,7 +136,13 @@ class VexaWebApiAccessor : public WebRequestCollector {
   void OnFetchGlobalNavAppsList(KX_webservice::MarketplaceVexaGetGlobalNavAppsListInfo& request);
 
  private:
+  friend class MarketplaceRequest;
   friend class QuolAppWebService;
+  void HandleReply(std::unique_ptr<MarketplaceRequest> request) override;
+  static void FinishJsCall(const Text& guid, const JsSdkApiResult& result);
+  bool CheckDomain(const VerifyUrlInfo& info, const Text& requestId);
+  void AnswerDomainChecks(const Text& appId, const Text& url, const Text& redirectUrl, bool allowed,
+                          const JsApiControl& control);
 
   // A navigation that waits for the marketplace's word on its target.
   struct PendingDomainCheck {
@@ -141,6 +155,9 @@ class VexaWebApiAccessor : public WebRequestCollector {
   std::map<Text, std::map<Text, PendingDomainCheck>> pendingDomainChecks_;  // by app id and request id
   std::set<VexaAppEnvKey> launcherTokenRequests_;                           // one at a time for each launcher
   std::set<VExaRunningEnv> navFetchingEnvs_;
+  static constexpr int32_t kJsCallRateLimit = 9;  // the strategy's type, as the limiter names it
+  RateLimitFramework::CounterRateLimit jsCallRateLimit_;
+  bool isRateLimitSet_ = false;
 };
 
 }  // namespace quol_apps

@@ -35,43 +35,53 @@ class MarketplaceRequest : public KX_webservice::VexaMarketplaceBaseRequest {
   virtual std::unique_ptr<MarketplaceRequest> Clone() const = 0;
 };
 
+// What a page reads of a failure: the marketplace's own word, or the codes on the way to it.
+Text ComposeWebErrorText(const Text& message, const KX_webservice::VexaMarketplaceBaseRequest& request);
+// The code for a page's call: too many requests have one of their own.
+int32_t JsErrorCode(const KX_webservice::VexaMarketplaceBaseRequest& request, int32_t code);
+
 class WebRequestCollector {
  public:
   virtual ~WebRequestCollector();
 
-  // Sends the request under the id `guid`, or parks it until the app's token is renewed. Whoever waits for the reply writes
-  // that id down before this call: the reply may be handled before it returns. False: nothing was sent and no reply comes.
+  // Sends the request under the id `guid` (a new one when it is empty), or parks it until the app's token is renewed. Whoever
+  // waits for the reply writes that id down before this call: the reply may be handled before it returns. False: nothing was
+  // sent and no reply comes.
   bool SendMarketplaceRequest(std::unique_ptr<MarketplaceRequest> request, const Text& guid);
 
   // The renewal of the token of (appId, env) has ended well, or has failed.
   void ResendPendingRequests(const Text& appId, VExaRunningEnv env);
   void FailPendingRequests(const Text& appId, const Text& trackingId, int32_t httpRetCode, int32_t clientErrorCode,
                            VExaRunningEnv env);
-  // Forgets the parked requests of the meeting (1) or of the main client (0).
+  // Nobody renews the tokens of the meeting (1) or of the main client (0) any more: what waits for them fails, in a later
+  // task.
   void DropPendingRequests(uint32_t isMeetingEnv);
 
  protected:
-  // True: the reply is expected and the handler may use it. False: it came twice, or too late, or the request was parked
-  // again because its token was refused.
+  friend class MarketplaceRequest;
+  void ForgetRequests();  // without an answer to anybody
+  virtual void HandleReply(std::unique_ptr<MarketplaceRequest> request) = 0;
+  // True: the reply is expected and the handler may use it. False: it came twice or too late, or the request was parked again
+  // because its token was refused.
   bool CheckRequest(std::unique_ptr<MarketplaceRequest>& request);
 
  private:
-  friend class MarketplaceRequest;
   using Requests = std::vector<std::unique_ptr<MarketplaceRequest>>;
   struct InFlight {
     Kor::Time sentAt;
-    std::unique_ptr<MarketplaceRequest> copy;  // answers the waiters when the web service never does
+    std::unique_ptr<MarketplaceRequest> copy;  // answers the waiters if the web service never does
   };
 
   bool ProcessMarketplaceRequest(std::unique_ptr<MarketplaceRequest>& request);
   bool DoRefreshVexaToken(std::unique_ptr<MarketplaceRequest>& request);
-  Requests TakePendingRequests(const Text& appId, VExaRunningEnv env);
+  void SendParkedRequest(std::unique_ptr<MarketplaceRequest> request);
   void DeliverAsFailed(std::unique_ptr<MarketplaceRequest> request);
+  Requests TakePendingRequests(const VexaAppEnvKey& key);
   void WatchForLostReplies();
 
   std::map<Text, InFlight> inFlightIds;
-  std::map<VexaAppEnvKey, Requests> pendingRequests;
-  bool watching_ = false;
+  std::map<VexaAppEnvKey, Requests> pendingRequests;  // an entry stands for a renewal that is under way
+  bool isWatching_ = false;
 };
 
 }  // namespace quol_apps

@@ -1,0 +1,166 @@
+// Downloads of app packages and icons. So many of each kind run at a time; icons wait for their turn, packages don't.
+#include <algorithm>
+#include <cctype>
+
+#include "platform/FileName.h"
+#include "platform/Guid.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/services/IPtAppDelegate.h"
+#include "vExa/services/VexaServiceHelper.h"
+#include "vExa/webservice/QuolAppWebService.h"
+#include "vExa/webservice/VexaWebServiceDelegate.h"
+
+namespace quol_apps {
+namespace {
+
+constexpr size_t kMostDownloads = 11;
+
+// An app id becomes part of a path.
+bool IsFileName(const Text& appId) {
+  return !appId.IsEmpty() && appId.Str().find('/') == std::string::npos && appId.Str().find("..") == std::string::npos &&
+         appId.Str().find('\0') == std::string::npos;
+}
+
+// ".png" of "https://a.b/c/icon.png?v=1/2"; empty for a path that ends in no plain extension.
+std::string ExtensionOf(const Text& url) {
+  std::string path = url.Str().substr(0, url.Str().find_first_of("?#"));
+  if (const size_t scheme = path.find("://"); scheme != std::string::npos) path.erase(0, scheme + 3);
+  const size_t slash = path.rfind('/');
+  if (slash == std::string::npos) return {};
+  const size_t dot = path.find_last_of('.');
+  if (dot == std::string::npos || dot < slash || dot + 1 == path.size()) return {};
+  std::string extension = path.substr(dot);
+  const bool plain = std::all_of(extension.begin() + 1, extension.end(), [](unsigned char c) { return std::isalnum(c); });
+  return plain ? extension : std::string();
+}
+
+}  // namespace
+
+bool QuolAppWebService::DownloadVexaResource(const VexaResourceDownloadInfo& info) {
+  Log(kLogInfo, "DownloadVexaResource") << ", start appId:" << info.appId;
+  IWebServiceDelegate* delegate = VexaInterfaceImpl::GetWebServiceDelegate();
+  if (!delegate || !IsFileName(info.appId) || info.waiters.empty()) return false;
+  if (resourceDownloads_.size() >= kMostDownloads) {
+    Log(kLogInfo, "DownloadVexaResource") << " exceed max count";
+    return false;
+  }
+  if (AddDownloadingVexaResourceVector(info)) return true;
+
+  const VExaRunningEnv env = info.waiters.front().runningEnv;
+  VexaInternalAppConf conf;
+  QuolAppDataCache::GetInstance()->GetAppRecordOfEnv(info.appId, env, conf);
+  Text url = info.retried ? conf.staticResourceConf.backupDownloadUrl : conf.staticResourceConf.downloadUrl;
+  if (IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate(); mainClient && !IsMeetingEnv(env))
+    url = mainClient->ResolvePtUrl(url);
+
+  // The entry stands first: others may join, and the download may end, before the web service has answered.
+  const Text downloadId = Kor::KorGUID().ToText();
+  resourceDownloads_[downloadId] = info;
+  if (!url.IsEmpty() && delegate->DownloadFileWithParams(url, VexaUtil::GetAppResourceZipPath(info.appId), downloadId,
+                                                         kPackageDownload)) {
+    Log(kLogInfo, "DownloadVexaResource") << ", reqId:" << downloadId << ", appId:" << info.appId;
+    return true;
+  }
+  Log(kLogFailure, "DownloadVexaResource") << " download failed url:" << kMasked;
+  if (auto failed = resourceDownloads_.extract(downloadId); failed && failed.mapped().waiters.size() > info.waiters.size()) {
+    auto& waiters = failed.mapped().waiters;
+    waiters.erase(waiters.begin(), waiters.begin() + info.waiters.size());
+    VexaInterfaceImpl::GetInstance()->OnVexaResourceDownloaded(failed.mapped(), false);
+  }
+  return false;
+}
+
+bool QuolAppWebService::AddDownloadingVexaResourceVector(const VexaResourceDownloadInfo& info) {
+  if (info.waiters.empty()) return false;
+  for (auto& [downloadId, running] : resourceDownloads_) {
+    if (!(running.appId == info.appId) || running.version != info.version || !(running.sha256 == info.sha256)) continue;
+    running.waiters.insert(running.waiters.end(), info.waiters.begin(), info.waiters.end());
+    Log(kLogInfo, "AddDownloadingVexaResourceVector") << " is downloading, appId: " << info.appId;
+    return true;
+  }
+  return false;
+}
+
+bool QuolAppWebService::IsVexaResourceDownloading(const Text& appId) const {
+  return std::any_of(resourceDownloads_.begin(), resourceDownloads_.end(),
+                     [&](const auto& running) { return running.second.appId == appId; });
+}
+
+void QuolAppWebService::OnAppResourceDownloaded(const Text& downloadId, const Text& localPath, int32_t result) {
+  auto ended = resourceDownloads_.extract(downloadId);
+  if (!ended) return;
+  Log(kLogInfo, "OnAppResourceDownloaded") << " requestID:" << downloadId << " result" << result << "local path:" << kMasked;
+  VexaResourceDownloadInfo& info = ended.mapped();
+  if (result != 0 && !info.retried) {
+    info.retried = 1;
+    if (DownloadVexaResource(info)) return;
+  }
+  VexaInterfaceImpl::GetInstance()->OnVexaResourceDownloaded(info, result == 0);
+}
+
+void QuolAppWebService::DownloadVexaIcon(const Text& appId) {
+  const bool isDownloading = std::any_of(iconDownloads_.begin(), iconDownloads_.end(),
+                                         [&](const auto& running) { return running.second.CompareNoCase(appId) == 0; });
+  const auto cached = mVexas.find(appId);
+  if (appId.IsEmpty() || isDownloading || cached == mVexas.end() || cached->second.icon.IsEmpty()) {
+    Log(kLogInfo, "DownloadVexaIcon") << ", end: isdownloading, appId: " << appId;
+    return;
+  }
+  if (const Text path = cached->second.iconDownloadPath; !path.IsEmpty() && Kor::CFileName(path).IsExists()) {
+    Log(kLogInfo, "DownloadVexaIcon") << ", end: fileName.IsExists(), appId: " << appId;
+    return VexaServiceHelper::OnIconDownloaded(appId, path);
+  }
+  if (std::exchange(cached->second.iconRequested, 1)) return;
+  StartDownloadVexaIcon();
+}
+
+void QuolAppWebService::StartDownloadVexaIcon() {
+  if (iconFolder_.IsEmpty()) iconFolder_ = VexaUtil::GetAppIconFolder();
+  IWebServiceDelegate* delegate = VexaInterfaceImpl::GetWebServiceDelegate();
+  if (iconFolder_.IsEmpty() || !delegate) return;
+  if (!Kor::CFileName(iconFolder_).IsExists() && !MakeDirectory(iconFolder_)) {
+    Log(kLogFailure, "StartDownloadVexaIcon") << ", create icon folder fail";
+    return;
+  }
+
+  std::vector<Text> requested;
+  for (const auto& [appId, item] : mVexas)
+    if (item.iconRequested) requested.push_back(appId);
+  for (const Text& appId : requested) {
+    if (iconDownloads_.size() >= kMostDownloads) {
+      Log(kLogInfo, "StartDownloadVexaIcon") << ", exceed max count";
+      return;
+    }
+    const auto cached = mVexas.find(appId);
+    if (cached == mVexas.end() || !std::exchange(cached->second.iconRequested, 0)) continue;
+    const Text url = cached->second.icon;
+    if (url.Str().find('.') == std::string::npos || !IsFileName(appId)) continue;
+
+    const Text downloadId = Kor::KorGUID().ToText();
+    iconDownloads_[downloadId] = appId;
+    if (delegate->DownloadFileWithParams(url, iconFolder_ + appId + ExtensionOf(url), downloadId, kIconDownload)) {
+      Log(kLogInfo, "StartDownloadVexaIcon") << ", reqId:" << downloadId << ", appId: " << appId;
+      continue;
+    }
+    Log(kLogFailure, "StartDownloadVexaIcon") << ", fail: appId: " << appId;
+    iconDownloads_.erase(downloadId);
+    VexaServiceHelper::OnIconDownloaded(appId, {});
+  }
+}
+
+void QuolAppWebService::OnVexaIconDownloaded(const Text& downloadId, const Text& localPath, int32_t result) {
+  auto ended = iconDownloads_.extract(downloadId);
+  if (!ended) return;
+  const Text appId = ended.mapped();
+  Log(kLogInfo, "OnVexaIconDownloaded") << ", reqId: " << downloadId << ", appId: " << appId << ", localFilePath: " << kMasked
+                                        << ", res: " << result;
+  const Text path = result == 0 ? localPath : Text();
+  if (auto cached = mVexas.find(appId); cached != mVexas.end()) cached->second.iconDownloadPath = path;
+  VexaServiceHelper::OnIconDownloaded(appId, path);
+  StartDownloadVexaIcon();
+}
+
+}  // namespace quol_apps

@@ -1,0 +1,264 @@
+// Which apps the user has, and in which state: installed ones, those of the navigation, of a queue, of a meeting.
+#include <algorithm>
+
+#include "vExa/core/JsonRead.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/VexaServiceHelperConf.h"
+#include "vExa/webservice/MarketplaceRequests.h"
+#include "vExa/webservice/QuolAppWebService.h"
+#include "vExa/webservice/VexaApiParser.h"
+
+namespace quol_apps {
+namespace {
+
+// The place of a word in a list that counts from 1; 0 for any other.
+int32_t IndexOf(const Json::Value& object, const char* key, std::initializer_list<const char*> words) {
+  Text word;
+  if (!Read(object, key, word)) return 0;
+  const auto found = std::find_if(words.begin(), words.end(), [&](const char* known) { return word.CompareNoCase(known) == 0; });
+  return found == words.end() ? 0 : static_cast<int32_t>(found - words.begin()) + 1;
+}
+
+VexaServiceHelper* HelperOf(VExaRunningEnv env) { return QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env); }
+
+// An app of the installed-apps metadata that reacts to links. It has to have something to react to.
+bool ReadHoverApp(const Json::Value& entry, HoverLinkAppInfo& app) {
+  Read(entry, "id", app.id);
+  Read(entry, "name", app.name);
+  Read(entry, "view_post", app.view_post);
+  std::vector<Text> patterns;
+  Read(entry, "internal_hover_patterns", patterns);
+  for (const Text& encoded : patterns)
+    if (Text pattern; VexaUtil::Base64Decode(encoded, pattern, true) && !pattern.IsEmpty())
+      app.internal_hover_patterns.push_back(pattern);
+  Read(entry, "hover_domain_list", app.hover_domain_list);
+  if (!app.id.IsEmpty() && (!app.internal_hover_patterns.empty() || !app.hover_domain_list.empty())) return true;
+  Log(kLogFailure, "ParseGetInstallAppsMetadata") << ", data format not right, appId=" << app.id
+                                                  << ", patterns=" << app.internal_hover_patterns.size()
+                                                  << ", domains=" << app.hover_domain_list.size();
+  return false;
+}
+
+}  // namespace
+
+bool VexaWebApiAccessor::CheckAppInstallState(const Text& meetingToken, const Text& callerKey, const Text& appId,
+                                              VExaRunningEnv env, const Text& guid) {
+  Log(kLogInfo, "CheckAppInstallState") << ", start: appId=" << appId << ", appRunningEnv=" << env;
+  if (meetingToken.IsEmpty() && IsMeetingEnv(env)) {
+    constexpr uint32_t kForInstallState = 11;
+    VexaServiceHelper::OnGetMeetingTokenFail(appId, env, kForInstallState);
+    return false;
+  }
+  auto request = NewRequest<MyMarketplaceVexaCheckInstalled>(
+      appId, env, env == kEnvMeeting ? kTokenOfLauncher | kTokenOfMeetingUser : kTokenOfLauncher);
+  request->meetingToken_ = meetingToken;
+  request->callerKey_ = callerKey;
+  return SendMarketplaceRequest(std::move(request), guid);
+}
+
+void VexaWebApiAccessor::OnCheckAppInstallState(KX_webservice::MarketplaceVexaCheckInstalled& request) {
+  VexaInstallStateInfo state;
+  Json::Value root;
+  if (request.success_ && ParseReply("ParseCheckAppInstallState", request.responseBody_, root)) {
+    state.installState = IndexOf(root, "installStatus", {"INSTALLED", "NOT_INSTALLED", "DISABLE"});
+    state.invitationToast = IndexOf(root, "invitationToast", {"BASIC", "NOT_SUPPORT_BASIC", "INSTALLED", "OP_DISABLE"});
+  }
+  VexaServiceHelper* helper = HelperOf(request.runningEnv_);
+  if (!helper) return;
+  HostPtr<IVexaServiceUISink>(helper->GetVexaUISink())
+      .Call(&IVexaServiceUISink::OnAppInstallState, state,
+            request.fromAppId_.IsEmpty() ? request.appId_ : request.fromAppId_,
+            request.callerKey_.IsEmpty() ? request.vexaGuid_ : request.callerKey_);
+}
+
+bool VexaWebApiAccessor::GetInstallAppsListInfo(VExaRunningEnv env, const Text& pageToken) {
+  auto& fetching = QuolAppDataCache::GetInstance()->mInstallAppsFetchingEnvs;
+  if (!fetching.insert(env).second) {
+    Log(kLogInfo, "GetInstallAppsListInfo") << " is getting installed apps";
+    return true;
+  }
+  Log(kLogInfo, "GetInstallAppsListInfo") << ", runningEnv=" << env;
+  auto request = NewRequest<MyMarketplaceVexaGetInstallAppsListInfo>({}, env, kTokenNone);
+  request->pageToken_ = pageToken;
+  if (SendMarketplaceRequest(std::move(request), {})) return true;
+  fetching.erase(env);
+  return false;
+}
+
+void VexaWebApiAccessor::OnGetInstallAppsListInfo(KX_webservice::MarketplaceVexaGetInstallAppsListInfo& request) {
+  const VExaRunningEnv env = request.runningEnv_;
+  std::vector<VexaAppListItem> items;
+  Text nextPageToken;
+  const bool success = request.success_ && ParseGetInstallAppsListInfo(request.responseBody_, nextPageToken, items);
+  Log(kLogInfo, "OnGetInstallAppsListInfo") << ", success:" << success << ", nextPageToken isEmpty:" << nextPageToken.IsEmpty()
+                                            << ", size:" << items.size();
+  QuolAppDataCache::GetInstance()->mInstallAppsFetchingEnvs.erase(env);
+  if (!success) return;
+  QuolAppWebService* web = QuolAppWebService::GetInstance();
+  web->AddInstalledApps(items);
+  if (!nextPageToken.IsEmpty()) GetInstallAppsListInfo(env, nextPageToken);
+  if (VexaServiceHelper* helper = HelperOf(env))
+    helper->OnGetInstallAppsListInfo(web->GetInstalledAppHeads(), request.responseBody_, nextPageToken.IsEmpty());
+}
+
+void VexaWebApiAccessor::OnGetInstallAppsMetadata(KX_webservice::MarketplaceVexaGetInstalledAppsMetadata& request) {
+  std::vector<VexaAppListItem> items;
+  std::unordered_map<Text, Text> options;
+  std::vector<HoverLinkAppInfo> hoverApps;
+  Json::Value root;
+  const bool success = request.success_ && ParseReply("ParseGetInstallAppsMetadata", request.responseBody_, root);
+  ForEachObject(root, "data", [&](const Json::Value& entry) {
+    VexaAppListItem item;
+    if (!ReadAppItem(entry, "display_name", item)) return;
+    if (Text text; Read(entry, "options", text)) options[item.appId] = text;
+    items.push_back(std::move(item));
+  });
+  if (const Json::Value* hover = FindMember(root, "internal_hover_apps"))
+    ForEachObject(*hover, "data", [&](const Json::Value& entry) {
+      if (HoverLinkAppInfo app; ReadHoverApp(entry, app)) hoverApps.push_back(std::move(app));
+    });
+
+  QuolAppDataCache::GetInstance()->mInstalledAppMetadata = std::move(options);
+  QuolAppWebService::GetInstance()->AddInstalledApps(items);
+  VexaInterfaceImplV2& facade = VexaInterfaceImplV2::GetInstance();
+  if (!success) return facade.SetHoverAppsFailed();
+  facade.SetHoverApps(std::move(hoverApps));
+  facade.SendInternalHoverApps();
+}
+
+void QuolAppWebService::AddInstalledApps(const std::vector<VexaAppListItem>& items) {
+  for (const VexaAppListItem& item : items) {
+    AddCachedAppHead(item);
+    mVexas[item.appId].isInstalled = 1;
+  }
+}
+
+// The navigation's list is handed over whole, after its last page.
+bool VexaWebApiAccessor::FetchGlobalNavAppsList(VExaRunningEnv env, const Text& pageToken,
+                                                const std::vector<VexaNavAppItem>& earlierItems) {
+  if (!navFetchingEnvs_.insert(env).second) {
+    Log(kLogInfo, "FetchGlobalNavAppsList") << ", is getting global nav apps list";
+    return true;
+  }
+  Log(kLogInfo, "FetchGlobalNavAppsList") << ", runningEnv=" << env;
+  auto request = NewRequest<MyMarketplaceVexaGetGlobalNavAppsListInfo>({}, env, kTokenNone);
+  request->pageToken_ = pageToken;
+  request->earlierItems_ = earlierItems;
+  if (SendMarketplaceRequest(std::move(request), {})) return true;
+  navFetchingEnvs_.erase(env);
+  return false;
+}
+
+void VexaWebApiAccessor::OnFetchGlobalNavAppsList(KX_webservice::MarketplaceVexaGetGlobalNavAppsListInfo& request) {
+  const VExaRunningEnv env = request.runningEnv_;
+  std::vector<VexaNavAppItem> items = request.earlierItems_;
+  Text nextPageToken;
+  Json::Value root;
+  const bool success = request.success_ && ParseReply("ParseFetchGlobalNavAppsListInfo", request.responseBody_, root) &&
+                       ForEachObject(root, "items", [&](const Json::Value& entry) {
+                         VexaNavAppItem item;
+                         if (!ReadAppItem(entry, "displayName", item)) return;
+                         item.iconDownloadPath = item.icon;
+                         Read(entry, "options", item.options);
+                         items.push_back(std::move(item));
+                       });
+  Read(root, "nextPageToken", nextPageToken);
+  Log(kLogInfo, "OnFetchGlobalNavAppsList") << ", success:" << success << ", nextPageToken isEmpty:" << nextPageToken.IsEmpty()
+                                            << ", size:" << items.size();
+  navFetchingEnvs_.erase(env);
+  if (!success) return;
+  if (!nextPageToken.IsEmpty()) {
+    FetchGlobalNavAppsList(env, nextPageToken, items);
+  } else if (VexaServiceHelper* helper = HelperOf(env)) {
+    helper->OnUpdateGlobalNavAppsList(items, request.responseBody_);
+  }
+}
+
+bool QuolAppWebService::GetCollaborativeAppsListInfo(VExaRunningEnv env, std::vector<VexaHead>& heads) {
+  Log(kLogInfo, "GetCollaborativeAppsListInfo") << "  mIsGettingCollaborativeApps:" << mIsGettingCollaborativeApps
+                                                << "  mNeedSyncCollaborativeAppsFromServer:"
+                                                << mNeedSyncCollaborativeAppsFromServer;
+  heads = GetCollaborativeAppHeads();
+  if (mIsGettingCollaborativeApps || !mNeedSyncCollaborativeAppsFromServer) return true;
+  return accessor_->GetCollaborativeAppsListInfo(env, {});
+}
+
+bool VexaWebApiAccessor::GetCollaborativeAppsListInfo(VExaRunningEnv env, const Text& pageToken) {
+  Log(kLogInfo, "GetCollaborativeAppsListInfo") << ", runningEnv=" << env;
+  auto request = NewRequest<MyMarketplaceVexaGetCollaborativeAppsListInfo>({}, env, kTokenOfLauncher);
+  request->pageToken_ = pageToken;
+  QuolAppWebService* web = QuolAppWebService::GetInstance();
+  web->mIsGettingCollaborativeApps = 1;
+  if (SendMarketplaceRequest(std::move(request), {})) return true;
+  web->mIsGettingCollaborativeApps = 0;
+  web->mNeedSyncCollaborativeAppsFromServer = 1;  // half a list is no list
+  return false;
+}
+
+void VexaWebApiAccessor::OnGetCollaborativeAppsListInfo(KX_webservice::MarketplaceVexaGetCollaborativeAppsListInfo& request) {
+  const VExaRunningEnv env = request.runningEnv_;
+  std::vector<VexaAppListItem> items;
+  Text nextPageToken;
+  Json::Value root;
+  const bool success = request.success_ && ParseReply("ParseGetCollaborativeAppsListInfo", request.responseBody_, root) &&
+                       ForEachObject(root, "items", [&](const Json::Value& entry) {
+                         VexaAppListItem item;
+                         if (!ReadAppItem(entry, "displayName", item)) return;
+                         ReadFlag(entry, "betaApp", item.isBetaApp);
+                         items.push_back(std::move(item));
+                       });
+  Read(root, "nextPageToken", nextPageToken);
+  Log(kLogInfo, "OnGetCollaborativeAppsListInfo") << ", success:" << success << ", nextPageToken:" << kMasked
+                                                  << ", size:" << items.size();
+  QuolAppWebService* web = QuolAppWebService::GetInstance();
+  web->mIsGettingCollaborativeApps = 0;
+  web->mNeedSyncCollaborativeAppsFromServer = !success;
+  if (!success) return;
+  for (const VexaAppListItem& item : items) {
+    web->AddCachedAppHead(item);
+    web->collaborativeAppIds_.insert(item.appId);
+  }
+  if (!nextPageToken.IsEmpty()) GetCollaborativeAppsListInfo(env, nextPageToken);
+  if (VexaServiceHelper* helper = HelperOf(env)) helper->OnGetCollaborativeAppsListInfo(web->GetCollaborativeAppHeads());
+}
+
+std::vector<VexaHead> QuolAppWebService::GetCollaborativeAppHeads() const {
+  std::vector<VexaHead> heads;
+  for (const Text& appId : collaborativeAppIds_)
+    if (VexaHead head; GetCachedVexaHead(appId, head, true)) heads.push_back(std::move(head));
+  return heads;
+}
+
+void QuolAppWebService::UpdateCollaborativeApp(const Text& appId, bool add, VExaRunningEnv env) {
+  if (env != kEnvMeeting || appId.IsEmpty()) return;
+  const bool changed = add ? collaborativeAppIds_.insert(appId).second : collaborativeAppIds_.erase(appId) > 0;
+  if (!changed) return;
+  if (VexaServiceHelperConf* meeting = VexaInterfaceImpl::GetMeetingHelper())
+    meeting->OnGetCollaborativeAppsListInfo(GetCollaborativeAppHeads());
+}
+
+void VexaWebApiAccessor::OnGetWPXAppsListInfoInQueue(KX_webservice::MarketplaceVexaGetWPXAppsListInfoInQueue& request) {
+  std::vector<VexaNavAppItem> items;
+  Json::Value root;
+  if (request.success_ && ParseReply("ParseGetWPXAppsListInfoInQueue", request.responseBody_, root)) {
+    if (bool listed = false; !Read(root, "success", listed) || !listed)
+      Log(kLogFailure, "ParseGetWPXAppsListInfoInQueue") << ", failed to get WPX apps list in queue";
+    else
+      ForEachObject(root, "data", [&](const Json::Value& entry) {
+        VexaNavAppItem item;
+        if (!ReadAppItem(entry, "display_name", item)) return;
+        item.iconDownloadPath = item.icon;
+        ReadFlag(entry, "beta_app", item.isBetaApp);
+        items.push_back(std::move(item));
+      });
+  }
+  if (VexaServiceHelper* helper = HelperOf(kEnvContactCenter))
+    helper->OnGetWPXAppsListInfoInQueue(request.refText_, request.queue_, items);
+}
+
+}  // namespace quol_apps

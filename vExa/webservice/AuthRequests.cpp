@@ -1,0 +1,107 @@
+// What a page asks about itself: its authorisation, its context, an upgrade of the user's account.
+#include "vExa/core/JsonRead.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
+#include "vExa/jssdk/ApiCall.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/VexaServiceHelper.h"
+#include "vExa/webservice/MarketplaceRequests.h"
+#include "vExa/webservice/QuolAppWebService.h"
+#include "vExa/webservice/VexaApiParser.h"
+
+namespace quol_apps {
+namespace {
+
+HostPtr<IVexaServiceUISink> SinkOf(VExaRunningEnv env) {
+  VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env);
+  return helper ? helper->GetVexaUISink() : nullptr;
+}
+
+}  // namespace
+
+bool QuolAppWebService::GetVexaAuthInfo(const VexaStartAuthParam& param, const Text& guid) {
+  Log(kLogInfo, "GetVexaAuthInfo") << "appId:" << param.appId << ", env:" << param.runningEnv << ", currentUrl: " << kMasked;
+  tqv::MEMORY_LOG("2D5xEY7hu9X", "appId:" + param.appId.Str() + ", env:" + std::to_string(param.runningEnv));
+  auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaStartAuth>(
+      param.appId, param.runningEnv, VexaWebApiAccessor::TokenKindOf(param.appId, param.runningEnv));
+  request->currentUrl_ = param.currentUrl;
+  request->idSet_ = accessor_->GetIdSet();
+  request->state_ = param.state;
+  request->codeChallenge_ = param.codeChallenge;
+  request->codeChallengeMethod_ = param.codeChallengeMethod;
+  request->refText_ = param.jsCallId;
+  request->webviewId_ = param.webviewId;
+  return accessor_->SendMarketplaceRequest(std::move(request), guid);
+}
+
+void VexaWebApiAccessor::OnVexaStartAuthDone(KX_webservice::MarketplaceVexaStartAuth& request) {
+  VexaAuthInfo info;
+  info.appId = request.fromAppId_.IsEmpty() ? request.appId_ : request.fromAppId_;
+  info.webviewId = request.webviewId_;
+  Json::Value root;
+  const bool success = request.success_ && ParseReply("ParseGetVexaAuthInfo", request.responseBody_, root);
+  if (Text word; Read(root, "launch_mode", word)) info.launchMode = LaunchModeFromString(word);
+  Read(root, "install_url", info.installUrl);
+  Read(root, "code", info.code);
+  Read(root, "state", info.state);
+  Read(root, "redirect_url", info.redirectUrl);
+  if (!success || info.installUrl.IsEmpty()) {
+    const std::string line = "bSuccess:" + std::to_string(success) + ", installUrl.IsEmpty:" + std::to_string(info.installUrl.IsEmpty());
+    Log(kLogFailure, "OnVexaStartAuthDone") << line;
+    tqv::MEMORY_LOG("2D5xEY7hu9Y", line);
+  }
+  VexaInterfaceImplV2::GetInstance().OnGetVexaAuthInfo(request.vexaGuid_, request.runningEnv_, info, success);
+}
+
+void VexaWebApiAccessor::OnGetVexaContextCheckInfo(KX_webservice::MarketplaceVexaStartContextCheck& request) {
+  Text error;
+  if (!request.success_) {
+    error = ComposeWebErrorText({}, request);
+    Log(kLogFailure, "OnGetVexaContextCheckInfo") << "extraErrMsg:" << error;
+    tqv::MEMORY_LOG("2D5xEY7hu9Z", "extraErrMsg:" + error.Str());
+  }
+  const int32_t code = request.success_ ? JsError::Ok : JsErrorCode(request, JsError::AppContextFailed);
+  FinishJsCall(request.vexaGuid_, {code, request.responseBody_, error});
+}
+
+void VexaWebApiAccessor::OnUpgradeRequestMeta(KX_webservice::MarketplaceVexaUpgradeRequestMeta& request) {
+  VexaUpgradePrompt prompt;
+  Json::Value root;
+  const bool answered = request.success_ && ParseReply("ParseUpgradeRequestMeta", request.responseBody_, root) &&
+                        Read(root, "dialog_content", prompt.dialogContent) &&
+                        Read(root, "confirm_button_text", prompt.confirmButtonText) &&
+                        Read(root, "input_box_placeholder", prompt.inputBoxPlaceholder) &&
+                        Read(root, "input_box_length_limit", prompt.inputBoxLengthLimit);
+  if (prompt.inputBoxLengthLimit == 0) prompt.inputBoxLengthLimit = VexaUpgradePrompt().inputBoxLengthLimit;
+
+  Text requestId;
+  J2CAPIInfo call;
+  if (!VexaInterfaceImpl::GetInstance()->TakePendingWebRequest(request.vexaGuid_, requestId, call)) return;
+  if (!answered) return DeliverJsSdkCallResult(requestId, JsError::ServiceHubExecuteFailed);
+  HostPtr<IVexaServiceUISink> sink = SinkOf(request.runningEnv_);
+  sink.Call(&IVexaServiceUISink::ShowUpgradeRequestPrompt, call, prompt);
+  DeliverJsSdkCallResult(requestId, sink ? JsError::Ok : JsError::Failed);
+}
+
+void VexaWebApiAccessor::OnUpgradeRequest(KX_webservice::MarketplaceVexaUpgradeRequest& request) {
+  enum { kOther = 0, kError = 1, kSuccess = 2, kWarning = 3 };
+  VexaUpgradeResult result;
+  result.resultType = kError;
+  Json::Value root;
+  if (Text word; request.success_ && ParseReply("ParseUpgradeRequest", request.responseBody_, root) &&
+                 Read(root, "result_type", word)) {
+    result.resultType = word.CompareNoCase("success") == 0   ? kSuccess
+                        : word.CompareNoCase("error") == 0   ? kError
+                        : word.CompareNoCase("warning") == 0 ? kWarning
+                                                             : kOther;
+    Read(root, "type", result.type);
+    Read(root, "content", result.content);
+    Read(root, "link", result.link);
+    Read(root, "link_text", result.linkText);
+  }
+  SinkOf(request.runningEnv_).Call(&IVexaServiceUISink::OnUpgradeRequestResult, request.appId_, result);
+}
+
+}  // namespace quol_apps

@@ -1,0 +1,313 @@
+// What pages ask through their APIs: may this call go on, which APIs are there, may this URL be opened.
+#include "platform/WebView.h"
+#include "vExa/core/JsonRead.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/InClientBrowserHelper.h"
+#include "vExa/jssdk/QuolAppJsSdkHandler.h"
+#include "vExa/jssdk/VExaCommonJsSdkHandler.h"
+#include "vExa/webservice/MarketplaceRequests.h"
+#include "vExa/webservice/QuolAppWebService.h"
+#include "vExa/webservice/VexaApiParser.h"
+
+namespace quol_apps {
+namespace {
+
+constexpr auto kLogWarning = static_cast<LogLevel>(3);
+
+// Checked without their arguments, which are pictures or whole documents.
+bool IsCheckedWithoutData(const Text& apiName) {
+  static const std::set<Text> kNames = {
+      "qxAppBridgePub",       "setVirtualBackground",      "setVirtualForeground",          "drawImage",
+      "setVideoFilter",       "addVirtualBackground",      "showAppInvitationDialog",       "setMailActiveEditorData",
+      "callbackToMail",       "insertContentToMailActiveEditor"};
+  return kNames.contains(apiName);
+}
+
+Text CheckKey(const Text& appId, VExaRunningEnv env, const Text& apiName) {
+  return appId + "|" + Text(std::to_string(env)) + "|" + apiName;
+}
+
+// The JS call that waits for a marketplace reply.
+struct WaitingCall {
+  Text requestId;
+  J2CAPIInfo call;
+};
+std::optional<WaitingCall> TakeWaitingCall(const Text& guid, const char* handler) {
+  Log(kLogInfo, handler) << ", Js Api Call response done, reqId: " << guid;
+  WaitingCall waiting;
+  if (!VexaInterfaceImpl::GetInstance()->TakePendingWebRequest(guid, waiting.requestId, waiting.call)) return std::nullopt;
+  return waiting;
+}
+
+void KeepVerdict(WaitingCall& waiting, const JsApiControl& verdict) {
+  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+  core->SetPendingJsCallState(waiting.requestId, verdict.popup, waiting.call);
+  core->UpdateJsCallVerifyCache(waiting.call.appId, waiting.call.webviewId, waiting.call.runningEnv, waiting.call.funcName,
+                                verdict);
+}
+
+// The window of a page's URL session: the one that it has, or a new one.
+bool OpenInClientBrowser(const UrlSessionInfo& session) {
+  HostPtr<ITolvaWebViewService> service = Kor::GetTolvaWebViewService();
+  if (!service) return false;
+  const int32_t width = session.hasSize ? session.width : 0, height = session.hasSize ? session.height : 0;
+
+  auto& windows = InClientBrowserHelper::GetInstance().Sessions();
+  const auto own = std::find_if(windows.begin(), windows.end(),
+                                [&](const auto& window) { return window.second.openerWebviewId == session.webviewId; });
+  if (own != windows.end()) {
+    const Text windowId = own->first;
+    if (HostPtr<ITolvaWebView> window = service.Call(&ITolvaWebViewService::GetTolvaWebViewById, windowId)) {
+      Log(kLogInfo, "OpenInClientBrowser") << ",already exist url session window, will bring to front and navigate again";
+      window.Call(&ITolvaWebView::BringToFront, width, height);
+      TolvaNavigateParam target;
+      target.url = session.url;
+      target.iframeDomains = {"*"};
+      window.Call(&ITolvaWebView::Navigate, target);
+      return true;
+    }
+    Log(kLogInfo, "OpenInClientBrowser") << ",cannot find webview inst:" << windowId << ", will re-create dialog.";
+    windows.erase(windowId);
+  }
+
+  constexpr int32_t kSessionWindow = 64;
+  const TolvaWebViewCreateParam param{session.url, "jsOCHelper", kSessionWindow, width, height};
+  const Text windowId = service.Call(&ITolvaWebViewService::CreateTolvaWebView, param);
+  if (windowId.IsEmpty()) {
+    Log(kLogFailure, "OpenInClientBrowser") << "create webview fail";
+    return false;
+  }
+  if (!session.webviewId.IsEmpty()) windows[windowId] = {session.webviewId, VexaUtil::JsonToString(session.appRunningContext)};
+  HostPtr<ITolvaWebView> window = service.Call(&ITolvaWebViewService::GetTolvaWebViewById, windowId);
+  window.Call(&ITolvaWebView::AddWebViewInstSink, &InClientBrowserHelper::GetInstance());
+  return true;
+}
+
+}  // namespace
+
+void VexaWebApiAccessor::FinishJsCall(const Text& guid, const JsSdkApiResult& result) {
+  if (std::optional<WaitingCall> waiting = TakeWaitingCall(guid, "FinishJsCall"))
+    DeliverJsSdkCallResult(waiting->requestId, result);
+}
+
+int32_t VexaWebApiAccessor::VerifyJsCall(const Text& appId, VExaRunningEnv env, const Text& currentUrl, const Text& apiName,
+                                         const Text& data, const Text& jsCallId, const Text& requestId) {
+  if (appId.IsEmpty() || apiName.IsEmpty() || currentUrl.IsEmpty()) return JsError::Failed;
+
+  const auto failAll = [](const std::set<Text>& requestIds) {
+    for (const Text& id : requestIds)
+      VexaInterfaceImpl::GetInstance()->HandleOnVerifyJsCall(id, false, {}, JsError::RequestNotSent);
+  };
+  auto& running = QuolAppWebService::GetInstance()->jsCallRequests_;
+  const Text key = CheckKey(appId, env, apiName);
+  if (auto same = running.find(key); same != running.end()) {
+    if (same->second.IsYoung()) {
+      Log(kLogInfo, "VerifyJsCall") << ", coalesced (in-flight dedup), key:" << key << ", reqId:" << requestId;
+      same->second.requestIds.insert(requestId);
+      return 0;
+    }
+    Log(kLogFailure, "VerifyJsCall") << ", in-flight jssdk check timed out, key:" << key
+                                     << ", count:" << same->second.requestIds.size();
+    const std::set<Text> lost = std::move(same->second.requestIds);
+    running.erase(same);
+    failAll(lost);
+  }
+
+  Log(kLogInfo, "VerifyJsCall") << ", appId:" << appId << ", runningEnv:" << env << ", apiName:" << apiName;
+  if (const Text limited = appId + "__" + apiName; !jsCallRateLimit_.Check(limited, kJsCallRateLimit))
+    Log(kLogWarning, "VerifyJsCall") << ", jssdk check exceeds rate limit (observe-only, request still sent), key:" << limited;
+
+  auto request = NewRequest<MyMarketplaceVexaJsSdkCheck>(appId, env, TokenKindOf(appId, env));
+  request->currentUrl_ = currentUrl;
+  request->apiName_ = apiName;
+  if (!IsCheckedWithoutData(apiName)) request->params_ = data;
+  request->idSet_ = idSet_;
+  request->refText_ = jsCallId;
+  running[key] = {Kor::Time::Now(), {requestId}};
+  if (SendMarketplaceRequest(std::move(request), requestId)) return 0;
+
+  if (auto joined = running.extract(key)) {
+    joined.mapped().requestIds.erase(requestId);
+    failAll(joined.mapped().requestIds);
+  }
+  return JsError::RequestNotSent;
+}
+
+void VexaWebApiAccessor::OnVerifyJsCall(KX_webservice::MarketplaceVexaJsSdkCheck& request) {
+  JsApiControl verdict;
+  Text message;
+  bool allowed = false;
+  Json::Value root;
+  if (request.success_ && ParseReply("ParseVerifyJsCallResult", request.responseBody_, root) && Read(root, "result", allowed)) {
+    if (allowed) {
+      Read(root, "popup", verdict.popup);
+      Read(root, "showAan", verdict.showAan);
+      ParseRatelimit(root, verdict);
+    } else {
+      Read(root, "message", message);
+    }
+  }
+  const Text error = allowed ? Text() : ComposeWebErrorText(message, request);
+  const int32_t code = JsErrorCode(request, JsError::NotVerified);
+
+  // An entry under the same key may belong to a later check, when this one was given up.
+  std::set<Text> waiting = {request.vexaGuid_};
+  auto& running = QuolAppWebService::GetInstance()->jsCallRequests_;
+  const auto check = running.find(CheckKey(request.fromAppId_.IsEmpty() ? request.appId_ : request.fromAppId_,
+                                           request.runningEnv_, request.apiName_));
+  if (check != running.end() && check->second.requestIds.contains(request.vexaGuid_)) {
+    waiting = std::move(check->second.requestIds);
+    running.erase(check);
+  }
+  for (const Text& requestId : waiting)
+    VexaInterfaceImpl::GetInstance()->OnVerifyJsCall(requestId, allowed, verdict, error, code);
+}
+
+bool VexaWebApiAccessor::VerifyVexaJsConfig(const VerifyJsConfigInfo& info, const Text& guid) {
+  if (info.appId.IsEmpty() || info.curUrl.IsEmpty()) return false;
+  Log(kLogInfo, "VerifyVexaJsConfig") << "appId:" << info.appId << ", env:" << info.appRunningEnv;
+  tqv::MEMORY_LOG("2D5xEY7hu9U", "appId:" + info.appId.Str() + ", env:" + std::to_string(info.appRunningEnv));
+  auto request = NewRequest<MyMarketplaceVexaJsSdkConfig>(info.appId, info.appRunningEnv,
+                                                          TokenKindOf(info.appId, info.appRunningEnv));
+  request->webviewVersion_ = GetWebviewVersionInUse(info.webviewId, info.appRunningEnv);
+  request->currentUrl_ = info.curUrl;
+  request->apiList_ = info.apiList;
+  request->idSet_ = idSet_;
+  request->width_ = info.width;
+  request->height_ = info.height;
+  request->webviewId_ = info.webviewId;
+  request->sdkVersion_ = info.sdkVersion;
+  request->refText_ = info.jsCallId;
+  return SendMarketplaceRequest(std::move(request), guid);
+}
+
+void VexaWebApiAccessor::OnVerifyVexaJsConfig(KX_webservice::MarketplaceVexaJsSdkConfig& request) {
+  VexaJsConfigResult result;
+  if (request.success_) ParseVerifyJsSdkConfigResult(request.responseBody_, result);
+  Text error;
+  if (!result.result) {
+    error = ComposeWebErrorText(result.errorMsg, request);
+    const std::string line = request.success_ ? "web return error. errorMsg: " + result.errorMsg.Str()
+                                              : " errorMsg: ,trackingId:" + request.trackingId_.Str() +
+                                                    ",reqId:" + request.requestId_.Str();
+    Log(kLogFailure, "OnVerifyVexaJsConfig") << line;
+    tqv::MEMORY_LOG(request.success_ ? "2D5xEY7hu9V" : "2D5xEY7hu9W", line);
+  }
+
+  VerifyJsConfigInfo info;
+  info.appId = request.fromAppId_.IsEmpty() ? request.appId_ : request.fromAppId_;
+  info.curUrl = request.currentUrl_;
+  info.apiList = request.apiList_;
+  info.width = request.width_;
+  info.height = request.height_;
+  info.webviewId = request.webviewId_;
+  info.appRunningEnv = request.runningEnv_;
+  info.sdkVersion = request.sdkVersion_;
+  info.jsCallId = request.refText_;
+  VexaInterfaceImpl::GetInstance()->OnVerifyJsConfig(request.vexaGuid_, info, result, error,
+                                                     JsErrorCode(request, JsError::ConfigDenied));
+}
+
+bool VexaWebApiAccessor::JsOpenUrlRequest(const JsOpenUrlInfo& info, const Text& guid) {
+  auto request = NewRequest<MyMarketplaceVexaJsSdkOpenExternal>(info.appId, info.runningEnv,
+                                                                TokenKindOf(info.appId, info.runningEnv));
+  request->currentUrl_ = info.currentUrl;
+  request->url_ = info.url;
+  request->idSet_ = idSet_;
+  request->sessionFlag_ = info.sessionFlag;
+  request->refText_ = info.jsCallId;
+  return SendMarketplaceRequest(std::move(request), guid);
+}
+
+void VexaWebApiAccessor::OnJsOpenUrlRequest(KX_webservice::MarketplaceVexaJsSdkOpenExternal& request) {
+  JsApiControl verdict;
+  Text redirectUrl, message;
+  bool allowed = false;
+  Json::Value root;
+  if (request.success_ && ParseReply("ParseJsOpenUrlResult", request.responseBody_, root) && Read(root, "result", allowed)) {
+    if (!allowed) Read(root, "message", message);
+    allowed = allowed && Read(root, "redirect_url", redirectUrl) && !redirectUrl.IsEmpty();
+    if (allowed) {
+      Read(root, "popup", verdict.popup);
+      ParseRatelimit(root, verdict);
+    }
+  }
+  const JsSdkApiResult refused(JsErrorCode(request, JsError::OpenUrlFailed), {}, ComposeWebErrorText(message, request));
+
+  std::optional<WaitingCall> waiting = TakeWaitingCall(request.vexaGuid_, "OnJsRequestOpenUrlDone");
+  if (!waiting) return;
+  KeepVerdict(*waiting, verdict);
+  QuolAppJsSdkHandler* sdk = VexaInterfaceImpl::GetInstance()->GetJsSdkHandler();
+  if (!sdk) return DeliverJsSdkCallResult(waiting->requestId, JsError::Failed);
+
+  if (waiting->call.funcName == "openUrlSession") {
+    UrlSessionInfo session;
+    if (!sdk->CommonHandler().TakeUrlSession(request.vexaGuid_, session))
+      return DeliverJsSdkCallResult(waiting->requestId, JsError::Failed);
+    if (!allowed) return DeliverJsSdkCallResult(waiting->requestId, refused);
+    session.url = redirectUrl;
+    return DeliverJsSdkCallResult(waiting->requestId, OpenInClientBrowser(session) ? JsError::Ok : JsError::Failed);
+  }
+
+  if (!allowed) return DeliverJsSdkCallResult(waiting->requestId, refused);
+  ApiCall call(*sdk, waiting->requestId, waiting->call);
+  call.Finish(AskConsent(call, ConsentItem::OpenUrl, [&](JsCallConsentRequest& consent) {
+    consent.url = redirectUrl;
+    consent.needsConsent = call.runningEnv != kEnvLobby && verdict.popup;
+    consent.hostPerforms = true;
+  }));
+}
+
+bool VexaWebApiAccessor::JsGetSupportedApisRequest(const Text& appId, VExaRunningEnv env, const Text& currentUrl,
+                                                   const Text& jsCallId, const Text& guid) {
+  auto request = NewRequest<MyMarketplaceVexaJsSdkGetSupportedApis>(appId, env, TokenKindOf(appId, env));
+  request->currentUrl_ = currentUrl;
+  request->idSet_ = idSet_;
+  request->refText_ = jsCallId;
+  return SendMarketplaceRequest(std::move(request), guid);
+}
+
+void VexaWebApiAccessor::OnJsGetSupportedApisRequest(KX_webservice::MarketplaceVexaJsSdkGetSupportedApis& request) {
+  JsApiControl verdict;
+  std::vector<Text> names;
+  Json::Value root;
+  const bool answered = request.success_ && ParseReply("ParseJsSupportedApis", request.responseBody_, root) &&
+                        ForEachObject(root, "apis", [&](const Json::Value& api) {
+                          if (Text name; Read(api, "method", name)) names.push_back(name);
+                        });
+  if (answered) ParseRatelimit(root, verdict);
+
+  std::optional<WaitingCall> waiting = TakeWaitingCall(request.vexaGuid_, "OnJsRequestGetSupportedApisDone");
+  if (!waiting) return;
+  KeepVerdict(*waiting, verdict);
+  if (answered) return DeliverJsSdkCallResult(waiting->requestId, JsError::Ok, ComposeSupportedApisJson(names));
+  DeliverJsSdkCallResult(waiting->requestId, {JsErrorCode(request, JsError::SupportedApisFailed), {}, ComposeWebErrorText({}, request)});
+}
+
+bool VexaWebApiAccessor::JsComposeCardRequest(const JsComposeCardInfo& info, const Text& guid) {
+  auto request = NewRequest<MyMarketplaceVexaJsSdkComposeCard>(info.appId, info.runningEnv, kTokenOfApp);
+  request->currentUrl_ = info.curUrl;
+  request->message_ = info.message;
+  request->signature_ = info.signature;
+  request->timestamp_ = info.timestamp;
+  request->type_ = info.type;
+  request->previewCard_ = info.previewCard;
+  request->idSet_ = idSet_;
+  request->refText_ = info.jsCallId;
+  return SendMarketplaceRequest(std::move(request), guid);
+}
+
+void VexaWebApiAccessor::OnJsComposeCardRequest(KX_webservice::MarketplaceVexaJsSdkComposeCard& request) {
+  std::optional<WaitingCall> waiting = TakeWaitingCall(request.vexaGuid_, "OnJsRequestComposeCardDone");
+  if (!waiting) return;
+  if (!request.success_)
+    return DeliverJsSdkCallResult(waiting->requestId, {JsErrorCode(request, JsError::ComposeCardFailed), request.responseBody_,
+                                                       ComposeWebErrorText({}, request)});
+  // The reply is what the API's own handlers work on.
+  waiting->call.params = request.responseBody_;
+  VexaInterfaceImpl::GetInstance()->PumpMsg_OnCallJsAPiHandler(waiting->call, waiting->requestId);
+}
+
+}  // namespace quol_apps

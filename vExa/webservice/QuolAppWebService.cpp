@@ -1,0 +1,260 @@
+#include "vExa/webservice/QuolAppWebService.h"
+
+#include "platform/Guid.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/IVexaCommonUISink.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/services/IPtAppDelegate.h"
+#include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/VexaServiceHelper.h"
+#include "vExa/webservice/MarketplaceRequests.h"
+#include "vExa/webservice/VexaApiParser.h"
+#include "vExa/webservice/VexaWebServiceDelegate.h"
+
+namespace quol_apps {
+
+void RemoveFile(const Text& path);
+
+namespace {
+
+// A downloaded icon goes when its URL changes.
+void ReplaceIcon(VexaAppListItem& cached, const Text& icon) {
+  if (cached.icon.CompareNoCase(icon) == 0) return;
+  if (!cached.iconDownloadPath.IsEmpty()) RemoveFile(cached.iconDownloadPath);
+  cached.iconDownloadPath = Text();
+  cached.icon = icon;
+}
+
+// The codes that the client has words for; every other one is 0.
+int32_t AppStatusCode(int32_t webErrorCode) {
+  switch (webErrorCode) {
+    case 4034:
+    case 4037:
+    case 4038:
+    case 4039:
+      return webErrorCode;
+    default:
+      return webErrorCode >= 4041 && webErrorCode <= 4046 ? webErrorCode : 0;
+  }
+}
+
+}  // namespace
+
+QuolAppWebService* QuolAppWebService::GetInstance() {
+  static QuolAppWebService* instance = new QuolAppWebService;
+  return instance;
+}
+
+QuolAppWebService::QuolAppWebService() : accessor_(std::make_unique<VexaWebApiAccessor>()) {}
+
+void QuolAppWebService::SignOff() {
+  mVexas.clear();
+  headRequests_.clear();
+  jsCallRequests_.clear();
+  collaborativeAppIds_.clear();
+  mIsGettingCollaborativeApps = 0;
+  mNeedSyncCollaborativeAppsFromServer = 1;
+  iconDownloads_.clear();
+  resourceDownloads_.clear();
+  QuolAppDataCache::GetInstance()->mInstallAppsFetchingEnvs.clear();
+  accessor_->SignOff();
+}
+
+QuolAppWebService::HeadAnswer QuolAppWebService::GetVexaHead(const Text& appId, VExaRunningEnv env, VexaHead& head,
+                                                             const Text& requestId) {
+  if (appId.IsEmpty()) return kNoHead;
+  if (auto cached = mVexas.find(appId); cached != mVexas.end() && !cached->second.isStale && cached->second.HasHeadInfo()) {
+    GetCachedVexaHead(appId, head, false);
+    Log(kLogInfo, "GetVexaHead") << ", end: from cache: appId: " << appId;
+    return kHeadAtHand;
+  }
+
+  if (auto running = headRequests_.find(appId); running != headRequests_.end()) {
+    if (running->second.IsYoung()) {
+      running->second.requestIds.insert(requestId);
+      return kHeadComesLater;
+    }
+    VexaHead bare;
+    bare.appId = appId;
+    VexaInterfaceImpl::GetInstance()->PumpMsg_NotifyOnGetVexaHead(running->second.requestIds, bare);
+    headRequests_.erase(running);
+  }
+
+  Log(kLogInfo, "GetVexaHead") << ", start, appId: " << appId << "runningEnv: " << env;
+  headRequests_[appId] = {Kor::Time::Now(), {requestId}};
+  auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaGetVexaInfo>(appId, env, kTokenOfLauncher);
+  if (accessor_->SendMarketplaceRequest(std::move(request), requestId)) return kHeadComesLater;
+
+  // Whoever joined meanwhile was told that an answer comes.
+  if (auto lost = headRequests_.extract(appId)) {
+    lost.mapped().requestIds.erase(requestId);
+    VexaHead bare;
+    bare.appId = appId;
+    VexaInterfaceImpl::GetInstance()->PumpMsg_NotifyOnGetVexaHead(lost.mapped().requestIds, bare);
+  }
+  return kNoHead;
+}
+
+void VexaWebApiAccessor::OnGetVexaHead(KX_webservice::MarketplaceVexaGetVexaInfo& request) {
+  // The waiters asked under the app id that they know, whatever the reply calls the app.
+  const Text& appId = request.fromAppId_.IsEmpty() ? request.appId_ : request.fromAppId_;
+  QuolAppWebService& web = *QuolAppWebService::GetInstance();
+  VexaHead head;
+  head.appId = appId;
+  VexaAppListItem item;
+  Json::Value root;
+  if (request.success_ && ParseReply("ParseGetVexaHead", request.responseBody_, root) &&
+      ReadAppItem(root, "displayName", item)) {
+    Read(root, "companyName", item.companyName);
+    ReadFlag(root, "isBetaApp", item.isBetaApp);
+    ReadFlag(root, "supportTouchDevice", item.supportTouchDevice);
+    web.MergeAppHead(item);
+    head.appId = item.appId;
+  }
+
+  auto waiting = web.headRequests_.extract(appId);
+  if (!waiting) return;
+  if (const VexaAppListItem* cached = web.FindCachedApp(head.appId, true)) head = *cached;
+  Log(kLogInfo, "OnGetVexaHead") << ", appId: " << appId << ", bWebResponse: " << request.success_;
+  VexaInterfaceImpl::GetInstance()->NotifyOnGetVexaHead(waiting.mapped().requestIds, head);
+}
+
+void QuolAppWebService::MergeAppHead(const VexaAppListItem& item) {
+  const auto [entry, isNew] = mVexas.emplace(item.appId, item);
+  if (isNew) return;
+  VexaAppListItem& cached = entry->second;
+  ReplaceIcon(cached, item.icon);
+  cached.displayName = item.displayName;
+  cached.companyName = item.companyName;
+  cached.isBetaApp = item.isBetaApp;
+  cached.supportTouchDevice = item.supportTouchDevice;
+  cached.darkModeIcon = item.darkModeIcon;
+  cached.blackWhiteIcon = item.blackWhiteIcon;
+  cached.isStale = 0;
+}
+
+void QuolAppWebService::AddCachedAppHead(const VexaAppListItem& item) {
+  if (item.appId.IsEmpty()) return;
+  const auto [entry, isNew] = mVexas.emplace(item.appId, item);
+  VexaAppListItem& cached = entry->second;
+  if (isNew) {
+    cached.isStale = 1;
+    return;
+  }
+  ReplaceIcon(cached, item.icon);
+  if (!item.darkModeIcon.IsEmpty()) cached.darkModeIcon = item.darkModeIcon;
+  if (!item.blackWhiteIcon.IsEmpty()) cached.blackWhiteIcon = item.blackWhiteIcon;
+}
+
+void QuolAppWebService::UpdateCachedAppHead(const VexaAppListItem& item, VExaRunningEnv env) {
+  const auto [entry, isNew] = mVexas.emplace(item.appId, item);
+  if (isNew) return;
+  VexaAppListItem& cached = entry->second;
+  cached.allowedDomains = item.allowedDomains;
+  cached.globalWhitelistDomains = item.globalWhitelistDomains;
+  cached.isInternalApp = item.isInternalApp;
+  cached.homeUrl = item.homeUrl;
+  cached.authStatus = item.authStatus;
+  cached.isLocalResource = item.isLocalResource;
+  cached.allowedNames = item.allowedNames;
+  cached.isStale = 0;
+  if (env == kEnvMeeting) cached.launchMode = item.launchMode;
+  if (!item.HasHeadInfo()) return;
+  cached.isBetaApp = item.isBetaApp;
+  cached.displayName = item.displayName;
+  cached.companyName = item.companyName;
+  ReplaceIcon(cached, item.icon);
+}
+
+void QuolAppWebService::RemoveCachedAppHead(const Text& appId) {
+  auto removed = mVexas.extract(appId);
+  if (removed && !removed.mapped().iconDownloadPath.IsEmpty()) RemoveFile(removed.mapped().iconDownloadPath);
+}
+
+const VexaAppListItem* QuolAppWebService::FindCachedApp(const Text& appId, bool allowStale) const {
+  const auto cached = mVexas.find(appId);
+  return cached != mVexas.end() && (allowStale || !cached->second.isStale) ? &cached->second : nullptr;
+}
+
+bool QuolAppWebService::GetCachedVexaHead(const Text& appId, VexaHead& head, bool allowStale) const {
+  const VexaAppListItem* cached = FindCachedApp(appId, allowStale);
+  if (!cached) return false;
+  const int32_t supportTouchDevice = head.supportTouchDevice;  // not part of what is asked for here
+  head = *cached;
+  head.supportTouchDevice = supportTouchDevice;
+  return true;
+}
+
+bool QuolAppWebService::GetCachedAppListItem(const Text& appId, VexaAppListItem& item) const {
+  item.appId = appId;
+  const VexaAppListItem* cached = FindCachedApp(appId, false);
+  return cached && (item = *cached, true);
+}
+
+Text QuolAppWebService::GetCachedIconUrl(const Text& appId) const {
+  const VexaAppListItem* cached = FindCachedApp(appId, true);
+  return cached ? cached->icon : Text();
+}
+
+Text QuolAppWebService::GetCachedVexaDisplayName(const Text& appId) const {
+  const VexaAppListItem* cached = FindCachedApp(appId, true);
+  return cached ? cached->displayName : Text();
+}
+
+uint32_t QuolAppWebService::IsInternalApp(const Text& appId) const {
+  const VexaAppListItem* cached = FindCachedApp(appId, false);
+  return cached ? cached->isInternalApp : 0;
+}
+
+bool QuolAppWebService::IsAuthorizedApp(const Text& appId) const {
+  const VexaAppListItem* cached = FindCachedApp(appId, true);
+  const Text status = cached ? cached->authStatus : Text();
+  Log(kLogInfo, "IsAuthorizedApp") << "appId:" << appId << ", authStatus(in mVexas):" << status;
+  return status == "authorized";
+}
+
+std::vector<VexaHead> QuolAppWebService::GetInstalledAppHeads() const {
+  std::vector<VexaHead> heads;
+  for (const auto& [appId, item] : mVexas)
+    if (item.isInstalled) heads.push_back(item);
+  return heads;
+}
+
+SensitiveString QuolAppWebService::GetSessionID(Kor::Time& expiry) const {
+  IWebServiceDelegate* delegate = VexaInterfaceImpl::GetWebServiceDelegate();
+  if (!delegate) return {};
+  SensitiveString key = delegate->GetWuxWithExpiry(expiry);
+  Log(kLogInfo, "GetSessionID") << ", expireTime: " << expiry.ToMicroseconds() / 1000000 << "sessionID: " << kMasked;
+  return key;
+}
+
+Text QuolAppWebService::GetSessionIDText() const {
+  Kor::Time expiry;
+  return GetSessionID(expiry).ToText();
+}
+
+void QuolAppWebService::ReportAppStatusError(const Text& appId, VExaRunningEnv env, int32_t webErrorCode) {
+  if (appId.IsEmpty()) return;
+  VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env);
+  if (!helper) return;
+  const int32_t code = AppStatusCode(webErrorCode);
+  if (HostPtr<IVexaServiceUISink> sink = helper->GetVexaUISink()) {
+    Text currentAppId;
+    int32_t flag = 0;
+    helper->GetCurrentAppIdAndFlag(currentAppId, flag);
+    if (!(currentAppId == appId))
+      sink.Call(&IVexaServiceUISink::OnMarketplaceAppEvent, appId, GetCachedVexaDisplayName(appId), code);
+  }
+  if (IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate())
+    mainClient->NotifyAppStatusToHost({appId, code, mainClient->GetPtAppState()});
+}
+
+void QuolAppWebService::OnProductTokenExpired(int32_t type) {
+  Log(kLogInfo, "OnProductTokenExpired") << "type:" << type;
+  tqv::MEMORY_LOG("2D5xEY7hu9n", "OnProductTokenExpired, type:" + std::to_string(type));
+  if (IVexaCommonUISink* sink = VexaInterfaceImpl::GetInstance()->GetUISink()) sink->OnProductTokenExpired(type);
+}
+
+}  // namespace quol_apps

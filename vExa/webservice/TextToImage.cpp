@@ -1,0 +1,135 @@
+// Pictures that the client's web service makes from a page's words: the request, the downloads, and the event with the
+// pictures.
+#include "platform/FileName.h"
+#include "platform/Guid.h"
+#include "vExa/core/JsonRead.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/jssdk/ApiCall.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/webservice/QuolAppWebService.h"
+#include "vExa/webservice/VexaWebServiceDelegate.h"
+
+namespace quol_apps {
+
+void RemoveFile(const Text& path);
+
+namespace {
+
+constexpr int32_t kGenerationFailed = 10274;  // the message is all that the page reads
+
+using Generation = qWebService_Biz::qGenerateVBImageRequestHandler;
+
+// The web service has accepted the generation, or refused it. The pictures come later.
+void OnGenerationAnswered(const Generation& answer) {
+  ModuleLock::Hold lock;
+  if (!answer.answered) return DeliverJsSdkCallResult(answer.jsCallId, JsError::Failed);
+  if (answer.webErrorCode != 0) {
+    Text message;
+    message.Format("[error from web: code:%d, msg:'%s']", answer.webErrorCode, answer.webErrorMsg.c_str());
+    return DeliverJsSdkCallResult(answer.jsCallId, {kGenerationFailed, {}, message});
+  }
+  const Text generationId = answer.result.kind == 1 && answer.result.present ? answer.result.id : Text();
+  J2CAPIInfo call;
+  VexaInterfaceImpl::GetInstance()->GetPendingJsCall(answer.jsCallId, call);
+  Json::Value reply;
+  reply["requestId"] = ToJson(generationId);
+  DeliverJsSdkCallResult(answer.jsCallId, JsError::Ok, VexaUtil::JsonToString(reply));
+
+  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  GenerateImageRequestInfo generation;
+  if (!cache->GetGenerateImageRequest(generationId, generation)) generation.query = answer.query;
+  generation.webviewIds.insert(call.webviewId);
+  cache->AddGenerateImageRequest(generationId, generation);
+}
+
+}  // namespace
+
+bool VexaWebServiceDelegate::RequestGenerateVBImage(const Text& appId, int32_t meetingFlag, const GenerateAIImageParam& param) {
+  HostPtr<IKXWebServiceAPI> api = GetWebServiceAPI();
+  if (!api) return false;
+  constexpr int32_t kServiceText = 102;
+  auto request = std::make_shared<Generation>();
+  if (meetingFlag) request->clientName = kClientName;
+  request->serviceText = api.Call(&IKXWebServiceAPI::GetServiceText, meetingFlag, 0, kServiceText);
+  request->query = param.query;
+  request->orientation = param.orientation;
+  request->size = param.size;
+  request->color = param.color;
+  request->locale = param.locale;
+  request->isMeeting = meetingFlag;
+  request->appId = appId;
+  request->jsCallId = param.requestId;
+  request->callback = OnGenerationAnswered;
+  HostPtr<qWebService_Biz::IImageService> images = api.Call(&IKXWebServiceAPI::GetImageService, meetingFlag);
+  const bool sent = images.Call(&qWebService_Biz::IImageService::Emit, request) != 0;
+  Log(sent ? kLogInfo : kLogFailure, "RequestGenerateVBImage") << (sent ? "Emit request:" : "Failed to emit request");
+  return sent;
+}
+
+void VexaWebServiceDelegate::OnDownloadResult(const Text& downloadId, const Text& localPath, int32_t result) {
+  QuolAppWebService* web = QuolAppWebService::GetInstance();
+  web->OnVexaIconDownloaded(downloadId, localPath, result);
+  web->OnAppResourceDownloaded(downloadId, localPath, result);
+  web->OnGeneratedImageDownloaded(downloadId, localPath, result);
+}
+
+void QuolAppWebService::OnGeneratedImageDownloaded(const Text& downloadId, const Text& localPath, int32_t result) {
+  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  GenerateImageRequestInfo generation;
+  const Text generationId = cache->FindGenerateImageRequest(downloadId, generation);
+  if (generationId.IsEmpty()) return;
+  if (result == 0) generation.downloadedPaths.insert(localPath);
+  generation.pendingDownloads.erase(downloadId);
+  cache->AddGenerateImageRequest(generationId, generation);
+  if (generation.pendingDownloads.empty()) FinishTextToImage(generationId);
+}
+
+void QuolAppWebService::FinishTextToImage(const Text& generationId) {
+  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  GenerateImageRequestInfo generation;
+  if (!cache->GetGenerateImageRequest(generationId, generation)) return;
+  const Text data = ComposeQxOnTextToImage({}, 0, generationId);
+  cache->RemoveGenerateImageRequest(generationId);
+  for (const Text& webviewId : generation.webviewIds)
+    VexaInterfaceImpl::GetInstance()->TriggerJsEventByWebviewId(webviewId, "qxOnTextToImage", data);
+  if (IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate()) meeting->NotifyTextToImageDone();
+  for (const Text& path : generation.downloadedPaths)
+    if (!path.IsEmpty() && Kor::CFileName(path).IsExists()) RemoveFile(path);
+}
+
+Text QuolAppWebService::ComposeQxOnTextToImage(const Text& message, int32_t code, const Text& generationId) const {
+  Json::Value data;
+  data["requestId"] = ToJson(generationId);
+  if (code != 0 || !message.IsEmpty()) {
+    data["code"] = code;
+    data["message"] = ToJson(message);
+    return VexaUtil::JsonToString(data);
+  }
+
+  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  GenerateImageRequestInfo generation;
+  if (!cache->GetGenerateImageRequest(generationId, generation)) return {};
+  Json::Value images(Json::arrayValue);
+  for (const Text& path : generation.downloadedPaths) {
+    Text content;
+    if (!VexaUtil::Base64EncodeByFile(path, content)) continue;
+    const Text digest = VexaUtil::CalcSha256(path);
+    if (digest.IsEmpty()) {
+      Log(kLogFailure, "ComposeQxOnTextToImage") << " skip image without attesting hash";
+      continue;
+    }
+    Json::Value image;
+    image["id"] = ToJson(Kor::KorGUID().ToText());
+    image["imageData"] = ToJson(content);
+    images.append(image);
+    cache->AddDeliveredImageId(digest);
+  }
+  data["total_results"] = images.size();
+  data["images"] = images;
+  return VexaUtil::JsonToString(data);
+}
+
+}  // namespace quol_apps

@@ -1,0 +1,156 @@
+// May a page go to this URL? Decided here where that is possible, else by the marketplace.
+#include <strings.h>
+
+#include "vExa/core/CoreRecords.h"
+#include "vExa/core/JsonRead.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/IVexaCommonUISink.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/webservice/MarketplaceRequests.h"
+#include "vExa/webservice/QuolAppWebService.h"
+#include "vExa/webservice/VexaApiParser.h"
+
+namespace quol_apps {
+namespace {
+
+bool StartsWithNoCase(const Text& text, const char* prefix) {
+  const size_t length = std::char_traits<char>::length(prefix);
+  return text.GetLength() > length && strncasecmp(text.c_str(), prefix, length) == 0;
+}
+
+bool IsSameDomain(const Text& appId, const Text& a, const Text& b) {
+  Text hostA, hostB;
+  VexaUtil::GetHttpsHostAndPort(a, hostA);
+  VexaUtil::GetHttpsHostAndPort(b, hostB);
+  if (!hostA.IsEmpty() && hostA.CompareNoCase(hostB) == 0) return true;
+  const bool none = hostA.IsEmpty() && hostB.IsEmpty();
+  const std::string line = ",appId:" + appId.Str() + (none ? ",domain is empty" : ",domain:" + hostB.Str());
+  Log(none ? kLogFailure : kLogInfo, "IsSameDomain") << line;
+  tqv::MEMORY_LOG(none ? "2D5xEY7hu9l" : "2D5xEY7hu9m", line);
+  return false;
+}
+
+// Whether the marketplace's last word on the host decides: counts the use.
+enum class Verdict { Allowed, Refused, Unknown };
+Verdict UseVerdict(JsApiControl& control) {
+  const Kor::Time now = Kor::Time::MM_Now();
+  if (auto& window = control.cacheControl; window.IsOpen(now)) {
+    if (window.Use() < window.validCount) return Verdict::Allowed;
+    if (window.onExceeded == JsApiControl::Window::kThrottle) return Verdict::Refused;
+  }
+  if (auto& window = control.rateLimit; window.IsOpen(now) && window.Use() >= window.validCount) return Verdict::Refused;
+  return Verdict::Unknown;
+}
+
+void KeepUrlVerdict(const VexaRunningAppKey& key, const Text& hostAndPort, const JsApiControl& verdict) {
+  auto& verdicts = VexaInterfaceImpl::GetInstance()->GetRunningApps().urlVerdicts[key];
+  const auto [entry, isNew] = verdicts.emplace(hostAndPort, verdict);
+  if (isNew) return;
+  if (!verdict.cacheControl.validFor.IsZero()) entry->second.cacheControl = verdict.cacheControl;
+  // A limit counts to its end.
+  if (!verdict.rateLimit.validFor.IsZero() && !entry->second.rateLimit.IsOpen(Kor::Time::MM_Now()))
+    entry->second.rateLimit = verdict.rateLimit;
+}
+
+}  // namespace
+
+void QuolAppWebService::VerifyUrl(const VerifyUrlInfo& info, uint32_t& state, JsApiControl& control, const Text& requestId) {
+  Log(kLogInfo, "VerifyUrl") << ", appId: " << info.appId << ", currentUrl: " << kMasked << ", redirectUrl: " << kMasked;
+  state = kUrlRefused;
+  if (IsInternalApp(info.appId) && StartsWithNoCase(info.redirectUrl, "blob:")) {
+    Log(kLogInfo, "VerifyUrl") << ", internal app blob url";
+    state = kUrlAllowed;
+    return;
+  }
+  if (!StartsWithNoCase(info.redirectUrl, "https://")) {
+    Log(kLogInfo, "VerifyUrl") << ", Check url scheme failed";
+    return;
+  }
+
+  const auto ownUrl = [&]() -> Text {
+    if (const VexaAppListItem* cached = FindCachedApp(info.appId, false)) return cached->homeUrl;
+    QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+    if (cache->GetLauncherAppId(info.runningEnv).IsEmpty() || !cache->IsLauncherApp(info.appId, info.runningEnv)) return {};
+    return cache->GetEnvLauncherContext(info.runningEnv).homeUrl;
+  };
+  if (info.redirectUrl == info.currentUrl || IsSameDomain(info.appId, info.currentUrl, info.redirectUrl) ||
+      IsSameDomain(info.appId, ownUrl(), info.redirectUrl)) {
+    Log(kLogInfo, "VerifyUrl") << ", have same domain";
+    state = kUrlAllowed;
+    return;
+  }
+
+  const Verdict verdict = UseVerdict(control);
+  if (verdict == Verdict::Refused) Log(kLogInfo, "VerifyUrl") << ", tempType is ClientRateLimitType_Throttle";
+  if (verdict != Verdict::Unknown) {
+    state = verdict == Verdict::Allowed ? kUrlAllowed : kUrlRefused;
+    return;
+  }
+  if (accessor_->CheckDomain(info, requestId)) state = kUrlPending;
+}
+
+bool VexaWebApiAccessor::CheckDomain(const VerifyUrlInfo& info, const Text& requestId) {
+  Log(kLogInfo, "CheckDomain") << ",appId:" << info.appId;
+  tqv::MEMORY_LOG("2D5xEY7hu9e", ",appId:" + info.appId.Str());
+  if (info.appId.IsEmpty()) return false;
+
+  auto& pending = pendingDomainChecks_[info.appId];
+  const bool isAsked = std::any_of(pending.begin(), pending.end(), [&](const auto& check) {
+    return check.second.url.CompareNoCase(info.redirectUrl) == 0;
+  });
+  pending[requestId] = {info.redirectUrl, info.runningEnv, info.webviewId};
+  if (isAsked) {
+    Log(kLogInfo, "CheckDomain") << ", Url is in checking";
+    return true;
+  }
+
+  auto request = NewRequest<MyMarketplaceVexaCheckDomain>(info.appId, info.runningEnv, TokenKindOf(info.appId, info.runningEnv));
+  request->webviewVersion_ = GetWebviewVersionInUse(info.webviewId, info.runningEnv);
+  request->url_ = info.redirectUrl;
+  request->webviewId_ = info.webviewId;
+  if (SendMarketplaceRequest(std::move(request), requestId)) return true;
+
+  // Whoever joined meanwhile was told that an answer comes.
+  pendingDomainChecks_[info.appId].erase(requestId);
+  AnswerDomainChecks(info.appId, info.redirectUrl, {}, false, {});
+  return false;
+}
+
+void VexaWebApiAccessor::OnDomainChecked(KX_webservice::MarketplaceVexaCheckDomain& request) {
+  bool allowed = false;
+  Text redirectUrl;
+  JsApiControl control;
+  Json::Value root;
+  if (request.success_ && ParseReply("ParseCheckDomain", request.responseBody_, root) && Read(root, "result", allowed) &&
+      allowed && Read(root, "redirect_url", redirectUrl))
+    ParseRatelimit(root, control);
+  AnswerDomainChecks(request.fromAppId_.IsEmpty() ? request.appId_ : request.fromAppId_, request.url_, redirectUrl, allowed,
+                     control);
+}
+
+void VexaWebApiAccessor::AnswerDomainChecks(const Text& appId, const Text& url, const Text& redirectUrl, bool allowed,
+                                            const JsApiControl& control) {
+  std::map<Text, PendingDomainCheck> answered;
+  auto& pending = pendingDomainChecks_[appId];
+  for (auto check = pending.begin(); check != pending.end();) {
+    const auto next = std::next(check);
+    if (check->second.url.CompareNoCase(url) == 0) answered.insert(pending.extract(check));
+    check = next;
+  }
+  if (pending.empty()) pendingDomainChecks_.erase(appId);
+
+  Text host;
+  VexaUtil::GetHttpsHostAndPort(redirectUrl, host);
+  host.MakeLower();
+  for (const auto& [requestId, check] : answered) {
+    if (!host.IsEmpty()) KeepUrlVerdict({appId, check.runningEnv, check.webviewId}, host, control);
+    Log(kLogInfo, "OnDomainChecked") << ", reqId: " << requestId << ",verified " << allowed << ", appId:" << appId;
+    if (!allowed) tqv::MEMORY_LOG("2D5xEY7QJ1O", ",reqId: " + requestId.Str() + ", appId:" + appId.Str());
+    if (IVexaCommonUISink* sink = VexaInterfaceImpl::GetInstance()->GetUISink())
+      sink->OnUrlVerified(requestId, appId, check.url, redirectUrl, allowed);
+  }
+}
+
+}  // namespace quol_apps

@@ -1,0 +1,91 @@
+#include "vExa/webservice/VexaWebApiAccessor.h"
+
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/launcher/JsApiIds.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/webservice/MarketplaceRequests.h"
+#include "vExa/webservice/QuolAppWebService.h"
+#include "vExa/webservice/VexaWebServiceDelegate.h"
+
+namespace quol_apps {
+namespace {
+
+constexpr int kIdsPerWord = 63;
+
+// Replies of pages' calls, which tell the client when the app itself cannot be used.
+bool ReportsAppStatus(uint32_t requestType) {
+  return (requestType >= 3504 && requestType <= 3508) || requestType == KX_webservice::MarketplaceVexaJsSdkComposeCard::kType;
+}
+
+}  // namespace
+
+Text EncodeIdSet() {
+  std::vector<uint64_t> words;
+  for (const auto& [id, name] : GetJsApiIds()) {
+    const size_t word = (id - 1) / kIdsPerWord;
+    if (words.size() <= word) words.resize(word + 1);
+    words[word] |= uint64_t{1} << (id - 1) % kIdsPerWord;
+  }
+  std::string text;
+  for (uint64_t word : words) text += (text.empty() ? "" : ",") + std::to_string(word);
+  return text;
+}
+
+VexaWebApiAccessor::VexaWebApiAccessor() = default;
+VexaWebApiAccessor::~VexaWebApiAccessor() = default;
+
+void VexaWebApiAccessor::HandleReply(std::unique_ptr<MarketplaceRequest> request) {
+  if (request->requestType_ == KX_webservice::MarketplaceVexaLauncherToken::kType)
+    if (IWebServiceDelegate* delegate = VexaInterfaceImpl::GetWebServiceDelegate())
+      delegate->GetSideService(request->isMeetingEnv_)
+          .Call(&KX_webservice::ISideService::OnLauncherTokenAnswered, request->runningEnv_);
+
+  if (!CheckRequest(request)) return;
+  Log(kLogInfo, "OnResponse") << ", type:" << request->requestType_ << ", appId:" << request->appId_
+                              << ", guid:" << request->vexaGuid_ << ", reqId:" << request->GetRequestID()
+                              << ", data:" << kMasked << ", success:" << request->success_
+                              << ", retCode:" << request->httpRetCode_;
+  request->Handle(*this);
+  if (!request->success_ && request->appStatusError_ && ReportsAppStatus(request->requestType_))
+    QuolAppWebService::GetInstance()->ReportAppStatusError(request->appId_, request->runningEnv_, request->webErrorCode_);
+}
+
+bool VexaWebApiAccessor::IsLauncherApp(const Text& appId, VExaRunningEnv env) {
+  const Text launcher = QuolAppDataCache::GetInstance()->GetLauncherAppId(env);
+  return appId == launcher || (!launcher.IsEmpty() && appId.Str().starts_with(launcher.Str()));
+}
+
+int32_t VexaWebApiAccessor::TokenKindOf(const Text& appId, VExaRunningEnv env) {
+  return IsLauncherApp(appId, env) ? kTokenOfLauncher : kTokenOfApp;
+}
+
+Text VexaWebApiAccessor::GetWebviewVersionInUse(const Text& webviewId, VExaRunningEnv env) {
+  return GetWebviewVersionFromUISink(VexaInterfaceImpl::GetInstance()->GetUISink(), webviewId, env);
+}
+
+void VexaWebApiAccessor::InitCheckJsApiRateLimiter() {
+  QuolAppWebService* web = QuolAppWebService::GetInstance();
+  if (web->iconFolder_.IsEmpty()) web->iconFolder_ = VexaUtil::GetAppIconFolder();
+  idSet_ = EncodeIdSet();
+  if (std::exchange(isRateLimitSet_, true)) return;
+  jsCallRateLimit_.AddStrategy({kJsCallRateLimit, 20, 1000, 1000}, std::make_shared<RateLimitFramework::DataCollector>(500));
+  jsCallRateLimit_.AddDelegates({"apm_delegate"});
+  Log(kLogInfo, "InitCheckJsApiRateLimiter") << "jssdk check rate limiter initialized: 20 per 1000ms";
+}
+
+void VexaWebApiAccessor::SignOff() {
+  ForgetRequests();
+  pendingDomainChecks_.clear();
+  launcherTokenRequests_.clear();
+  navFetchingEnvs_.clear();
+}
+
+void VexaWebApiAccessor::ClearPendingRequests(uint32_t meetingOnly) {
+  DropPendingRequests(1);
+  if (!meetingOnly) DropPendingRequests(0);
+  std::erase_if(launcherTokenRequests_, [&](const VexaAppEnvKey& key) { return !meetingOnly || key.isMeetingEnv; });
+}
+
+}  // namespace quol_apps

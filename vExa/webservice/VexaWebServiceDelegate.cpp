@@ -1,0 +1,227 @@
+#include "vExa/webservice/VexaWebServiceDelegate.h"
+
+#include <json/json.h>
+
+#include <cstdio>
+
+#include "platform/MessageQueue.h"
+#include "platform/Telemetry.h"
+#include "vExa/core/JsonRead.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/jssdk/ApiCall.h"
+#include "vExa/jssdk/JsError.h"
+
+namespace quol_apps {
+namespace {
+
+VexaWebServiceDelegate* g_delegate = nullptr;  // under the module lock
+
+}  // namespace
+
+// What the web service calls when a download has ended. It stays when the delegate goes.
+class VexaWebServiceDelegate::ResultDoor : public KX_webservice::IKXWebServiceSink,
+                                           public KX_webservice::IQuolFileServiceSink {
+ public:
+  static ResultDoor* Get() {
+    static ResultDoor* door = new ResultDoor;
+    return door;
+  }
+
+  void OnDownloadResult(const Text& hostId, const Text& localPath, int32_t result) override {
+    ModuleLock::Hold lock;
+    if (!g_delegate) return;
+    if (std::optional<Text> id = g_delegate->downloads_.Take(hostId, {localPath, result}))
+      g_delegate->OnDownloadResult(*id, localPath, result);
+  }
+  void OnDownloadFinished(const KX_webservice::FileDownloadResult& download) override {
+    ModuleLock::Hold lock;
+    if (!g_delegate) return;
+    const Result result{download.localPath, download.result};
+    if (std::optional<Text> id = g_delegate->fileDownloads_.Take(download.requestId, result))
+      g_delegate->OnFileDownloaded(*id, result);
+  }
+};
+
+std::optional<VexaWebServiceDelegate::Result> VexaWebServiceDelegate::Downloads::EndStart(bool started, const Text& hostId,
+                                                                                          const Text& id) {
+  std::optional<Result> ended;
+  if (auto early = early_.extract(hostId); early && started) ended = std::move(early.mapped());
+  if (started && !ended) ids_[hostId] = id;
+  if (--starting_ == 0) early_.clear();
+  return ended;
+}
+
+std::optional<Text> VexaWebServiceDelegate::Downloads::Take(const Text& hostId, const Result& result) {
+  if (auto known = ids_.extract(hostId)) return std::move(known.mapped());
+  if (starting_ > 0) early_.emplace(hostId, result);
+  return std::nullopt;
+}
+
+VexaWebServiceDelegate::VexaWebServiceDelegate() { g_delegate = this; }
+
+VexaWebServiceDelegate::~VexaWebServiceDelegate() {
+  if (g_delegate == this) g_delegate = nullptr;
+  if (isFileSinkRegistered_)
+    GetFileService().Call(&KX_webservice::IQuolFileService::UnregisterSink, ResultDoor::Get());
+  UnregisterSink();
+}
+
+void VexaWebServiceDelegate::Init() {
+  if (isSinkRegistered_) return;
+  HostPtr<IKXWebServiceAPI> api = GetWebServiceAPI();
+  if (!api || isSinkRegistered_) return;
+  isSinkRegistered_ = true;
+  api.Call(&IKXWebServiceAPI::RegisterSink, ResultDoor::Get());
+}
+
+void VexaWebServiceDelegate::UnregisterSink() {
+  if (std::exchange(isSinkRegistered_, false))
+    GetWebServiceAPI().Call(&IKXWebServiceAPI::UnregisterSink, ResultDoor::Get());
+}
+
+void VexaWebServiceDelegate::Uninit() {
+  GetWebServiceAPI().Call(&IKXWebServiceAPI::SetClientName, kClientName, 0);
+  UnregisterSink();
+}
+
+HostPtr<IKXWebServiceAPI> VexaWebServiceDelegate::GetWebServiceAPI() {
+  ModuleLock::Release away;
+  KorMQService* service = KorMQ_GetService();
+  if (!service) return nullptr;
+  Kor::IKorMessageQueueClient* client = service->GetModule(kWebServiceModule);
+  void* api = client ? client->QueryInterface(kWebServiceInterface) : nullptr;
+  if (!api && logging::IsClientLogEnabled())
+    Log(kLogFailure, "GetWebServiceAPI")
+        << (client ? ", failed to get webservice API." : ", failed to query webservice module.");
+  return static_cast<IKXWebServiceAPI*>(api);
+}
+
+HostPtr<KX_webservice::IQuolFileService> VexaWebServiceDelegate::GetFileService() {
+  return GetWebServiceAPI().Call(&IKXWebServiceAPI::GetFileService);
+}
+
+Text VexaWebServiceDelegate::GetLanguage() { return GetWebServiceAPI().Call(&IKXWebServiceAPI::GetLanguage); }
+Text VexaWebServiceDelegate::GetClientCap() { return GetWebServiceAPI().Call(&IKXWebServiceAPI::GetClientCap); }
+Text VexaWebServiceDelegate::GetClientProp() { return GetWebServiceAPI().Call(&IKXWebServiceAPI::GetClientProp); }
+Text VexaWebServiceDelegate::GetClientId() { return GetWebServiceAPI().Call(&IKXWebServiceAPI::GetClientId); }
+Text VexaWebServiceDelegate::GetDeviceId() { return GetWebServiceAPI().Call(&IKXWebServiceAPI::GetDeviceId); }
+
+HostPtr<KX_webservice::ISideService> VexaWebServiceDelegate::GetSideService(int32_t meetingSide) {
+  return GetWebServiceAPI().Call(&IKXWebServiceAPI::GetSideService, meetingSide);
+}
+
+SensitiveString VexaWebServiceDelegate::GetWuxWithExpiry(Kor::Time& expiry) {
+  return GetWebServiceAPI().Call(&IKXWebServiceAPI::GetWux, expiry);
+}
+
+int32_t VexaWebServiceDelegate::GetWuxState(int32_t kind) {
+  return GetWebServiceAPI().Call(&IKXWebServiceAPI::GetWuxState, kind);
+}
+
+bool VexaWebServiceDelegate::DownloadFile(const Text& url, const Text& localPath, const Text& requestId) {
+  HostPtr<KX_webservice::IQuolFileService> files = GetFileService();
+  if (!files) return false;
+  if (!std::exchange(isFileSinkRegistered_, true))
+    files.Call(&KX_webservice::IQuolFileService::RegisterSink, ResultDoor::Get());
+
+  Text hostId;
+  fileDownloads_.BeginStart();
+  const KX_webservice::FileDownloadRecord download{url, localPath};
+  const bool started = files.Call(&KX_webservice::IQuolFileService::Start, download, hostId);
+  if (std::optional<Result> ended = fileDownloads_.EndStart(started, hostId, requestId)) OnFileDownloaded(requestId, *ended);
+  return started;
+}
+
+void VexaWebServiceDelegate::OnFileDownloaded(const Text& requestId, const Result& result) {
+  if (result.code != 0) return DeliverJsSdkCallResult(requestId, JsError::Failed);
+  Json::Value saved;
+  saved["savedPath"] = ToJson(result.localPath);
+  DeliverJsSdkCallResult(requestId, JsError::Ok, VexaUtil::JsonToString(saved));
+}
+
+bool VexaWebServiceDelegate::DownloadFileWithParams(const Text& url, const Text& localPath, const Text& downloadId,
+                                                    const KX_webservice::DownloadOptions& options) {
+  Init();
+  Text hostId;
+  downloads_.BeginStart();
+  const bool started = GetWebServiceAPI().Call(&IKXWebServiceAPI::DownloadFile, url, localPath, options, hostId) != 0;
+  if (std::optional<Result> ended = downloads_.EndStart(started, hostId, downloadId))
+    VexaInterfaceImpl::GetInstance()->PostTask([downloadId, ended = *ended] {
+      if (g_delegate) g_delegate->OnDownloadResult(downloadId, ended.localPath, ended.code);
+    });
+  return started;
+}
+
+Text VexaWebServiceDelegate::Sha256(const void* bytes, uint32_t length) {
+  uint8_t digest[32];
+  HostPtr<KX_webservice::IDigestUtil> util = GetWebServiceAPI().Call(&IKXWebServiceAPI::GetDigestUtil);
+  if (!util.Call(&KX_webservice::IDigestUtil::Sha256, bytes, length, digest)) return {};
+  char hex[sizeof digest * 2 + 1];
+  for (size_t i = 0; i < sizeof digest; ++i) std::snprintf(hex + 2 * i, 3, "%02x", digest[i]);
+  return hex;
+}
+
+Text VexaWebServiceDelegate::Sha256OfFile(const Text& path) {
+  Text digest;
+  HostPtr<KX_webservice::IDigestUtil> util = GetWebServiceAPI().Call(&IKXWebServiceAPI::GetDigestUtil);
+  return util.Call(&KX_webservice::IDigestUtil::Sha256OfFile, path, digest) ? digest : Text();
+}
+
+bool VexaWebServiceDelegate::Convert(Base64Operation operation, const void* bytes, uint32_t length, Text& out) {
+  HostPtr<IKXWebServiceAPI> api = GetWebServiceAPI();
+  if (!api) return false;
+  void* buffer = nullptr;
+  uint32_t bufferLength = 0;
+  const bool converted = api.Call(operation, bytes, length, buffer, bufferLength) != 0 && buffer;
+  if (converted) out = Text(static_cast<const char*>(buffer), bufferLength);
+  api.Call(&IKXWebServiceAPI::FreeBuffer, buffer);
+  return converted;
+}
+
+bool VexaWebServiceDelegate::Base64Encode(const void* bytes, uint32_t length, Text& out) {
+  return Convert(&IKXWebServiceAPI::Base64Encode, bytes, length, out);
+}
+bool VexaWebServiceDelegate::Base64Decode(const Text& text, Text& out) {
+  return Convert(&IKXWebServiceAPI::Base64Decode, text.c_str(), text.GetLength(), out);
+}
+bool VexaWebServiceDelegate::Base64DecodeBytes(const Text& text, Text& out) {
+  return Convert(&IKXWebServiceAPI::Base64DecodeBytes, text.c_str(), text.GetLength(), out);
+}
+
+bool VexaWebServiceDelegate::IsValidJoinMeetingLink(const Text& url) {
+  return !url.IsEmpty() && GetWebServiceAPI().Call(&IKXWebServiceAPI::IsValidJoinMeetingLink, url);
+}
+
+bool VexaWebServiceDelegate::GetLogServiceInfo(bool meetingSide, Text& url, int32_t& toggle) {
+  constexpr int32_t kMeetingLog = 4, kMainClientLog = 3;
+  ModuleLock::Release away;
+  iQuoltelemetryAPI* telemetry =
+      FindHostInterface<iQuoltelemetryAPI>("com.Kelbrix.module.QuolTelemetry", "quolus.class.iQuoltelemetryAPI");
+  return telemetry && telemetry->GetLogServiceRecord(meetingSide ? kMeetingLog : kMainClientLog, url, toggle);
+}
+
+Text VexaWebServiceDelegate::GetUrl(const Text& url) {
+  UrlStructure parts;
+  return GetUrlStructure(url, parts) ? parts.Compose() : Text();
+}
+
+Text VexaWebServiceDelegate::GetUrl(const UrlStructure& parts) { return parts.Compose(); }
+
+bool VexaWebServiceDelegate::GetUrlStructure(const Text& url, UrlStructure& parts) {
+  UrlUtils* utils = GetQuolUrlUtils();
+  std::unique_ptr<UrlParser> parser = utils ? utils->CreateUrlParser() : nullptr;
+  if (!parser) {
+    Log(kLogFailure, "GetUrlStructure") << "CreateUrlParser fail";
+    return false;
+  }
+  if (!parser->SetUrl(url)) return false;
+  return parts = parser->Parts(), true;
+}
+
+bool VexaWebServiceDelegate::IsRegexMatch(const Text& text, const Text& pattern) {
+  return GetWebServiceAPI().Call(&IKXWebServiceAPI::IsRegexMatch, text, pattern) != 0;
+}
+
+}  // namespace quol_apps

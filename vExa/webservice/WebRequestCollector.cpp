@@ -1,0 +1,251 @@
+#include "vExa/webservice/WebRequestCollector.h"
+
+#include "platform/Guid.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/NamedTask.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/hosting/IVexaCommonUISink.h"
+#include "vExa/jssdk/JsError.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/webservice/QuolAppWebService.h"
+#include "vExa/webservice/VexaWebServiceDelegate.h"
+
+namespace quol_apps {
+namespace {
+
+enum TokenState { kTokenUntried = 0, kTokenRenewed = 2 };
+constexpr int32_t kTooManyRequests = 429;
+
+// The web service answers every request within minutes, refusals included. What it has lost is answered after this time, so
+// that nothing waits for good.
+constexpr Kor::TimeDelta kReplyIsLostAfter = Kor::TimeDelta::FromSeconds(15 * 60);
+
+// The app whose token a request takes along.
+Text TokenAppIdOf(const MarketplaceRequest& request) {
+  if (!(request.tokenKinds_ & kTokenOfLauncher)) return request.appId_;
+  return QuolAppDataCache::GetInstance()->GetLauncherAppId(request.runningEnv_);
+}
+
+bool NeedsNoApp(uint32_t requestType) { return requestType == 3516 || requestType == 3521 || requestType == 3526; }
+
+// Apps that were opened out of the launcher's authorisation page have ids that begin with the launcher's.
+void AdjustAppIdIfFromAuthLaunch(MarketplaceRequest& request) {
+  const Text launcher = QuolAppDataCache::GetInstance()->GetLauncherAppId(request.runningEnv_);
+  if (launcher.IsEmpty() || request.appId_ == launcher || !request.appId_.Str().starts_with(launcher.Str())) return;
+  Log(kLogInfo, "AdjustAppIdIfFromAuthLaunch") << "request:" << request.vexaGuid_ << ", from app:" << request.appId_;
+  request.fromAppId_ = std::exchange(request.appId_, launcher);
+}
+
+void ForgetReply(MarketplaceRequest& request) {
+  request.tokenState_ = kTokenRenewed;
+  request.tokenRefreshDone_ = 1;
+  request.statusCode_ = -1;
+  request.cancelled_ = false;
+  request.success_ = request.hostNotice_ = request.appStatusError_ = request.webviewNotice_ = 0;
+  request.responseBody_ = request.webErrorMsg_ = Text();
+  request.webErrorCode_ = -1;
+}
+
+}  // namespace
+
+Text ComposeWebErrorText(const Text& message, const KX_webservice::VexaMarketplaceBaseRequest& request) {
+  Text text;
+  if (!message.IsEmpty())
+    text.Format("[error from web: '%s']", message.c_str());
+  else if (request.webErrorCode_ > 0)
+    text.Format("[error from web: code:%d, msg:'%s']", request.webErrorCode_, request.webErrorMsg_.c_str());
+  else if (request.httpRetCode_ >= 400 && request.httpRetCode_ <= 599)
+    text.Format("[error from web: http_ret_code:%d]", request.httpRetCode_);
+  else if (request.clientErrorCode_ == 0 && request.statusCode_ == 0)
+    text = "[error from web: null]";
+  else
+    text.Format("[error from client: code:%d,%d]", request.clientErrorCode_, request.statusCode_);
+  return text;
+}
+
+int32_t JsErrorCode(const KX_webservice::VexaMarketplaceBaseRequest& request, int32_t code) {
+  return request.statusCode_ == kTooManyRequests ? JsError::ServerRateLimit : code;
+}
+
+void MarketplaceRequest::OnResponse() {
+  if (cancelled_) return;  // the web service deletes it
+  ModuleLock::Hold lock;
+  QuolAppWebService::GetInstance()->GetAccessor()->HandleReply(std::unique_ptr<MarketplaceRequest>(this));
+}
+
+WebRequestCollector::~WebRequestCollector() = default;
+
+bool WebRequestCollector::SendMarketplaceRequest(std::unique_ptr<MarketplaceRequest> request, const Text& guid) {
+  if (!request) return false;
+  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  request->isMeetingEnv_ = IsMeetingEnv(request->runningEnv_);
+  request->vexaGuid_ = guid.IsEmpty() ? Kor::KorGUID().ToText() : guid;
+  request->featureOption_ = cache->GetFeatureOptionMask(request->runningEnv_);
+  request->osName_ = cache->GetOsName();
+  request->productName_ = cache->GetProductName();
+  request->deviceType_ = cache->GetDeviceType();
+  AdjustAppIdIfFromAuthLaunch(*request);
+
+  const uint32_t type = request->requestType_;
+  const Text appId = TokenAppIdOf(*request);
+  if (appId.IsEmpty() && !NeedsNoApp(type)) {
+    Log(kLogFailure, "SendMarketplaceRequest") << ", parameter error requestType:" << type;
+    return false;
+  }
+  if (request->tokenKinds_ & (kTokenOfApp | kTokenOfLauncher) &&
+      !cache->GetCachedVexaToken(appId, request->runningEnv_, request->token_)) {
+    Log(kLogInfo, "SendMarketplaceRequest") << ", token is invalid, appId:" << appId << ", requestType:" << type
+                                            << ", runningEnv:" << request->runningEnv_;
+    const bool parked = DoRefreshVexaToken(request);
+    if (!parked) Log(kLogFailure, "SendMarketplaceRequest") << ", DoRefreshVexaToken failed";
+    return parked;
+  }
+  const bool sent = ProcessMarketplaceRequest(request);
+  if (!sent) Log(kLogFailure, "SendMarketplaceRequest") << ", process request failed!";
+  return sent;
+}
+
+bool WebRequestCollector::ProcessMarketplaceRequest(std::unique_ptr<MarketplaceRequest>& request) {
+  IWebServiceDelegate* delegate = VexaInterfaceImpl::GetWebServiceDelegate();
+  if (!delegate) return false;
+  HostPtr<KX_webservice::ISideService> service = delegate->GetSideService(request->isMeetingEnv_);
+  if (!service) return false;
+
+  // Once the web service has the request, the reply may come at any moment, and its handler deletes the request.
+  const Text guid = request->vexaGuid_;
+  const uint32_t type = request->requestType_;
+  inFlightIds[guid] = {Kor::Time::Now(), request->Clone()};
+  MarketplaceRequest* emitted = request.release();
+  if (!service.Call(&KX_webservice::ISideService::Emit, emitted)) {
+    request.reset(emitted);
+    inFlightIds.erase(guid);
+    Log(kLogFailure, "ProcessMarketplaceRequest") << " Failed to emit request, reqID:" << guid << ", type:" << type;
+    return false;
+  }
+  Log(kLogInfo, "ProcessMarketplaceRequest") << "Emit request:" << guid << ", type:" << type;
+  WatchForLostReplies();
+  return true;
+}
+
+// Takes the request over when it answers true.
+bool WebRequestCollector::DoRefreshVexaToken(std::unique_ptr<MarketplaceRequest>& request) {
+  const Text appId = TokenAppIdOf(*request);
+  if (appId.IsEmpty()) return false;
+  const VexaAppEnvKey key(appId, request->runningEnv_);
+  if (auto waiting = pendingRequests.find(key); waiting != pendingRequests.end()) {
+    Log(kLogInfo, "DoRefreshVexaToken") << ", pending req, appId:" << appId;
+    waiting->second.push_back(std::move(request));
+    return true;
+  }
+
+  // Others may join from now on. This request isn't among them yet: if the renewal fails at once, its sender hears it here.
+  pendingRequests[key];
+  if (!VexaInterfaceImpl::GetInstance()->RefreshAppToken(key, request->tokenKinds_, request->runningEnv_)) {
+    Log(kLogFailure, "DoRefreshVexaToken") << ", refresh token from server failed, appId:" << appId;
+    for (auto& joined : TakePendingRequests(key)) DeliverAsFailed(std::move(joined));
+    return false;
+  }
+  Log(kLogInfo, "DoRefreshVexaToken") << ", refresh token from server, appId:" << appId;
+  if (auto waiting = pendingRequests.find(key); waiting != pendingRequests.end())
+    waiting->second.insert(waiting->second.begin(), std::move(request));
+  else
+    SendParkedRequest(std::move(request));  // the renewal has ended already
+  return true;
+}
+
+WebRequestCollector::Requests WebRequestCollector::TakePendingRequests(const VexaAppEnvKey& key) {
+  auto waiting = pendingRequests.extract(key);
+  return waiting ? std::move(waiting.mapped()) : Requests();
+}
+
+void WebRequestCollector::ResendPendingRequests(const Text& appId, VExaRunningEnv env) {
+  for (auto& request : TakePendingRequests({appId, env})) SendParkedRequest(std::move(request));
+}
+
+void WebRequestCollector::SendParkedRequest(std::unique_ptr<MarketplaceRequest> request) {
+  ForgetReply(*request);
+  if (!QuolAppDataCache::GetInstance()->GetCachedVexaToken(TokenAppIdOf(*request), request->runningEnv_, request->token_) ||
+      !ProcessMarketplaceRequest(request))
+    DeliverAsFailed(std::move(request));
+}
+
+void WebRequestCollector::FailPendingRequests(const Text& appId, const Text& trackingId, int32_t httpRetCode,
+                                              int32_t clientErrorCode, VExaRunningEnv env) {
+  for (auto& request : TakePendingRequests({appId, env})) {
+    request->trackingId_ = trackingId;
+    request->httpRetCode_ = httpRetCode;
+    request->clientErrorCode_ = clientErrorCode;
+    DeliverAsFailed(std::move(request));
+  }
+}
+
+void WebRequestCollector::DropPendingRequests(uint32_t isMeetingEnv) {
+  auto dropped = std::make_shared<Requests>();
+  for (auto entry = pendingRequests.begin(); entry != pendingRequests.end();) {
+    if (entry->first.isMeetingEnv != (isMeetingEnv != 0)) {
+      ++entry;
+      continue;
+    }
+    std::move(entry->second.begin(), entry->second.end(), std::back_inserter(*dropped));
+    entry = pendingRequests.erase(entry);
+  }
+  if (dropped->empty()) return;
+  VexaInterfaceImpl::GetInstance()->PostTask([this, dropped] {
+    for (auto& request : *dropped) DeliverAsFailed(std::move(request));
+  });
+}
+
+void WebRequestCollector::ForgetRequests() {
+  pendingRequests.clear();
+  inFlightIds.clear();
+}
+
+void WebRequestCollector::DeliverAsFailed(std::unique_ptr<MarketplaceRequest> request) {
+  ForgetReply(*request);
+  inFlightIds[request->vexaGuid_] = {};
+  HandleReply(std::move(request));
+}
+
+bool WebRequestCollector::CheckRequest(std::unique_ptr<MarketplaceRequest>& request) {
+  const Text guid = request->vexaGuid_;
+  if (!inFlightIds.erase(guid)) {
+    Log(kLogInfo, "CheckRequest") << ", reqId:" << guid;
+    return false;
+  }
+  if (IVexaCommonUISink* sink = VexaInterfaceImpl::GetInstance()->GetUISink()) {
+    if (request->hostNotice_) sink->OnMarketplaceFlag();
+    if (request->webviewNotice_) sink->OnMarketplaceFlagText(request->webviewVersion_);
+  }
+
+  if (request->tokenRefreshDone_ == 0 && request->tokenState_ != kTokenRenewed) {
+    request->tokenRefreshDone_ = 1;
+    if (DoRefreshVexaToken(request)) {
+      Log(kLogInfo, "CheckRequest") << ", DoRefreshVexaToken";
+      return false;
+    }
+  }
+  return true;
+}
+
+void WebRequestCollector::WatchForLostReplies() {
+  if (isWatching_ || inFlightIds.empty()) return;
+  const Kor::Time now = Kor::Time::Now();
+  Kor::Time oldest = now;
+  for (const auto& [guid, request] : inFlightIds) oldest = std::min(oldest, request.sentAt);
+  const Kor::TimeDelta delay = oldest + kReplyIsLostAfter - now;
+  isWatching_ = PostNamedTask("WebReplyTimeoutOnce", std::max<int64_t>(delay.InMilliseconds() + 1, 1), kOnce, 0, [this] {
+                  isWatching_ = false;
+                  std::vector<Text> lost;
+                  for (const auto& [guid, request] : inFlightIds)
+                    if (request.copy && Kor::Time::Now() - request.sentAt >= kReplyIsLostAfter) lost.push_back(guid);
+                  for (const Text& guid : lost) {
+                    auto request = inFlightIds.extract(guid);
+                    if (!request) continue;
+                    Log(kLogFailure, "WatchForLostReplies") << ", reqId:" << guid;
+                    DeliverAsFailed(std::move(request.mapped().copy));
+                  }
+                  WatchForLostReplies();
+                }) != nullptr;
+}
+
+}  // namespace quol_apps
