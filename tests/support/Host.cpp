@@ -58,7 +58,10 @@ class Host::Router final : public ITolvaWebViewInstSink {
 };
 
 Host::Host(HostOptions options) {
-  platform::Reset();
+  for (const Text id : {"app-1", "app-2"}) {
+    const Text host = id + ".example.com";
+    marketplace.Add({.id = id, .name = id, .homeUrl = "https://" + host + "/index.html", .domains = {host}});
+  }
   platform::SetProcessType(options.process);
   if (options.bundle) {
     bundle_ = dlopen(VEXA_BUNDLE, RTLD_NOW | RTLD_LOCAL);
@@ -87,6 +90,14 @@ Page Host::OpenPage(const PageOptions& options) {
   view->SetHybridApp(0, {.appId = options.appId, .loadKind = 2, .configuredNames = options.apis});
   routers_.push_back(std::make_unique<Router>(*this, options.env));
   view->AddWebViewInstSink(routers_.back().get());
+  Run();
+  return Page(view);
+}
+
+Page Host::OpenApp(const quol_apps::OpenAppParam& param) {
+  platform::WebView* view = platform::WebView::Create();
+  Run();
+  apps().OpenApp(view->GetWebviewId(), param, sink.get());
   Run();
   return Page(view);
 }

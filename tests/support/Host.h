@@ -10,6 +10,7 @@
 #include <string>
 #include <vector>
 
+#include "host/Marketplace.h"
 #include "platform/Control.h"
 #include "platform/HostContext.h"
 #include "platform/Log.h"
@@ -20,6 +21,7 @@
 #include "vExa/core/IVexaJSRegister.h"
 #include "vExa/core/IVexaModuleAPI.h"
 #include "vExa/hosting/IVexaCommon.h"
+#include "vExa/hosting/OpenParams.h"
 #include "vExa/jssdk/CallRecords.h"
 #include "vExa/jssdk/IVexaJSHandler.h"
 #include "vExa/services/IVexaService.h"
@@ -39,7 +41,11 @@ struct PageOptions {
   int32_t type = kWebViewApp;
 };
 
-class Host {
+struct FreshClient {
+  FreshClient() { platform::Reset(); }
+};
+
+class Host : FreshClient {
  public:
   explicit Host(HostOptions options = {});
   ~Host();  // as a client ends: the module is told, then unloaded
@@ -47,6 +53,10 @@ class Host {
 
   // A page in a web view of the client's own. The web view holds the app's record, so calls need no marketplace.
   Page OpenPage(const PageOptions& options = {});
+
+  // A page of an app of the marketplace, opened as the client opens apps. Its result goes to `sink`.
+  Page OpenApp(const quol_apps::OpenAppParam& param);
+  Page OpenApp(const Text& appId, quol_apps::VExaRunningEnv env = 0) { return OpenApp({appId, 0, env}); }
 
   // Serves an API of a module name of the client's own.
   using Api = std::function<void(const Text& requestId, const quol_apps::JsApiCallInfo& call)>;
@@ -70,8 +80,12 @@ class Host {
 
   bool Logged(const std::string& text) const;
 
-  // The user interface behind the service helper.
+  // Knows "app-1" and "app-2", at home on https://app-1.example.com and https://app-2.example.com.
+  host::Marketplace marketplace;
+
+  // The user interface behind the service helper, and the one that opens apps.
   const std::shared_ptr<ServiceUISink> ui = MakeServiceUISink();
+  const std::shared_ptr<AppSink> sink = MakeAppSink();
 
  private:
   class Router;
