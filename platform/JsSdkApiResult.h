@@ -8,6 +8,7 @@
 namespace quol_apps {
 
 struct JsSdkApiResult {
+  JsSdkApiResult() : errCode(10001) {}  // of a call that nobody served
   JsSdkApiResult(int32_t code, Text result, Text extraErrMsg)
       : errCode(code), result(std::move(result)), extraErrMsg(std::move(extraErrMsg)) {}
 

@@ -3,8 +3,8 @@
 
 #include <json/json.h>
 
+#include <functional>
 #include <optional>
-#include <type_traits>
 
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/ModuleLock.h"
@@ -16,11 +16,12 @@ namespace quol_apps {
 
 class IConfAppDelegate;
 class IPtAppDelegate;
-class IVexaService;
 class IVexaServiceUISink;
 class QuolAppJsSdkHandler;
+class VexaServiceHelper;
 class VexaServiceHelperConf;
 class VexaServiceHelperPt;
+class VexaWebApiAccessor;
 
 // The object that the page passed. It may hold anything of any type: a member of another type than asked for counts as
 // missing, and nothing here throws.
@@ -68,7 +69,7 @@ class ApiCall : public J2CAPIInfo {
   // What a body works with. Each is null when the process or the moment has none.
   IConfAppDelegate* Meeting() const;
   IPtAppDelegate* MainClient() const;
-  IVexaService* Services() const;  // of the call's environment
+  VexaServiceHelper* Services() const;  // of the call's environment
   VexaServiceHelperConf* MeetingServices() const;
   VexaServiceHelperPt* MainClientServices() const;
   HostPtr<IVexaServiceUISink> Sink() const;  // the host's user interface for the call's environment
@@ -82,6 +83,9 @@ void DeliverJsSdkCallResult(const Text& requestId, const JsSdkApiResult& result)
 inline void DeliverJsSdkCallResult(const Text& requestId, int32_t code, const Text& json = {}) {
   DeliverJsSdkCallResult(requestId, JsSdkApiResult(code, json, {}));
 }
+
+// Sends a marketplace request whose reply answers the call. `send` answers false when nothing was sent.
+int AskMarketplace(ApiCall& call, const std::function<bool(VexaWebApiAccessor&, const Text& webRequestId)>& send);
 
 // Asks the user, unless a decision is remembered or `fill` clears needsConsent; what follows stands in
 // ContinueJsCallAfterConsent of the call's family.

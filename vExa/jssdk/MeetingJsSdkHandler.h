@@ -3,9 +3,9 @@
 
 #include <cstdint>
 #include <map>
-#include <memory>
 #include <vector>
 
+#include "vExa/core/RunLoopTimer.h"
 #include "vExa/jssdk/ApiCall.h"
 #include "vExa/jssdk/ApiRecords.h"
 
@@ -13,12 +13,12 @@ namespace quol_apps {
 
 struct MeetingParticipantInfo;
 
-class MeetingJsSdkHandler {
+class MeetingJsSdkHandler : public Kor::CTimerProc {
  public:
   using Body = int(ApiCall&);
 
-  MeetingJsSdkHandler();
-  ~MeetingJsSdkHandler();
+  MeetingJsSdkHandler() = default;
+  virtual ~MeetingJsSdkHandler();
 
   // Context.cpp; what a page only reads stands there as a table.
   Body j2cReadMeeting, j2cCloudRecording, j2cQxGetUserInfoMeetingToken;
@@ -76,7 +76,7 @@ class MeetingJsSdkHandler {
 
   // Finishes the calls of this family that the user allowed (`item`), or that the host carried out (`item` is its action,
   // `hostText` what it returned). The code so far and the result stand in call.result.
-  void ContinueJsCallAfterConsent(ApiCall& call, ConsentItem item, const Text& hostText);
+  int ContinueJsCallAfterConsent(ApiCall& call, ConsentItem item, const Text& hostText);
 
   // The meeting is over for the module: everything that waited for it goes, unanswered where the page is gone too.
   void Cleanup();
@@ -114,10 +114,14 @@ class MeetingJsSdkHandler {
     bool save = true;
     bool mirror = false;
   };
-  class Waiting;
+  void OnTimer(uint64_t, uint64_t, void* timer, uint64_t) override;
+  Body FinishSetCamera, FinishListCameras, FinishMirrorMyVideo, FinishVideoSettings, FinishAudioSettings;
 
   std::map<Text, CameraRequest> cameraRequests_;  // by request id, until the user has answered
-  std::unique_ptr<Waiting> waiting_;              // spotlights, collaborations, and their timers
+  std::vector<PendingSpotlightRequest> spotlightRequests_;
+  RunLoopTimer spotlightTimer_;                         // runs until the meeting follows the host's video order
+  std::map<Text, CollaborateRequest> collaborateRequests_;  // by app id, as the next one
+  std::map<Text, RunLoopTimer> invitationTimers_;
 };
 
 // The meeting's JS handler; null while there is no core.

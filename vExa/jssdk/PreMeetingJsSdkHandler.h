@@ -14,13 +14,15 @@ class PreMeetingJsSdkHandler {
   Body j2cLaunchAppInMeeting, j2cQxGetLabAppList, j2cAddTab;
 
   // Finishes the calls of this family that the user allowed, or that the host carried out; `hostText` is what it returned.
-  void ContinueJsCallAfterConsent(ApiCall& call, ConsentItem item, const Text& hostText);
+  int ContinueJsCallAfterConsent(ApiCall& call, ConsentItem item, const Text& hostText);
 
   // The app that opens once the meeting which it started or joined is in progress; empty for none.
   void SetPendingLaunchAppId(const Text& appId) { pendingLaunchAppId_ = appId; }
   Text TakePendingLaunchAppId() { return std::exchange(pendingLaunchAppId_, {}); }
 
  private:
+  int LaunchAppInMeeting(ApiCall& call);
+
   Text pendingLaunchAppId_;
 };
 

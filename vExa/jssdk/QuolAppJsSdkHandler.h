@@ -58,7 +58,8 @@ class QuolAppJsSdkHandler : public IVexaJSHandler {
   using ConsentKey = std::tuple<VExaRunningEnv, Text, ConsentItem>;  // the app's id in the middle
 
   int Refuse(ApiCall& call, int32_t code);
-  void RunContinuations(ApiCall& call, ConsentItem item, const Text& hostText);
+  void ForgetCall(const Text& requestId, int32_t code);
+  int RunContinuations(ApiCall& call, ConsentItem item, const Text& hostText);
   int ContinueInMeetingProcess(ApiCall& call, const JsCallConsentRequest& request);
   int SwitchMeetingFromMainClient(ApiCall& call);
   bool SendExtendedProcessingEvent(const Text& requestId, const char* action);

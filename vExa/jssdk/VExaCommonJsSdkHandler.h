@@ -63,7 +63,7 @@ class VExaCommonJsSdkHandler {
   int j2cRemoveVirtualBackground(ApiCall& call);
   int j2cDeleteVirtualBackground(ApiCall& call, const Text& itemName);
   int j2cGetVirtualBackgroundData(ApiCall& call);
-  int32_t ContinueAddVirtualBackground(ApiCall& call);
+  int ContinueAddVirtualBackground(ApiCall& call);
   bool AddVirtualBackground(const Text& path, const Text& name, uint32_t appLocation);
   int32_t DeleteVirtualBackground(const Text& backgroundId);
   // Drops the temporary picture of a "setVirtualBackground" call that ended with `code`.
@@ -74,13 +74,15 @@ class VExaCommonJsSdkHandler {
 
   // Finishes the calls of this family that the user allowed (`item`), or that the host carried out (`item` is its action).
   // The code so far and the result stand in call.result.
-  void ContinueJsCallAfterConsent(ApiCall& call, ConsentItem item);
+  int ContinueJsCallAfterConsent(ApiCall& call, ConsentItem item);
 
   // The call ends with `code`, without its continuation.
   void ForgetCall(const Text& requestId, int32_t code);
   void OnSignOff();
 
  private:
+  int AskMeetingSwitch(ApiCall& call, ConsentItem item, const Text& newHostName, const JoinLeaveMeetingInfo& info);
+
   std::map<Text, Text> setBackgroundFiles_;               // request id -> temporary picture
   std::map<Text, UrlSessionInfo> urlSessions_;            // web request id -> window
   std::map<Text, JoinLeaveMeetingInfo> meetingSwitches_;  // request id -> where to

@@ -1,0 +1,71 @@
+#include "vExa/jssdk/ApiCall.h"
+
+#include "platform/Guid.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/IVexaJSRegister.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/jssdk/QuolAppJsSdkHandler.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/services/VexaServiceHelperPt.h"
+#include "vExa/webservice/QuolAppWebService.h"
+
+namespace quol_apps {
+
+const Json::Value& CallArgs::Json() const {
+  if (!json_ && !VexaUtil::ParseJsonData(call_.params, json_.emplace(), true)) {
+    json_.emplace();
+    Log(kLogFailure, "ParseJ2CArguments") << ", api:" << call_.funcName << ", fail to parse json data";
+  }
+  return *json_;
+}
+
+int ApiCall::Ok(const Json::Value& value) { return Ok(VexaUtil::JsonToString(value)); }
+
+void ApiCall::Finish(int returned) {
+  if (returned) DeliverJsSdkCallResult(requestId, result);
+}
+
+IConfAppDelegate* ApiCall::Meeting() const { return VexaInterfaceImpl::GetConfAppDelegate(); }
+
+IPtAppDelegate* ApiCall::MainClient() const { return VexaInterfaceImpl::GetPtAppDelegate(); }
+
+VexaServiceHelper* ApiCall::Services() const {
+  return QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(runningEnv);
+}
+
+VexaServiceHelperConf* ApiCall::MeetingServices() const { return VexaInterfaceImpl::GetMeetingHelper(); }
+
+VexaServiceHelperPt* ApiCall::MainClientServices() const {
+  return dynamic_cast<VexaServiceHelperPt*>(QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(0));
+}
+
+HostPtr<IVexaServiceUISink> ApiCall::Sink() const { return sdk.GetVexaServiceUISink(runningEnv); }
+
+void DeliverJsSdkCallResult(const Text& requestId, const JsSdkApiResult& result) {
+  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+  if (QuolAppJsSdkHandler* sdk = core->GetJsSdkHandler()) sdk->EndExtendedProcessing(requestId);
+  if (IVexaJSRegister* registry = core->GetJSRegister()) registry->SetJsSdkCallResult(requestId, result);
+}
+
+int AskMarketplace(ApiCall& call, const std::function<bool(VexaWebApiAccessor&, const Text& webRequestId)>& send) {
+  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+  VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor();
+  // Entered first: the reply may be quicker than the return.
+  Text webRequestId = Kor::KorGUID().ToText();
+  core->AddPendingWebRequest(webRequestId, call.requestId, call);
+  if (accessor && send(*accessor, webRequestId)) return call.Later();
+
+  J2CAPIInfo unsent;
+  Text requestId;
+  core->TakePendingWebRequest(webRequestId, requestId, unsent);
+  return call.Fail(JsError::RequestNotSent);
+}
+
+JsCallConsentRequest NewConsentRequest(const ApiCall& call, ConsentItem item) {
+  return {call, item, call.sdk.FindRememberedConsent(call.runningEnv, call.appId, item)};
+}
+
+int AskConsent(ApiCall& call, JsCallConsentRequest& request) { return call.sdk.BeginJsCallConsent(call, request); }
+
+}  // namespace quol_apps

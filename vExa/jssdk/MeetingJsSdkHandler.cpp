@@ -1,0 +1,99 @@
+#include "vExa/jssdk/MeetingJsSdkHandler.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/jssdk/QuolAppJsSdkHandler.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/webservice/QuolAppWebService.h"
+
+namespace quol_apps {
+namespace {
+
+constexpr unsigned kInvitationTimeout = 120000;  // ms
+
+}  // namespace
+
+MeetingJsSdkHandler::~MeetingJsSdkHandler() { Cleanup(); }
+
+void MeetingJsSdkHandler::Cleanup() {
+  if (VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor()) accessor->ClearPendingRequests(1);
+  ClearPendingSpotlightRequests();
+  collaborateRequests_.clear();
+  invitationTimers_.clear();
+}
+
+void MeetingJsSdkHandler::OnTimer(uint64_t, uint64_t, void* timer, uint64_t) {
+  if (timer == spotlightTimer_.Id()) {
+    const auto waiting = std::exchange(spotlightRequests_, {});
+    spotlightTimer_.Stop();
+    for (const PendingSpotlightRequest& request : waiting) DeliverJsSdkCallResult(request.requestId, JsError::Failed);
+    return;
+  }
+
+  auto expired = std::find_if(invitationTimers_.begin(), invitationTimers_.end(),
+                              [&](const auto& entry) { return entry.second.Id() == timer; });
+  if (expired == invitationTimers_.end()) return;
+  const Text appId = expired->first;
+  invitationTimers_.erase(expired);
+  QuolAppJsSdkHandler* sdk = GetQuolAppJsSdkHandler();
+  HostPtr<IVexaServiceUISink> sink = sdk ? sdk->GetVexaServiceUISink(1) : nullptr;
+  sink.Call(&IVexaServiceUISink::CloseCollaborateRequest, Text(), appId, 0);
+  sink.Call(&IVexaServiceUISink::OnCollaborateRequestTimeout, appId);
+}
+
+void MeetingJsSdkHandler::ClearPendingSpotlightRequests() {
+  spotlightRequests_.clear();
+  spotlightTimer_.Stop();
+}
+
+void MeetingJsSdkHandler::RemovePendingSpotlightRequests(const Text& appId) {
+  std::erase_if(spotlightRequests_, [&](const PendingSpotlightRequest& request) { return request.appId == appId; });
+}
+
+void MeetingJsSdkHandler::SetCollaborateRequest(const Text& appId, const CollaborateRequest& request) {
+  collaborateRequests_[appId] = request;
+}
+
+CollaborateRequest MeetingJsSdkHandler::TakeCollaborateRequest(const Text& appId) {
+  auto waiting = collaborateRequests_.extract(appId);
+  return waiting ? std::move(waiting.mapped()) : CollaborateRequest();
+}
+
+void MeetingJsSdkHandler::AddCollaborateInvitationTimer(const Text& appId) {
+  auto [timer, isNew] = invitationTimers_.try_emplace(appId);
+  if (isNew) timer->second.Start(kInvitationTimeout, this);
+}
+
+void MeetingJsSdkHandler::RemoveCollaborateInvitationTimer(const Text& appId) { invitationTimers_.erase(appId); }
+
+bool MeetingJsSdkHandler::HasCollaborateInvitationTimer(const Text& appId) const {
+  return invitationTimers_.count(appId) != 0;
+}
+
+bool GetMyVideoState(bool& isOn, bool& hasCamera) {
+  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  uint32_t on = 0, camera = 0;
+  if (!meeting || !meeting->GetMyVideoStatus(on, camera)) return false;
+  isOn = on != 0;
+  hasCamera = camera != 0;
+  return true;
+}
+
+bool GetMyAudioState(bool& isMuted, bool& isConnected) {
+  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  uint32_t muted = 0, connected = 0;
+  if (!meeting || !meeting->GetMyAudioStatus(muted, connected)) return false;
+  isConnected = connected != 0;
+  isMuted = muted || !isConnected;
+  return true;
+}
+
+bool IsVirtualForegroundApiDisabled() {
+  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  return meeting && meeting->IsVirtualForegroundApiDisabled();
+}
+
+}  // namespace quol_apps

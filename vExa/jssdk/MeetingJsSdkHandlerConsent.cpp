@@ -1,0 +1,40 @@
+// The meeting's APIs once the user has agreed, or the host has carried them out.
+#include <algorithm>
+#include <iterator>
+
+#include "vExa/jssdk/MeetingJsSdkHandler.h"
+#include "vExa/services/VexaServiceHelperConf.h"
+
+namespace quol_apps {
+
+int MeetingJsSdkHandler::FinishVideoSettings(ApiCall& call) {
+  VexaServiceHelperConf* services = call.MeetingServices();
+  return services ? services->ApplyVideoSettings(call) : 1;
+}
+
+int MeetingJsSdkHandler::FinishAudioSettings(ApiCall& call) {
+  VexaServiceHelperConf* services = call.MeetingServices();
+  return services ? services->ApplyAudioSettings(call) : 1;
+}
+
+int MeetingJsSdkHandler::ContinueJsCallAfterConsent(ApiCall& call, ConsentItem item, const Text& hostText) {
+  if (call.result.errCode != JsError::Ok) {
+    ForgetCall(call.requestId);
+    return 1;
+  }
+  static constexpr struct {
+    const char* api;
+    Body MeetingJsSdkHandler::*finish;
+  } kContinuations[] = {
+      {"setCamera", &MeetingJsSdkHandler::FinishSetCamera},
+      {"listCameras", &MeetingJsSdkHandler::FinishListCameras},
+      {"setVideoMirrorEffect", &MeetingJsSdkHandler::FinishMirrorMyVideo},
+      {"setVideoSettings", &MeetingJsSdkHandler::FinishVideoSettings},
+      {"setAudioSettings", &MeetingJsSdkHandler::FinishAudioSettings},
+  };
+  auto found = std::find_if(std::begin(kContinuations), std::end(kContinuations),
+                            [&](const auto& continuation) { return call.funcName == continuation.api; });
+  return found == std::end(kContinuations) ? 1 : (this->*found->finish)(call);
+}
+
+}  // namespace quol_apps

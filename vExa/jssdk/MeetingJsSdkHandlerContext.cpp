@@ -1,0 +1,176 @@
+// What a page may know about the meeting it runs in.
+#include <algorithm>
+#include <initializer_list>
+#include <iterator>
+#include <utility>
+
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/jssdk/MeetingJsSdkHandler.h"
+#include "vExa/jssdk/QuolAppJsSdkHandler.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/VexaServiceHelperConf.h"
+
+namespace quol_apps {
+namespace {
+
+Json::Value Object(std::initializer_list<std::pair<const char*, Json::Value>> members) {
+  Json::Value object(Json::objectValue);
+  for (const auto& [name, value] : members) object[name] = value;
+  return object;
+}
+
+const char* RoleWord(uint32_t role) {
+  return role == 1 ? "host" : role == 2 ? "coHost" : role == 3 ? "panelist" : "attendee";
+}
+
+enum class Recording { Stopped, Started, Paused, Connecting };
+constexpr const char* kRecordingWords[] = {"stopped", "started", "paused", "connecting"};
+
+Recording GetRecording(IConfAppDelegate& meeting) {
+  switch (meeting.GetCloudRecordingStatus()) {
+    case 1: return Recording::Started;
+    case 2: return Recording::Paused;
+    case 10: return Recording::Connecting;
+    default: return Recording::Stopped;
+  }
+}
+
+using Meeting = IConfAppDelegate;
+
+constexpr struct {
+  const char* api;
+  const char* withoutMeeting;  // null: the call fails
+  int (*read)(ApiCall& call, Meeting& meeting);
+} kReaders[] = {
+    {"getMeetingContext", R"({"meetingID": "", "meetingTopic": ""})",
+     [](ApiCall& call, Meeting& meeting) {
+       return call.Ok(Object({{"meetingID", ToJson(meeting.GetMeetingNumber())},
+                              {"meetingTopic", ToJson(meeting.GetMeetingTopic())}}));
+     }},
+    {"qxGetMeetingContext", nullptr,
+     [](ApiCall& call, Meeting& meeting) {
+       return call.Ok(Object({{"meetingID", ToJson(meeting.GetMeetingNumber())},
+                              {"meetingTopic", ToJson(meeting.GetMeetingTopic())},
+                              {"startedTime", Json::Int64(meeting.GetMeetingStartTime().ToMicroseconds() / 1000)},
+                              {"isExternal", meeting.IsExternalUser()},
+                              {"isLoggedIn", meeting.IsLoggedIn()}}));
+     }},
+    {"getUserContext", nullptr,
+     [](ApiCall& call, Meeting& meeting) {
+       Json::Value me = Object({{"role", RoleWord(meeting.GetUserRole(0))},
+                                {"screenName", ToJson(meeting.GetMyScreenName())},
+                                {"participantUUID", ToJson(meeting.GetMyParticipantUUID())},
+                                {"participantId", std::to_string(meeting.GetMyUserId())}});
+       VexaServiceHelperConf* services = call.MeetingServices();
+       const Text status = services ? services->GetAuthStatus(call.appId) : Text();
+       if (!status.IsEmpty()) me["status"] = ToJson(status);
+       return call.Ok(me);
+     }},
+    {"getRecordingContext", R"({"cloudRecordingStatus": "stopped"})",
+     [](ApiCall& call, Meeting& meeting) {
+       return call.Ok(Object({{"cloudRecordingStatus", kRecordingWords[static_cast<int>(GetRecording(meeting))]}}));
+     }},
+    {"getMeetingJoinUrl", R"({"joinUrl": ""})",
+     [](ApiCall& call, Meeting& meeting) {
+       const bool hidden = (meeting.IsWebinar() && meeting.IsWebinarAttendee()) || !meeting.IsMeetingJoinUrlAvailable();
+       return call.Ok(Object({{"joinUrl", hidden ? Json::Value("") : ToJson(meeting.GetMeetingJoinUrl())}}));
+     }},
+    {"getMeetingUUID", R"({"meetingUUID": ""})",
+     [](ApiCall& call, Meeting& meeting) {
+       if (!meeting.IsInBreakoutRoom()) return call.Ok(Object({{"meetingUUID", ToJson(meeting.GetMeetingUUID())}}));
+       return call.Ok(Object({{"meetingUUID", ToJson(meeting.GetMainMeetingUUID())},
+                              {"parentUUID", ToJson(meeting.GetMeetingUUID())},
+                              {"breakoutRoomId", ToJson(meeting.GetBreakoutRoomId())}}));
+     }},
+    {"qxGetMeetingUUID", nullptr,
+     [](ApiCall& call, Meeting& meeting) {
+       return call.Ok(Object({{"meetingID", ToJson(meeting.GetMeetingUUID())},
+                              {"meetingUUID", ToJson(meeting.GetMainMeetingUUID())}}));
+     }},
+    {"getMeetingChatContext", nullptr,
+     [](ApiCall& call, Meeting& meeting) {
+       return call.Ok(Object({{"chatChannelUUID", ToJson(meeting.GetMeetingChatChannelId())}}));
+     }},
+    {"qxGetMyMeetingSpeakingLanguage", nullptr,
+     [](ApiCall& call, Meeting& meeting) {
+       Text language;
+       uint32_t id = 0xFFFFFFFF;  // unknown
+       if (!meeting.GetMyMeetingSpeakingLanguage(language, id)) return call.Fail(JsError::Failed);
+       return call.Ok(Object({{"language", ToJson(language)}, {"languageId", id}}));
+     }},
+    {"qxHasGuestUserInMeeting", nullptr,
+     [](ApiCall& call, Meeting& meeting) {
+       return call.Ok(Object({{"hasGuestUserInMeeting", meeting.HasGuestUserInMeeting()}}));
+     }},
+    {"qxGetCanControlAuthorized", nullptr,
+     [](ApiCall& call, Meeting& meeting) {
+       return call.Ok(Object({{"canControlMeetingSummary", meeting.CanControlMeetingSummary()},
+                              {"canControlMeetingQuestion", meeting.CanControlMeetingQuestion()}}));
+     }},
+    {"getMeetingLanguages", nullptr,
+     [](ApiCall& call, Meeting&) {
+       Text languages;
+       const int32_t code = call.sdk.MeetingHandler().GetMeetingLanguages(languages);
+       return code ? call.Fail(code) : call.Ok(languages);
+     }},
+};
+
+}  // namespace
+
+int MeetingJsSdkHandler::j2cReadMeeting(ApiCall& call) {
+  auto reader = std::find_if(std::begin(kReaders), std::end(kReaders),
+                             [&](const auto& entry) { return call.funcName == entry.api; });
+  if (reader == std::end(kReaders)) return call.Fail(JsError::NoSuchApi);
+  if (IConfAppDelegate* meeting = call.Meeting()) return reader->read(call, *meeting);
+  return reader->withoutMeeting ? call.Ok(Text(reader->withoutMeeting)) : call.Fail(JsError::Failed);
+}
+
+int32_t MeetingJsSdkHandler::GetMeetingLanguages(Text& json) const {
+  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  if (!meeting) return JsError::Failed;
+  std::set<Text> languages;
+  if (const int32_t code = meeting->GetMeetingLanguages(languages)) return code;
+  Json::Value list(Json::arrayValue);
+  for (const Text& language : languages) list.append(ToJson(language));
+  json = VexaUtil::JsonToString(Object({{"languages", list}}));
+  return JsError::Ok;
+}
+
+int MeetingJsSdkHandler::j2cCloudRecording(ApiCall& call) {
+  IConfAppDelegate* meeting = call.Meeting();
+  if (!meeting || !meeting->CanControlCloudRecording()) return call.Fail(JsError::MayNotRecordInCloud);
+  if (meeting->IsLocalRecording()) return call.Fail(JsError::LocalRecordingRuns);
+
+  constexpr struct {
+    const char* word;
+    Recording from[2];
+  } kActions[] = {
+      {"start", {Recording::Stopped, Recording::Stopped}},
+      {"stop", {Recording::Started, Recording::Paused}},
+      {"pause", {Recording::Started, Recording::Started}},
+      {"resume", {Recording::Paused, Recording::Paused}},
+  };
+  Text word;
+  call.args.Read("action", word);
+  word.Trim();
+  auto action = std::find_if(std::begin(kActions), std::end(kActions),
+                             [&](const auto& entry) { return word.CompareNoCase(entry.word) == 0; });
+  if (action == std::end(kActions)) return call.Fail(JsError::BadArguments);
+  const Recording now = GetRecording(*meeting);
+  if (now != action->from[0] && now != action->from[1]) return call.Fail(JsError::BadRecordingAction);
+
+  HostPtr<IVexaServiceUISink> sink = call.Sink();
+  if (!sink) return call.Fail(JsError::Failed);
+  sink.Call(&IVexaServiceUISink::ControlCloudRecording, call, static_cast<uint32_t>(action - kActions));
+  return call.Ok();
+}
+
+int MeetingJsSdkHandler::j2cQxGetUserInfoMeetingToken(ApiCall& call) {
+  IConfAppDelegate* meeting = call.Meeting();
+  if (!meeting) return call.Fail(JsError::Failed);
+  return meeting->GetUserInfoMeetingToken(call.requestId) ? call.Later() : call.Fail(JsError::UserInfoTokenFailed);
+}
+
+}  // namespace quol_apps

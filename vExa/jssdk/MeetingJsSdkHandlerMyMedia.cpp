@@ -1,0 +1,195 @@
+// My own audio, video and cameras.
+#include <algorithm>
+
+#include "vExa/core/Log.h"
+#include "vExa/core/Unbuilt.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/jssdk/MeetingJsSdkHandler.h"
+#include "vExa/jssdk/QuolAppJsSdkHandler.h"
+#include "vExa/jssdk/VExaCommonJsSdkHandler.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/VexaServiceHelperConf.h"
+
+namespace quol_apps {
+namespace {
+
+// The settings live in the meeting's process; the main client's pages reach them through it.
+int ServeSettings(ApiCall& call, int (VexaServiceHelperConf::*operation)(ApiCall&)) {
+  if (call.runningEnv == 0) return call.sdk.CommonHandler().HandleAVSettingsByEnv(call);
+  VexaServiceHelperConf* services = call.runningEnv == 1 ? call.MeetingServices() : nullptr;
+  return services ? (services->*operation)(call) : call.Fail(JsError::Failed);
+}
+
+int AnswerBool(ApiCall& call, const char* name, bool value) {
+  Json::Value answer;
+  answer[name] = value;
+  return call.Ok(answer);
+}
+
+void HostPerforms(JsCallConsentRequest& request) { request.hostPerforms = true; }
+
+}  // namespace
+
+int MeetingJsSdkHandler::j2cGetVideoSettings(ApiCall& call) {
+  return ServeSettings(call, &VexaServiceHelperConf::GetVideoSettings);
+}
+
+int MeetingJsSdkHandler::j2cSetVideoSettings(ApiCall& call) {
+  return ServeSettings(call, &VexaServiceHelperConf::SetVideoSettings);
+}
+
+int MeetingJsSdkHandler::j2cGetAudioSettings(ApiCall& call) {
+  return ServeSettings(call, &VexaServiceHelperConf::GetAudioSettings);
+}
+
+int MeetingJsSdkHandler::j2cSetAudioSettings(ApiCall& call) {
+  return ServeSettings(call, &VexaServiceHelperConf::SetAudioSettings);
+}
+
+int MeetingJsSdkHandler::j2cGetVideoState(ApiCall& call) {
+  bool isOn = false, hasCamera = false;
+  return GetMyVideoState(isOn, hasCamera) ? AnswerBool(call, "video", isOn) : call.Fail(JsError::Failed);
+}
+
+int MeetingJsSdkHandler::j2cGetAudioState(ApiCall& call) {
+  bool isMuted = true, isConnected = false;
+  return GetMyAudioState(isMuted, isConnected) ? AnswerBool(call, "audio", !isMuted) : call.Fail(JsError::Failed);
+}
+
+int32_t MeetingJsSdkHandler::CheckToggleMyVideo(ConsentItem startOrStop) {
+  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  if (!meeting || !meeting->CanToggleMyVideo()) return JsError::ToggleVideoFailed;
+  bool isOn = false, hasCamera = false;
+  if (!GetMyVideoState(isOn, hasCamera)) return JsError::Failed;
+  if (!hasCamera) return JsError::NoCamera;
+  if (startOrStop == ConsentItem::StartMyVideo && isOn) return JsError::VideoIsOnAlready;
+  if (startOrStop == ConsentItem::StopMyVideo && !isOn) return JsError::VideoIsOffAlready;
+  return JsError::Ok;
+}
+
+int MeetingJsSdkHandler::j2cSetVideoState(ApiCall& call) {
+  if (!call.Meeting()) return call.Fail(JsError::Failed);
+  bool start = false;
+  if (!call.args.Read("video", start)) return call.Fail(JsError::BadArguments);
+  const ConsentItem item = start ? ConsentItem::StartMyVideo : ConsentItem::StopMyVideo;
+  if (const int32_t code = CheckToggleMyVideo(item)) return call.Fail(code);
+  return AskConsent(call, item, HostPerforms);
+}
+
+int MeetingJsSdkHandler::j2cSetAudioState(ApiCall& call) {
+  if (!call.Meeting()) return call.Fail(JsError::Failed);
+  bool unmute = false;
+  if (!call.args.Read("audio", unmute)) return call.Fail(JsError::BadArguments);
+  bool isMuted = true, isConnected = false;
+  if (!GetMyAudioState(isMuted, isConnected)) return call.Fail(JsError::Failed);
+  if (!isConnected) return call.Fail(JsError::NoAudioConnected);
+  if (unmute != isMuted) return call.Fail(unmute ? JsError::UnmutedAlready : JsError::MutedAlready);
+  return AskConsent(call, unmute ? ConsentItem::UnmuteMyAudio : ConsentItem::MuteMyAudio, HostPerforms);
+}
+
+int MeetingJsSdkHandler::j2cSetVideoMirrorEffect(ApiCall& call) {
+  if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
+  IConfAppDelegate* meeting = call.Meeting();
+  if (!meeting || !meeting->IsMyVideoOn()) return call.Fail(JsError::Failed);
+  CameraRequest request;
+  call.args.Read("mirrorMyVideo", request.mirror);
+  cameraRequests_.emplace(call.requestId, request);
+  return AskConsent(call, ConsentItem::MirrorMyVideo);
+}
+
+int MeetingJsSdkHandler::FinishMirrorMyVideo(ApiCall& call) {
+  auto request = cameraRequests_.extract(call.requestId);
+  IConfAppDelegate* meeting = call.Meeting();
+  if (!request || !meeting || !meeting->SetMirrorMyVideo(request.mapped().mirror)) return call.Fail(JsError::Failed);
+  call.Sink().Call(&IVexaServiceUISink::OnVexaStateChanged, kStateMirrorVideo);
+  return call.Ok();
+}
+
+int MeetingJsSdkHandler::j2cListCameras(ApiCall& call) { return AskConsent(call, ConsentItem::ListCameras); }
+
+int MeetingJsSdkHandler::FinishListCameras(ApiCall& call) {
+  IConfAppDelegate* meeting = call.Meeting();
+  std::vector<CameraDeviceRecord> cameras;
+  if (!meeting || !meeting->GetCameraDeviceList(cameras)) return call.Fail(JsError::Failed);
+  VexaServiceHelperConf* services = call.MeetingServices();
+  if (!services) return call.Fail(JsError::Failed);
+  services->UpdateCameraMap(cameras);
+
+  Json::Value answer;
+  answer["cameras"] = Json::arrayValue;
+  for (const auto& [id, camera] : services->GetCameraMap()) {
+    Json::Value& entry = answer["cameras"].append(Json::objectValue);
+    entry["id"] = ToJson(id);
+    entry["name"] = ToJson(camera.deviceName);
+  }
+  return call.Ok(answer);
+}
+
+int MeetingJsSdkHandler::j2cSetCamera(ApiCall& call) {
+  Text id;
+  if (!call.args.ReadNonEmpty("id", id)) return call.Fail(JsError::BadArguments);
+  CameraRequest request;
+  call.args.Read("save", request.save);
+  Log(kLogInfo, "SetCamera") << "camId:" << id << ",savesetting:" << request.save;
+
+  VexaServiceHelperConf* services = call.MeetingServices();
+  if (!services) return call.Fail(JsError::Failed);
+  CameraDeviceRecord camera;
+  if (!services->FindCameraDeviceId(id, request.deviceId) || services->FindLiveCamera(request.deviceId, camera))
+    return call.Fail(JsError::NoSuchCamera);
+  cameraRequests_.emplace(call.requestId, request);
+  return AskConsent(call, ConsentItem::SetCamera,
+                    [&](JsCallConsentRequest& consent) { consent.cameraName = camera.deviceName; });
+}
+
+// The camera may have been unplugged while the user thought about it.
+int MeetingJsSdkHandler::FinishSetCamera(ApiCall& call) {
+  auto request = cameraRequests_.extract(call.requestId);
+  VexaServiceHelperConf* services = call.MeetingServices();
+  if (!request || !services) return call.Fail(JsError::Failed);
+  CameraDeviceRecord camera;
+  if (const int32_t code = services->FindLiveCamera(request.mapped().deviceId, camera)) return call.Fail(code);
+  IConfAppDelegate* meeting = call.Meeting();
+  if (!meeting) return call.Fail(JsError::Failed);
+  meeting->SelectCamera(camera.deviceId, camera.deviceName, request.mapped().save);
+  call.Sink().Call(&IVexaServiceUISink::OnVexaStateChanged, kStateCamera);
+  return call.Ok();
+}
+
+int MeetingJsSdkHandler::j2cShareComputerAudio(ApiCall& call) {
+  IConfAppDelegate* meeting = call.Meeting();
+  if (!meeting || !meeting->IsScreenShareAllowed(true)) return call.Fail(JsError::ComputerAudioDisabled);
+  Text action, mode;
+  call.args.Read("action", action);
+  action.Trim();
+  const bool start = action.CompareNoCase("start") == 0;
+  if (!start && action.CompareNoCase("stop") != 0) return call.Fail(JsError::BadArguments);
+
+  const bool isShared = meeting->IsSharingComputerAudio();
+  if (!start) {
+    if (!isShared) return call.Fail(JsError::ComputerAudioNotShared);
+    return AskConsent(call, ConsentItem::StopSharingComputerAudio, [](JsCallConsentRequest& request) {
+      request.needsConsent = false;
+      request.hostPerforms = true;
+    });
+  }
+  if (isShared) return call.Fail(JsError::ComputerAudioSharedAlready);
+  call.args.Read("mode", mode);
+  const bool mono = mode.CompareNoCase("mono") == 0;
+  if (meeting->IsUserSharing(meeting->GetMyUserId())) {
+    // The screen is shared with its sound: only the channels can change.
+    bool isMono = false;
+    const bool done = meeting->GetShareAudioMono(isMono) && (isMono == mono || meeting->SetShareAudioMono(mono));
+    return done ? call.Ok() : call.Fail(JsError::Failed);
+  }
+  return AskConsent(call, ConsentItem::ShareComputerAudio, [&](JsCallConsentRequest& request) {
+    request.hostPerforms = true;
+    request.shareMono = mono;
+  });
+}
+
+int MeetingJsSdkHandler::j2cSetVideoFilter(ApiCall&) { return UNBUILT(1); }
+int MeetingJsSdkHandler::j2cDeleteVideoFilter(ApiCall&) { return UNBUILT(1); }
+
+}  // namespace quol_apps

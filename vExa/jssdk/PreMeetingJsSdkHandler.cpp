@@ -1,0 +1,122 @@
+#include "vExa/jssdk/PreMeetingJsSdkHandler.h"
+
+#include "platform/AppBridge.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/services/IPtAppDelegate.h"
+#include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/VexaServiceHelperPt.h"
+
+namespace quol_apps {
+namespace {
+
+constexpr int64_t kListedLabApp = 1;  // a bit of a lab app's options
+constexpr int kChatTabOfPage = 5;     // shows a web page
+
+// The conversation in which the user picked something to add: the calling page's own one, if it was opened from such a
+// picker, else any.
+Text FindPickerSession(const Text& webviewId) {
+  VexaInterfaceImplV2& facade = VexaInterfaceImplV2::GetInstance();
+  const auto sessionOf = [](const OpenAppParam& param) {
+    return param.Extra(OpenExtra::ActionId) == "open_picker" ? param.Extra(OpenExtra::SessionId) : Text();
+  };
+  OpenAppParam own;
+  if (facade.GetOpenAppParam(webviewId, own))
+    if (Text session = sessionOf(own); !session.IsEmpty()) return session;
+  for (const auto& instance : facade.GetAppCommonInsts())
+    if (Text session = sessionOf(instance->OpenParam()); !session.IsEmpty()) return session;
+  return {};
+}
+
+}  // namespace
+
+int PreMeetingJsSdkHandler::j2cLaunchAppInMeeting(ApiCall& call) {
+  if (call.runningEnv == 1) return call.Fail(JsError::OnlyInMainClient);
+  if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
+  Text joinUrl;
+  call.args.Read("joinURL", joinUrl);
+  IPtAppDelegate* client = call.MainClient();
+  if (!client) return call.Fail(JsError::Failed);
+  const bool here = client->IsInMeeting() && (joinUrl.IsEmpty() || client->IsCurrentMeeting(joinUrl));
+  return AskConsent(call, here ? ConsentItem::LaunchInCurrentMeeting : ConsentItem::LaunchInNewMeeting);
+}
+
+int PreMeetingJsSdkHandler::j2cQxGetLabAppList(ApiCall& call) {
+  Json::Value answer;
+  answer["labAppList"] = Json::arrayValue;
+  const VexaUserRecordPtr user = QuolAppDataCache::GetInstance()->GetUserRecord(call.runningEnv);
+  for (const auto& [index, app] : user->labApps)
+    if (app.enable && (app.options & kListedLabApp))
+      answer["labAppList"].append(Json::objectValue)["appId"] = ToJson(app.appId);
+  return call.Ok(answer);
+}
+
+int PreMeetingJsSdkHandler::j2cAddTab(ApiCall& call) {
+  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  if (cache->GetRunningContextName(call.runningEnv, call.appId, call.webviewId) != "inChat")
+    return call.Fail(JsError::Failed);
+  Text url, title;
+  if (!call.args.ReadNonEmpty("url", url)) return call.Fail(JsError::BadArguments);
+  call.args.Read("title", title);
+  const Text session = FindPickerSession(call.webviewId);
+  if (session.IsEmpty()) return call.Fail(JsError::NoSuchChannel);
+
+  Json::Value request;
+  request["jsCallId"] = ToJson(call.requestId);
+  request["action"] = "DLAct_AddToTab";
+  Json::Value& tab = request["params"];
+  tab["session_id"] = ToJson(session);
+  tab["tab_type"] = kChatTabOfPage;
+  tab["tab_name"] = ToJson(title);
+  tab["tab_link"] = ToJson(url);
+  tab["isApp"] = true;
+  tab["applicationId"] = ToJson(call.appId);
+  JsSdkApiResult taken(JsError::Failed, {}, {});
+  HostPtr<IAppBridge> bridge = Kor::GetAppBridge();
+  const AppBridgeActionRecord action{1, {}, VexaUtil::JsonToString(request)};
+  const bool sent = bridge.Call(&IAppBridge::SendAppBridgeRequest, action, call.requestId, taken);
+  return sent && taken.errCode == JsError::Ok ? call.Ok() : call.Fail(JsError::Failed);
+}
+
+int PreMeetingJsSdkHandler::LaunchAppInMeeting(ApiCall& call) {
+  IPtAppDelegate* client = call.MainClient();
+  if (!client) return call.Fail(JsError::LaunchInMeetingFailed);
+  Text joinUrl;
+  call.args.Read("joinURL", joinUrl);
+
+  enum { kNoMeeting = 0, kMeetingOnTheWay = 1, kInMeeting = 2 };
+  const int32_t state = client->GetMeetingState();
+  const bool elsewhere = state == kInMeeting && !joinUrl.IsEmpty() && !client->IsCurrentMeeting(joinUrl);
+  if (state == kNoMeeting || elsewhere) {
+    const bool joins = client->JoinMeeting(joinUrl);
+    SetPendingLaunchAppId(joins ? call.appId : Text());
+    return joins ? call.Ok() : call.Fail(JsError::LaunchInMeetingFailed);
+  }
+  if (state == kMeetingOnTheWay) SetPendingLaunchAppId(call.appId);
+  if (state == kInMeeting) call.Sink().Call(&IVexaServiceUISink::OpenAppInCurrentMeeting, call.appId, false);
+  return call.Ok();
+}
+
+int PreMeetingJsSdkHandler::ContinueJsCallAfterConsent(ApiCall& call, ConsentItem item, const Text& hostText) {
+  if (call.funcName == "launchAppInMeeting")
+    return call.result.errCode == JsError::Ok ? LaunchAppInMeeting(call) : 1;
+  if (call.runningEnv != 0) return 1;
+
+  // The meeting process serves the settings; what it answered or the user decided comes back here.
+  if (call.funcName == "getVideoSettings" || call.funcName == "getAudioSettings") {
+    call.result.result = hostText;
+    return 1;
+  }
+  if (call.funcName == "setVideoSettings" || call.funcName == "setAudioSettings") {
+    VexaServiceHelperPt* services = call.MainClientServices();
+    int32_t code = JsError::Failed;
+    const bool sent =
+        services && services->OnAudioVideoSettingsConsentResult(call.requestId, call.appId, call.appDisplayName, call.funcName,
+                                                                hostText, static_cast<uint32_t>(item), code);
+    return sent ? call.Later() : call.Fail(JsError::Failed);
+  }
+  return 1;
+}
+
+}  // namespace quol_apps

@@ -1,0 +1,66 @@
+#include "vExa/jssdk/QuolAppJsSdkHandler.h"
+
+#include "vExa/core/Log.h"
+#include "vExa/core/IVexaJSRegister.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/jssdk/JsApiTable.h"
+#include "vExa/jssdk/MeetingJsSdkHandler.h"
+#include "vExa/jssdk/PreMeetingJsSdkHandler.h"
+#include "vExa/jssdk/VExaCommonJsSdkHandler.h"
+
+namespace quol_apps {
+
+QuolAppJsSdkHandler::QuolAppJsSdkHandler()
+    : meeting_(std::make_unique<MeetingJsSdkHandler>()),
+      preMeeting_(std::make_unique<PreMeetingJsSdkHandler>()),
+      common_(std::make_unique<VExaCommonJsSdkHandler>()) {}
+
+QuolAppJsSdkHandler::~QuolAppJsSdkHandler() {
+  if (IVexaJSRegister* registry = VexaInterfaceImpl::GetInstance()->GetJSRegister()) registry->UnRegisterJSApiHandler(this);
+}
+
+void QuolAppJsSdkHandler::RegisterJsAPI() {
+  IVexaJSRegister* registry = VexaInterfaceImpl::GetInstance()->GetJSRegister();
+  if (!registry) return;
+  for (const JsApi& api : AllJsApis()) registry->RegisterJSApiHandler({}, api.name, this);
+}
+
+bool QuolAppJsSdkHandler::IsMeetingApi(const Text& name) const {
+  const JsApi* api = FindJsApi(name);
+  return api && api->family == JsApiFamily::kMeeting;
+}
+
+void QuolAppJsSdkHandler::OnCallJsSdkApi(const Text& requestId, const JsApiCallInfo& info) {
+  const JsApi* api = FindJsApi(info.funcName);
+  if (!api) return DeliverJsSdkCallResult(requestId, JsError::NoSuchApi);
+
+  ApiCall call(*this, requestId, info);
+  // A page that is no app may ask from everywhere.
+  const bool outOfPlace = api->family == JsApiFamily::kMeeting && !IsMeetingEnv(call.runningEnv) && !call.appId.IsEmpty();
+  const int returned = outOfPlace ? call.Fail(JsError::OnlyInMeeting) : api->body(call);
+  if (!returned)
+    Log(kLogInfo, "OnCallJsSdkApi") << ",moduleName: " << call.moduleName << ",funcName: " << call.funcName << " ";
+  call.Finish(returned);
+}
+
+void QuolAppJsSdkHandler::OnCallDropped(const Text& requestId) {
+  inExtendedProcessing_.erase(requestId);
+  ForgetCall(requestId, JsError::Failed);
+}
+
+void QuolAppJsSdkHandler::OnSignOff() {
+  rememberedConsents_.clear();
+  inExtendedProcessing_.clear();
+  meeting_->OnSignOff();
+  common_->OnSignOff();
+}
+
+QuolAppJsSdkHandler* GetQuolAppJsSdkHandler() { return VexaInterfaceImpl::GetInstance()->GetJsSdkHandler(); }
+
+MeetingJsSdkHandler* GetMeetingJsSdkHandler() {
+  QuolAppJsSdkHandler* sdk = GetQuolAppJsSdkHandler();
+  return sdk ? &sdk->MeetingHandler() : nullptr;
+}
+
+}  // namespace quol_apps

@@ -1,0 +1,90 @@
+#include "vExa/jssdk/VExaCommonJsSdkHandler.h"
+
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/IPtAppDelegate.h"
+#include "vExa/services/VexaServiceHelperPt.h"
+
+namespace quol_apps {
+
+int VExaCommonJsSdkHandler::HandleAVSettingsByEnv(ApiCall& call) {
+  VexaServiceHelperPt* services = call.MainClientServices();
+  return services && services->SendMessageToConf(call.requestId, call) ? call.Later() : call.Fail(JsError::Failed);
+}
+
+int VExaCommonJsSdkHandler::j2cLeaveMeeting(ApiCall& call, const Text& newHostName, JoinLeaveMeetingInfo info) {
+  info.consentKind = !info.isHost            ? JoinLeaveMeetingInfo::Leave
+                     : newHostName.IsEmpty() ? JoinLeaveMeetingInfo::LeaveAsHost
+                                             : JoinLeaveMeetingInfo::LeaveToNewHost;
+  return AskMeetingSwitch(call, ConsentItem::LeaveMeeting, newHostName, info);
+}
+
+int VExaCommonJsSdkHandler::j2cJoinMeeting(ApiCall& call, const Text& newHostName, JoinLeaveMeetingInfo info) {
+  IPtAppDelegate* client = call.runningEnv == 0 ? call.MainClient() : nullptr;
+  if (client && !client->IsInMeeting())
+    info.consentKind = JoinLeaveMeetingInfo::JoinFromMainClient;
+  else if (client || call.runningEnv == 1)
+    info.consentKind = !info.isHost            ? JoinLeaveMeetingInfo::Join
+                       : newHostName.IsEmpty() ? JoinLeaveMeetingInfo::JoinLeavingAsHost
+                                               : JoinLeaveMeetingInfo::JoinLeavingToNewHost;
+  return AskMeetingSwitch(call, ConsentItem::JoinMeeting, newHostName, info);
+}
+
+int VExaCommonJsSdkHandler::AskMeetingSwitch(ApiCall& call, ConsentItem item, const Text& newHostName,
+                                             const JoinLeaveMeetingInfo& info) {
+  meetingSwitches_.emplace(call.requestId, info);
+  return AskConsent(call, item, [&](JsCallConsentRequest& request) {
+    request.newHostName = newHostName;
+    request.meetingSwitch = info.consentKind;
+    request.forMeetingProcess = call.runningEnv == 0;
+  });
+}
+
+bool VExaCommonJsSdkHandler::TakeMeetingSwitch(const Text& requestId, JoinLeaveMeetingInfo& info) {
+  auto waiting = meetingSwitches_.extract(requestId);
+  return waiting && (info = std::move(waiting.mapped()), true);
+}
+
+void VExaCommonJsSdkHandler::AddUrlSession(const Text& webRequestId, const UrlSessionInfo& session) {
+  urlSessions_.emplace(webRequestId, session);
+}
+
+bool VExaCommonJsSdkHandler::TakeUrlSession(const Text& webRequestId, UrlSessionInfo& session) {
+  auto waiting = urlSessions_.extract(webRequestId);
+  return waiting && (session = std::move(waiting.mapped()), true);
+}
+
+void VExaCommonJsSdkHandler::ForgetCall(const Text& requestId, int32_t code) {
+  meetingSwitches_.erase(requestId);
+  FinishSetVirtualBackground(requestId, code);
+}
+
+void VExaCommonJsSdkHandler::OnSignOff() {
+  meetingSwitches_.clear();
+  urlSessions_.clear();
+  while (!setBackgroundFiles_.empty()) FinishSetVirtualBackground(setBackgroundFiles_.begin()->first, JsError::Failed);
+}
+
+void FlushPendingLauncherJsEvents(const VexaAppEnvKey& launcher) {
+  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  for (const auto& [name, data] : cache->GetPendingJsEvents(launcher.appId, launcher.runningEnv))
+    VexaInterfaceImpl::GetInstance()->PumpMsg_OnTriggerJsEventToLauncherApp({}, name, data, launcher.runningEnv);
+  cache->mPendingJsEvents.Erase(launcher.appId, launcher.runningEnv);
+}
+
+Text GetHttpsOrigin(const Text& url) {
+  UrlStructure parts;
+  if (!VexaUtil::GetUrlStructure(url, parts) || parts.scheme.CompareNoCase("https") != 0 || parts.host.IsEmpty()) return {};
+  return "https://" + parts.host;
+}
+
+bool IsLoggedInForEnv(VExaRunningEnv env) {
+  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IPtAppDelegate* client = VexaInterfaceImpl::GetPtAppDelegate();
+  if (!meeting || !client) return false;
+  return IsMeetingEnv(env) ? meeting->IsLoggedIn() : client->IsLoggedIn();
+}
+
+}  // namespace quol_apps

@@ -1,0 +1,74 @@
+// How a page declares itself, and what it may ask about its surroundings.
+#include "vExa/core/ConstantTables.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/jssdk/VExaCommonJsSdkHandler.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/webservice/QuolAppWebService.h"
+
+namespace quol_apps {
+namespace {
+
+// A verified configuration that is at hand already: it came for this very call, or along with the app's context. Used once.
+bool TakePreparedConfig(const ApiCall& call, VexaJsConfigResult& config) {
+  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  auto ofCall = cache->mLocalAppJsConfigs.extract(call.requestId);
+  auto ofApp = cache->mRunningAppJsConfigs.extract({call.appId, call.runningEnv, {}});
+  if (ofCall) return config = std::move(ofCall.mapped()), true;
+  if (ofApp && !call.appId.IsEmpty()) return config = std::move(ofApp.mapped()), true;
+  return false;
+}
+
+}  // namespace
+
+int VExaCommonJsSdkHandler::j2cConfig(ApiCall& call) {
+  UrlStructure page;
+  if (!VexaUtil::GetUrlStructure(call.curUrl, page)) return call.Fail(JsError::BadPageUrl);
+  std::vector<Text> names;
+  if (!call.args.Read("js_api_lists", names)) return call.Fail(JsError::BadArguments);
+
+  VerifyJsConfigInfo info;
+  info.appId = call.appId;
+  info.curUrl = call.curUrl;
+  info.apiList.insert(names.begin(), names.end());
+  if (const Json::Value* size = FindMember(call.args.Json(), "size")) {
+    Read(*size, "width", info.width);
+    Read(*size, "height", info.height);
+  }
+  info.webviewId = call.webviewId;
+  info.appRunningEnv = call.runningEnv;
+  call.args.Read("sdkVersion", info.sdkVersion);
+  info.jsCallId = call.jsCallId;
+
+  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+  if (VexaJsConfigResult config; TakePreparedConfig(call, config)) {
+    core->AddPendingWebRequest(call.requestId, call.requestId, call);
+    core->PumpMsg_OnVerifyVexaJsConfig(call.requestId, info, config);
+    return call.Later();
+  }
+
+  Log(kLogInfo, "VerifyVexaJsConfig") << "appId:" << info.appId << ", env:" << info.appRunningEnv;
+  tqv::MEMORY_LOG("2D5xEY7hu9U", "appId:" + info.appId.Str() + ", env:" + std::to_string(info.appRunningEnv));
+  if (call.appId.IsEmpty() || call.curUrl.IsEmpty()) return call.Fail(JsError::RequestNotSent);
+  return AskMarketplace(call, [&](VexaWebApiAccessor& accessor, const Text& webRequestId) {
+    return accessor.VerifyVexaJsConfig(info, webRequestId);
+  });
+}
+
+int VExaCommonJsSdkHandler::j2cGetSupportedJsApis(ApiCall& call) {
+  if (call.appId.IsEmpty() || call.curUrl.IsEmpty()) return call.Fail(JsError::Failed);
+  const Text context =
+      QuolAppDataCache::GetInstance()->GetRunningContextName(call.runningEnv, call.appId, call.webviewId);
+  if (context == "inCollaborateSidecar") return call.Ok(ComposeSupportedApisJson(BasicJsApiList()));
+  return AskMarketplace(call, [&](VexaWebApiAccessor& accessor, const Text& webRequestId) {
+    return accessor.JsGetSupportedApisRequest(call.appId, call.runningEnv, call.curUrl, call.jsCallId, webRequestId);
+  });
+}
+
+int VExaCommonJsSdkHandler::j2cGetRunningContext(ApiCall& call) {
+  return call.Ok(
+      ToJson(QuolAppDataCache::GetInstance()->GetRunningContextName(call.runningEnv, call.appId, call.webviewId)));
+}
+
+}  // namespace quol_apps

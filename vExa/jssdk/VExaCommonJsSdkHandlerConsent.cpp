@@ -1,0 +1,116 @@
+// The common APIs once the user has agreed, or the host has carried them out.
+#include <algorithm>
+#include <iterator>
+
+#include "vExa/jssdk/VExaCommonJsSdkHandler.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/AutoOpenStore.h"
+#include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/VexaServiceHelperConf.h"
+
+namespace quol_apps {
+namespace {
+
+using Handler = VExaCommonJsSdkHandler;
+
+int RemoveBackground(Handler&, ApiCall& call) {
+  IConfAppDelegate* meeting = call.Meeting();
+  if (!meeting) return call.Fail(JsError::Failed);
+  if (!meeting->RemoveVirtualBackground()) return call.Fail(JsError::BackgroundNotChanged);
+  call.Sink().Call(&IVexaServiceUISink::OnVexaStateChanged, kStateBackgroundRemoved);
+  return call.Ok();
+}
+
+int SetBlur(Handler&, ApiCall& call) {
+  IConfAppDelegate* meeting = call.Meeting();
+  if (!meeting) return call.Fail(JsError::Failed);
+  if (const int32_t code = meeting->SetBlurBackground()) return call.Fail(code);
+  call.Sink().Call(&IVexaServiceUISink::OnVexaStateChanged, kStateBlurSet);
+  return call.Ok();
+}
+
+int SwitchMeeting(Handler& handler, ApiCall& call) {
+  JoinLeaveMeetingInfo info;
+  VexaServiceHelperConf* meeting = call.runningEnv == 1 ? call.MeetingServices() : nullptr;
+  if (!handler.TakeMeetingSwitch(call.requestId, info) || !meeting) return call.Fail(JsError::Failed);
+  return call.funcName == "joinMeeting" ? meeting->JoinMeeting(call, info) : meeting->LeaveMeeting(call, info);
+}
+
+int ReadBackground(Handler&, ApiCall& call) {
+  Text id;
+  if (!call.args.ReadNonEmpty("backgroundId", id)) return call.Fail(JsError::BadArguments);
+  IConfAppDelegate* meeting = call.Meeting();
+  if (!meeting) return call.Fail(JsError::Failed);
+  if (!meeting->HasVirtualBackgroundItem(id)) return call.Fail(JsError::BadArguments);
+  Text thumbnail, image, json;
+  if (!meeting->GetVirtualBackgroundItemInfo(id, thumbnail, image)) return call.Fail(JsError::Failed);
+  ComposeVirtualBackgroundDataJson(thumbnail, image, json);
+  return call.Ok(json);
+}
+
+int DeleteBackground(Handler& handler, ApiCall& call) {
+  Text id;
+  if (!call.args.ReadNonEmpty("backgroundId", id)) return call.Fail(JsError::BadArguments);
+  const int32_t code = handler.DeleteVirtualBackground(id);
+  return code ? call.Fail(code) : call.Ok();
+}
+
+// The marketplace may hold an app at its own choice, and an app may not take a full list's place.
+bool MaySetAutoOpen(const std::vector<AutoOpenAppInfo>& apps, const Text& appId, int32_t type) {
+  size_t chosen = 0;
+  const AutoOpenAppInfo* own = nullptr;
+  for (const AutoOpenAppInfo& app : apps) {
+    if (app.localType == kAutoOpenAlways && !app.isFromWeb) ++chosen;
+    if (app.appId == appId && !own) own = &app;
+  }
+  const bool opens = type == kAutoOpenAlways;
+  const bool full = chosen >= kMaxAutoOpenApps;
+  if (!own) return opens && !full;
+  if (own->localType == type && own->hasOperated) return false;
+  if (!own->isFromWeb && opens && full) return false;
+  return !own->isLocked || CheckAutoOpenTargetType(type, own->webType) == 0;
+}
+
+int SetAutoOpenState(Handler&, ApiCall& call) {
+  bool opens = false;
+  if (!call.args.Read("autoOpen", opens)) return call.Fail(JsError::BadArguments);
+  VexaServiceHelper* services = call.Services();
+  if (!services) return call.Fail(JsError::Failed);
+
+  const int32_t type = opens ? kAutoOpenAlways : kAutoOpenOff;
+  std::vector<AutoOpenAppInfo> apps;
+  AutoOpenStore::GetInstance().GetRecords(apps);
+  if (!MaySetAutoOpen(apps, call.appId, type)) return call.Fail(JsError::AutoOpenRefused);
+  Text requestId;
+  return services->SetAutoOpenAppInfo(call.appId, type, requestId) ? call.Ok() : call.Fail(JsError::AutoOpenFailed);
+}
+
+constexpr struct {
+  const char* api;
+  int (*finish)(Handler&, ApiCall&);
+} kContinuations[] = {
+    {"removeVirtualBackground", RemoveBackground}, {"getVirtualBackgroundData", ReadBackground},
+    {"deleteVirtualBackground", DeleteBackground}, {"joinMeeting", SwitchMeeting},
+    {"leaveMeeting", SwitchMeeting},               {"setAutoOpenState", SetAutoOpenState},
+};
+
+}  // namespace
+
+int VExaCommonJsSdkHandler::ContinueJsCallAfterConsent(ApiCall& call, ConsentItem item) {
+  // The host has set the picture, or has failed to; a blur is ours to set.
+  if (call.funcName == "setVirtualBackground" && item != ConsentItem::BlurBackground) {
+    FinishSetVirtualBackground(call.requestId, call.result.errCode);
+    return 1;
+  }
+  if (call.result.errCode != JsError::Ok) {
+    ForgetCall(call.requestId, call.result.errCode);
+    return 1;
+  }
+  if (call.funcName == "setVirtualBackground") return SetBlur(*this, call);
+  if (call.funcName == "addVirtualBackground") return ContinueAddVirtualBackground(call);
+  auto found = std::find_if(std::begin(kContinuations), std::end(kContinuations),
+                            [&](const auto& continuation) { return call.funcName == continuation.api; });
+  return found == std::end(kContinuations) ? 1 : found->finish(*this, call);
+}
+
+}  // namespace quol_apps

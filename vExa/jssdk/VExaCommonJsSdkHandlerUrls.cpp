@@ -1,0 +1,43 @@
+#include "platform/Guid.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
+#include "vExa/jssdk/VExaCommonJsSdkHandler.h"
+#include "vExa/services/IPtAppDelegate.h"
+#include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/webservice/MarketplaceRecords.h"
+
+namespace quol_apps {
+namespace {
+
+constexpr VExaRunningEnv kBrowserEnv = 10;  // its pages open links in the system's browser, whatever their domain
+
+}  // namespace
+
+int VExaCommonJsSdkHandler::j2cOpenUrl(ApiCall& call) {
+  const bool inBrowser = call.runningEnv == kBrowserEnv;
+  if (!inBrowser && (call.appId.IsEmpty() || call.curUrl.IsEmpty())) return call.Fail(JsError::Failed);
+  Text url;
+  if (!call.args.ReadNonEmpty("url", url)) return call.Fail(JsError::BadArguments);
+  if (inBrowser) {
+    VexaInterfaceImplV2::GetInstance().OpenUrlInSystemBrowser(url, call.runningEnv);
+    return call.Ok();
+  }
+
+  // The marketplace knows which domains an app may open.
+  const JsOpenUrlInfo info{call.appId, call.curUrl, url, call.runningEnv, call.jsCallId};
+  const bool sent =
+      VexaInterfaceImpl::GetInstance()->SendJsOpenUrlRequest(call.requestId, call, info, Kor::KorGUID().ToText());
+  return sent ? call.Later() : call.Fail(JsError::RequestNotSent);
+}
+
+int VExaCommonJsSdkHandler::j2cShowNotification(ApiCall& call) {
+  VexaNotificationInfo notification{call.appId, {}, {}, call.webviewId};
+  if (!call.args.ReadNonEmpty("title", notification.title) || !call.args.ReadNonEmpty("message", notification.message))
+    return call.Fail(JsError::BadArguments);
+  IPtAppDelegate* client = call.runningEnv == 0 ? call.MainClient() : nullptr;
+  if (client && client->IsNotificationSuppressed()) return call.Fail(JsError::DoNotDisturb);
+  call.Sink().Call(&IVexaServiceUISink::ShowNotification, notification);
+  return call.Ok();
+}
+
+}  // namespace quol_apps
