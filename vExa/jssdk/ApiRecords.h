@@ -107,14 +107,6 @@ struct CollaborateRequest {
   Text messageText;
 };
 
-// "addParticipantSpotlight": a call that waits for the meeting, or for the host.
-struct PendingSpotlightRequest {
-  Text requestId;
-  Text appId;
-  uint32_t userId = 0;
-  VExaRunningEnv runningEnv = 0;
-};
-
 // The word that a page uses for where it draws.
 enum class RenderingMode : uint32_t;
 RenderingMode ParseRenderingContextMode(const Text& view);

@@ -8,6 +8,7 @@
 #include "vExa/core/RunLoopTimer.h"
 #include "vExa/jssdk/ApiCall.h"
 #include "vExa/jssdk/ApiRecords.h"
+#include "vExa/services/ServiceRecords.h"
 
 namespace quol_apps {
 
