@@ -12,7 +12,7 @@
 namespace quol_apps {
 
 class IAppMessageHandler;
-class IVexaServiceGlobalSink;
+class IVexaCommonUISink;
 struct OpenAppParam;
 struct VexaContext;
 struct VexaLabAppInfo;
@@ -24,7 +24,8 @@ class IVexaCommonInterface {
   virtual ~IVexaCommonInterface() = default;
 
   virtual void SignOff() = 0;
-  virtual void SetServiceGlobalSink(IVexaServiceGlobalSink* sink) = 0;
+  // The host's own sink, for answers whose web view the module does not know.
+  virtual void SetServiceGlobalSink(IVexaCommonUISink* sink) = 0;
 
   // A page's message. True when an answer for the request id will come, false when the message was dropped.
   virtual bool JsSdkCall(const JsSdkCallParam& param, const Text& requestId) = 0;

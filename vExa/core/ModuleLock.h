@@ -1,6 +1,7 @@
 // The module's one lock, and the pointer through which it calls the host.
 #pragma once
 
+#include <chrono>
 #include <concepts>
 #include <type_traits>
 #include <utility>
@@ -32,6 +33,10 @@ class ModuleLock {
   };
 
   static bool IsHeld();
+
+  // Waits, without the lock, until no other thread is inside the module, in a call to the host included. False when that
+  // takes too long: such a call may be waiting for the calling thread.
+  static bool WaitUntilAlone(std::chrono::milliseconds atMost);
 };
 
 // A pointer to an object of the host. Call runs an operation unlocked; what the operation takes by const reference is

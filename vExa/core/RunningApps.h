@@ -110,6 +110,8 @@ class RunningApps {
   void SignOff(const Text& keptAppId);
   // The meeting ended: its records go, but for those of the kept app, and all its verdicts.
   void ClearMeeting(const Text& keptAppId);
+  // Its records stay, without what the marketplace said of them.
+  void ForgetMeetingVerdicts();
 
  private:
   std::map<VexaRunningAppKey, VexaRunningAppInfo> records_;

@@ -9,6 +9,9 @@
 namespace quol_apps {
 
 using VExaRunningEnv = uint32_t;
+inline constexpr VExaRunningEnv kMainClientEnv = 0;
+inline constexpr VExaRunningEnv kMeetingEnv = 1;
+inline constexpr VExaRunningEnv kLobbyEnv = 3;
 
 // True for the environments that belong to a meeting: its windows, its chat, its green room and its breakout rooms.
 constexpr bool IsMeetingEnv(VExaRunningEnv env) { return env <= 44 && (0x119000000002ull >> env & 1); }

@@ -23,15 +23,19 @@ class IConfAppDelegate;
 class IPtAppDelegate;
 class IVexaCommonUISink;
 class IVexaJSRegister;
+class IWebServiceDelegate;
 class JsSdkHandlerRegister;
 class QuolAppDataCache;
 class QuolAppJsSdkHandler;
 class QuolAppWebService;
 class TaskLoop;
 class VexaServiceHelperConf;
+class VexaConfAppDelegate;
+class VexaPtAppDelegate;
 class VexaWebServiceDelegate;
 struct JsOpenUrlInfo;
 struct VerifyJsConfigInfo;
+struct VexaAppListItem;
 struct VexaAuthInfo;
 struct VexaHead;
 struct VexaJsConfigResult;
@@ -43,10 +47,10 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   static VexaInterfaceImpl* GetInstance();
   ~VexaInterfaceImpl() override;
 
-  // Any of these may be null. Delegates are the module's own objects or the host's.
+  // Any of these may be null. The first two are the module's own objects or the host's.
   static IConfAppDelegate* GetConfAppDelegate();
   static IPtAppDelegate* GetPtAppDelegate();
-  static VexaWebServiceDelegate* GetWebServiceDelegate();
+  static IWebServiceDelegate* GetWebServiceDelegate();
   IVexaJSRegister* GetJSRegister() const;
   QuolAppJsSdkHandler* GetJsSdkHandler() const { return mJsSdkHandler.get(); }
   AppMessageHandler* GetAppMessageHandler() const { return mAppMessageHandler.get(); }
@@ -55,13 +59,13 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   IVexaCommonUISink* GetUISink() const { return mUISink; }
   // The helper of the running meeting, as its own class.
   static VexaServiceHelperConf* GetMeetingHelper();
-  // A delegate of the module's own class is deleted, one of the host never.
+  // Null takes the delegate away. The module never deletes what it is given.
   void SetConfAppDelegate(IConfAppDelegate* delegate);
   void SetPtAppDelegate(IPtAppDelegate* delegate);
 
   // --- IVexaCommonInterface
   void SignOff() override;
-  void SetServiceGlobalSink(IVexaServiceGlobalSink* sink) override;
+  void SetServiceGlobalSink(IVexaCommonUISink* sink) override;
   bool JsSdkCall(const JsSdkCallParam& param, const Text& requestId) override;
   void VerifyUrl(const VerifyUrlInfo& info, uint32_t& state, const Text& requestId) override;
   LauncherContextAnswer GetLauncherContextForEnv(VExaRunningEnv env, VexaContext& context, const Text& requestId,
@@ -88,6 +92,7 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   void SendAppBridgeEvent(int eventId, const Text& payload) override;
   void OnFileSelected(const Text& callId, const std::vector<SelectedFileInfo>& files) override;
   void GetSelectedFilesByIds(const std::set<Text>& fileIds, std::map<Text, SelectedFileInfo>& files) override;
+  void RemoveSelectedFiles(const std::set<Text>& fileIds);
   bool GetAppInLabByIndex(uint32_t index, VexaLabAppInfo& app, VExaRunningEnv env) override;
 
   // --- The worker loop: tasks run one at a time, first in first out, under the module lock. From any thread.
@@ -150,7 +155,7 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
 
   // --- App tokens
   enum TokenKind { kAppToken = 1, kLauncherToken = 2 };
-  int RefreshAppToken(const VexaAppEnvKey& key, int tokenKinds, VExaRunningEnv env);
+  bool RefreshAppToken(const VexaAppEnvKey& key, int tokenKinds, VExaRunningEnv env);
   // `erase` ends the series of attempts; without it the next heartbeat tries again.
   void ResetTokenRefreshRetry(const Text& appId, bool erase, VExaRunningEnv env);
 
@@ -205,8 +210,55 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   };
   using PendingCall = std::shared_ptr<const J2CAPIInfo>;
 
+  // Where the checks of an app look: at itself, or at its connected instance in the main client.
+  struct CheckScope {
+    VExaRunningEnv env;
+    Text webviewId;
+    bool connected;
+  };
+  enum class HybridAnswer { NotHybrid, Allowed, Refused };
+
   VexaInterfaceImpl();
   void Build();
+
+  void HeartBeat();
+  void DropStaleCalls();
+  void AutoRefreshAppToken();
+
+  // The ends of JsSdkCall. Each answers the call, or leaves it to somebody who will.
+  bool Refuse(const Text& requestId, const J2CAPIInfo& call, int32_t code, const Text& extraErrMsg = {});
+  bool Dispatch(const Text& requestId, PendingCall call);
+  bool RunUnverified(const Text& requestId, PendingCall call);
+  bool RunVerified(const Text& requestId, std::shared_ptr<J2CAPIInfo> call);
+  bool SendComposeCard(const Text& requestId, PendingCall call);
+  bool AnswerLocalConfig(const Text& requestId, const J2CAPIInfo& call);
+  void ConfigForLocalJs(const J2CAPIInfo& call);
+
+  void HandleCallJsApiHandler(const Text& requestId, const JsApiCallInfo& call);
+  void FinishJsCall(const Text& requestId, const JsSdkApiResult& result, const Text& apiName);
+
+  CheckScope ScopeOf(const Text& appId, VExaRunningEnv env, const Text& webviewId) const;
+  // A hybrid app has its own list of names. Fills an empty app id.
+  HybridAnswer AskHybridApp(const Text& webviewId, const Text& name, Text& appId);
+  // 0: the answer comes to OnVerifyJsCall.
+  int32_t VerifyWithMarketplace(const J2CAPIInfo& record, const CheckScope& scope, const Text& name, const Text& requestId);
+
+  void TriggerJsEventToLauncherApp(const Text& eventName, const Text& eventData, VExaRunningEnv env);
+
+  void PrepareLobby(const Text& appId);
+  void TrackLabAppOpen(const OpenAppParam& param);
+  void TellInstallRequired(VExaRunningEnv env, const VexaContext& context);
+  static bool ChecksLaunchMode(const VexaContext& context);
+  void OpenAgainInOtherMode(VExaRunningEnv env, const VexaContext& context);
+  void ReopenApp(const Text& appId, VExaRunningEnv env);
+
+  void StoreJsConfig(const VerifyJsConfigInfo& request, const VexaJsConfigResult& reply);
+  JsSdkApiResult AcceptJsConfig(const VerifyJsConfigInfo& request, const VexaJsConfigResult& reply);
+  bool TellRefreshedLauncher();
+  void OpenAgainForStatus(const Text& appId, bool disagrees);
+
+  // False when the app's head is unknown, or known from a list only.
+  bool FindAppRecord(const Text& appId, VexaAppListItem& app) const;
 
   std::unique_ptr<QuolAppJsSdkHandler> mJsSdkHandler;
   QuolAppWebService* mWebServiceFacade = nullptr;
@@ -221,11 +273,14 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   std::map<Text, SelectedFileInfo> mSelectedFiles;
   std::map<VexaAppEnvKey, TokenRetry> mPendingTokenRetries;
   Text mKeptAppId;
+  std::unique_ptr<VexaConfAppDelegate> mOwnConfAppDelegate;
   IConfAppDelegate* mConfAppDelegate = nullptr;
+  std::unique_ptr<VexaPtAppDelegate> mOwnPtAppDelegate;
   IPtAppDelegate* mPtAppDelegate = nullptr;
   std::unique_ptr<VexaWebServiceDelegate> mWebServiceDelegate;
   std::unique_ptr<TaskLoop> mLoop;
   std::shared_ptr<QuolTask> mHeartBeat;
+  bool mClosed = false;  // shut down: nothing begins any more
 };
 
 // False without a meeting delegate.

@@ -1,8 +1,6 @@
 // Hands out the module's services to the host.
 #pragma once
 
-#include <memory>
-
 #include "vExa/core/IVexaModuleAPI.h"
 
 namespace quol_apps {
@@ -33,13 +31,12 @@ class VexaModuleMgr : public IVexaModuleAPI {
   void ShutDown();
 
  private:
-  // The helpers by service type; a getter without `create` never builds one.
+  // Owned from the first get to the release. One that is never released stays until the process ends.
   IVexaService* mPtService = nullptr;
   IVexaService* mConfService = nullptr;
   IVexaService* mPhoneService = nullptr;
   IVexaService* mContactCenterService = nullptr;
   IVexaCommonInterface* mCommonApi = nullptr;
-  IVexaJSRegister* mRegister = nullptr;
 };
 
 }  // namespace quol_apps

@@ -34,6 +34,9 @@ struct LocalAppTrackingEvent {
   Text webviewId;
 };
 
+// Deletes a file, if it is one that the client may delete.
+void RemoveFile(const Text& path);
+
 namespace VexaUtil {
 
 // Raw files. 0 and -1 are no open file.
@@ -52,7 +55,11 @@ Text GetAppIconFolder();
 Text GetAppResourceZipPath(const Text& name);
 Text GetTempBmpPath(const Text& name);
 
+// The service's own domain; the client's setting "com.quol.client.vexa.service.domain" replaces it.
+Text GetServiceDomain();
 bool GetHttpsHostAndPort(const Text& url, Text& hostAndPort);
+// Both have one, and it is the same.
+bool SameHttpsHost(const Text& url, const Text& other);
 // "*.a.com" stands for every sub-domain of a.com.
 bool IsUrlHostInDomainList(const std::vector<Text>& domains, const Text& url);
 bool GetUrlStructure(const Text& url, UrlStructure& parts);

@@ -1,0 +1,57 @@
+#include "vExa/core/JsSdkHandlerRegister.h"
+
+#include "vExa/core/Log.h"
+#include "vExa/core/ModuleLock.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+
+namespace quol_apps {
+
+void JsSdkHandlerRegister::RegisterJSApiHandler(const Text& moduleName, const Text& apiName, IVexaJSHandler* handler) {
+  ModuleLock::Hold door;
+  Log(kLogInfo, "RegisterJSApiHandler", MemoryLabel{"2D5xEY7QJ1M"}) << ", apiName:" << apiName << ", handler:" << handler;
+  handlers_[{moduleName, apiName}].insert(handler);
+}
+
+void JsSdkHandlerRegister::UnRegisterJSApiHandler(IVexaJSHandler* handler) {
+  ModuleLock::Hold door;
+  Log(kLogInfo, "UnRegisterJSApiHandler", MemoryLabel{"2D5xEY7QJ1N"}) << ", handler:" << handler;
+  for (auto api = handlers_.begin(); api != handlers_.end();) {
+    api->second.erase(handler);
+    api = api->second.empty() ? handlers_.erase(api) : std::next(api);
+  }
+}
+
+bool JsSdkHandlerRegister::FindJSApiHandlers(const Text& moduleName, const Text& apiName,
+                                             std::set<IVexaJSHandler*>& handlers) const {
+  auto found = handlers_.find({moduleName, apiName});
+  if (found == handlers_.end()) return false;
+  handlers = found->second;
+  return true;
+}
+
+bool JsSdkHandlerRegister::IsApiConfiguredByRunningApp(const Text&, const Text& name, VExaRunningEnv env) {
+  ModuleLock::Hold door;
+  for (const auto& [key, record] : VexaInterfaceImpl::GetInstance()->GetRunningApps().Records())
+    if (key.runningEnv == env && IsNameInApiList(name, record.apiList)) return true;
+  return false;
+}
+
+void JsSdkHandlerRegister::SetJsSdkCallResult(const Text& requestId, const JsSdkApiResult& result) {
+  VexaInterfaceImpl::GetInstance()->PumpMsg_OnSetJsSdkCallResult(requestId, result);
+}
+
+void JsSdkHandlerRegister::TriggerJsEvent(const Text& appId, const Text& eventName, const Text& eventData,
+                                          VExaRunningEnv env) {
+  VexaInterfaceImpl::GetInstance()->PumpMsg_OnTriggerJsEvent(appId, eventName, eventData, env);
+}
+
+void JsSdkHandlerRegister::TriggerJsEventByWebviewId(const Text& webviewId, const Text& eventName, const Text& eventData,
+                                                     const Text& unused) {
+  VexaInterfaceImpl::GetInstance()->PumpMsg_OnTriggerJsEventByWebviewId(webviewId, unused, eventName, eventData);
+}
+
+void JsSdkHandlerRegister::TriggerJsEventBroadcast(const Text& appId, const Text& eventName, const Text& eventData) {
+  VexaInterfaceImpl::GetInstance()->PumpMsg_OnTriggerJsEventBroadcast(appId, eventName, eventData, 1);
+}
+
+}  // namespace quol_apps

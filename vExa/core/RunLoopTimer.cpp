@@ -1,0 +1,49 @@
+#include "vExa/core/RunLoopTimer.h"
+
+#include "vExa/core/ModuleLock.h"
+
+namespace quol_apps {
+
+// What the run loop holds. It outlives the owner, which is forgotten when the timer stops.
+struct RunLoopTimer::Timer {
+  Kor::CTimerProc* owner = nullptr;
+  CFRunLoopTimerRef timer = nullptr;
+};
+
+namespace {
+
+using Shared = std::shared_ptr<void>;
+const void* Retain(const void* info) { return new Shared(*static_cast<const Shared*>(info)); }
+void Release(const void* info) { delete static_cast<const Shared*>(info); }
+
+}  // namespace
+
+RunLoopTimer::RunLoopTimer() = default;
+RunLoopTimer::~RunLoopTimer() { Stop(); }
+
+void* RunLoopTimer::Id() const { return timer_ ? timer_->timer : nullptr; }
+
+void RunLoopTimer::Start(unsigned milliseconds, Kor::CTimerProc* owner) {
+  Stop();
+  timer_ = std::make_shared<Timer>(Timer{owner});
+  Shared info = timer_;
+  CFRunLoopTimerContext context{.info = &info, .retain = Retain, .release = Release};
+  const CFTimeInterval interval = milliseconds * 0.001;
+  const auto fire = [](CFRunLoopTimerRef timer, void* info) {
+    ModuleLock::Hold door;
+    auto* self = static_cast<Timer*>(static_cast<Shared*>(info)->get());
+    if (self->owner) self->owner->OnTimer(0, 0, timer, 0);
+  };
+  timer_->timer = CFRunLoopTimerCreate(nullptr, CFAbsoluteTimeGetCurrent() + interval, interval, 0, 0, fire, &context);
+  CFRunLoopAddTimer(CFRunLoopGetCurrent(), timer_->timer, kCFRunLoopCommonModes);
+}
+
+void RunLoopTimer::Stop() {
+  std::shared_ptr<Timer> timer = std::move(timer_);
+  if (!timer) return;
+  timer->owner = nullptr;
+  CFRunLoopTimerInvalidate(timer->timer);
+  CFRelease(timer->timer);
+}
+
+}  // namespace quol_apps

@@ -1,0 +1,88 @@
+#include "vExa/core/RunningApps.h"
+
+#include "vExa/launcher/QuolAppDataCache.h"
+
+namespace quol_apps {
+namespace {
+
+JsApiControl* FindVerdict(RunningApps::Verdicts& verdicts, const VexaRunningAppKey& key, const Text& name) {
+  auto app = verdicts.find(key);
+  if (app == verdicts.end()) return nullptr;
+  auto verdict = app->second.find(name);
+  return verdict == app->second.end() ? nullptr : &verdict->second;
+}
+
+}  // namespace
+
+bool IsNameInApiList(const Text& name, const VexaJsApiList& list) {
+  auto entry = list.find(name);
+  return entry != list.end() && entry->second.kind == VexaJsApiEntry::kUsable;
+}
+
+bool IsLauncherAppOfEnv(QuolAppDataCache* dataCache, const Text& appId, VExaRunningEnv env) {
+  return dataCache && dataCache->IsLauncherApp(appId, env);
+}
+
+const VexaRunningAppInfo* RunningApps::Find(const VexaRunningAppKey& key) const {
+  auto record = records_.find(key);
+  return record == records_.end() ? nullptr : &record->second;
+}
+
+void RunningApps::Update(const VexaRunningAppKey& key, VexaRunningAppInfo record) {
+  if (record.apiList.empty()) {
+    records_.erase(key);
+  } else {
+    records_.insert_or_assign(key, std::move(record));
+  }
+}
+
+void RunningApps::Remove(const VexaRunningAppKey& key) {
+  records_.erase(key);
+  callVerdicts.erase(key);
+  urlVerdicts.erase(key);
+}
+
+void RunningApps::RemoveByWebviewId(const Text& webviewId) {
+  std::erase_if(records_, [&](const auto& entry) { return entry.first.webviewId == webviewId; });
+}
+
+JsApiControl* RunningApps::FindCallVerdict(const VexaRunningAppKey& key, const Text& name) {
+  return FindVerdict(callVerdicts, key, name);
+}
+
+JsApiControl* RunningApps::FindUrlVerdict(const VexaRunningAppKey& key, const Text& hostAndPort) {
+  return FindVerdict(urlVerdicts, key, hostAndPort);
+}
+
+void RunningApps::DropEndedVerdicts(Kor::Time now) {
+  for (Verdicts* verdicts : {&callVerdicts, &urlVerdicts}) {
+    for (auto app = verdicts->begin(); app != verdicts->end();) {
+      std::erase_if(app->second, [&](const auto& verdict) { return verdict.second.HasEnded(now); });
+      app = app->second.empty() ? verdicts->erase(app) : std::next(app);
+    }
+  }
+}
+
+void RunningApps::SignOff(const Text& keptAppId) {
+  std::erase_if(records_, [&](const auto& entry) { return !(entry.second.appId == keptAppId); });
+  callVerdicts.clear();
+  urlVerdicts.clear();
+}
+
+void RunningApps::ClearMeeting(const Text& keptAppId) {
+  std::erase_if(records_, [&](const auto& entry) {
+    return entry.first.runningEnv == kMeetingEnv && !(entry.second.appId == keptAppId);
+  });
+  ForgetMeetingVerdicts();
+}
+
+void RunningApps::ForgetMeetingVerdicts() {
+  for (Verdicts* verdicts : {&callVerdicts, &urlVerdicts})
+    std::erase_if(*verdicts, [](const auto& app) { return app.first.runningEnv == kMeetingEnv; });
+  for (auto& [key, record] : records_) {
+    if (key.runningEnv != kMeetingEnv) continue;
+    for (auto& [name, entry] : record.apiList) entry = {entry.kind, name, 0, {}, 0};
+  }
+}
+
+}  // namespace quol_apps

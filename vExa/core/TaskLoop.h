@@ -1,0 +1,36 @@
+// The core's worker: a queue of tasks and the thread that runs them, one at a time and first in first out.
+#pragma once
+
+#include <deque>
+#include <functional>
+#include <mutex>
+
+#include "platform/Looper.h"
+
+namespace quol_apps {
+
+class TaskLoop {
+ public:
+  TaskLoop();
+  ~TaskLoop() { Stop(); }
+  TaskLoop(const TaskLoop&) = delete;
+
+  // From any thread; never waits for a task.
+  void Post(std::function<void()> task);
+  // Drops what has not begun.
+  void Clear();
+  // Nothing runs afterwards. Waits for the task that does: call it without the module lock.
+  void Stop();
+
+ private:
+  static void OnLooperWakeUp(ml_async_t* wakeUp);
+  void DrainTasks();
+
+  std::mutex mutex_;  // for the queue alone
+  std::deque<std::function<void()>> tasks_;
+  bool awake_ = false;  // the loop is on its way to the queue, or at it
+  ml_loop_t* loop_;
+  ml_async_t* wakeUp_;  // null once the loop has stopped
+};
+
+}  // namespace quol_apps

@@ -1,0 +1,164 @@
+// The core's life, its parts, and its worker loop.
+#include "vExa/core/VexaInterfaceImpl.h"
+
+#include <atomic>
+#include <utility>
+
+#include "platform/HostContext.h"
+#include "platform/WebView.h"
+#include "vExa/core/JsSdkHandlerRegister.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/NamedTask.h"
+#include "vExa/core/TaskLoop.h"
+#include "vExa/hosting/AppMessageHandler.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
+#include "vExa/jssdk/QuolAppJsSdkHandler.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/meeting/VexaConfAppDelegate.h"
+#include "vExa/services/ProcessMessages.h"
+#include "vExa/services/VexaPtAppDelegate.h"
+#include "vExa/services/VexaServiceHelperConf.h"
+#include "vExa/webservice/QuolAppWebService.h"
+#include "vExa/webservice/VexaWebServiceDelegate.h"
+
+namespace quol_apps {
+namespace {
+
+constexpr uint64_t kHeartBeatMs = 60000;
+constexpr std::chrono::seconds kPatienceAtShutDown{2};
+
+std::atomic<VexaInterfaceImpl*> g_core = nullptr;
+thread_local VexaInterfaceImpl* t_coreInTheMaking = nullptr;
+
+}  // namespace
+
+VexaInterfaceImpl* VexaInterfaceImpl::GetInstance() {
+  if (VexaInterfaceImpl* core = g_core.load(std::memory_order_acquire)) return core;
+  if (t_coreInTheMaking) return t_coreInTheMaking;
+
+  // Whoever is building the core needs the module lock, so nobody may wait for the core with it.
+  static std::mutex* creation = new std::mutex;
+  ModuleLock::Release away;
+  std::lock_guard guard(*creation);
+  if (!g_core) {
+    ModuleLock::Hold door;
+    t_coreInTheMaking = new VexaInterfaceImpl;
+    t_coreInTheMaking->Build();
+    g_core.store(std::exchange(t_coreInTheMaking, nullptr), std::memory_order_release);
+  }
+  return g_core;
+}
+
+VexaInterfaceImpl::VexaInterfaceImpl() = default;
+VexaInterfaceImpl::~VexaInterfaceImpl() = default;
+
+// The order matters: handlers enter their APIs in the registry, and the sink has to be there before a task can answer.
+void VexaInterfaceImpl::Build() {
+  Log(kLogTrace, "VexaInterfaceImpl");
+  mLoop = std::make_unique<TaskLoop>();
+  mDataCache = QuolAppDataCache::GetInstance();
+  mRegister = std::make_unique<JsSdkHandlerRegister>();
+  mJsSdkHandler = std::make_unique<QuolAppJsSdkHandler>();
+  mAppMessageHandler = std::make_unique<AppMessageHandler>(this);
+  mOwnConfAppDelegate = std::make_unique<VexaConfAppDelegate>();
+  mConfAppDelegate = mOwnConfAppDelegate.get();
+  mWebServiceDelegate = std::make_unique<VexaWebServiceDelegate>();
+  mWebServiceDelegate->Init();
+  mOwnPtAppDelegate = std::make_unique<VexaPtAppDelegate>();
+  mPtAppDelegate = mOwnPtAppDelegate.get();
+  mWebServiceFacade = QuolAppWebService::GetInstance();
+  mWebServiceFacade->GetAccessor()->InitCheckJsApiRateLimiter();
+  mJsSdkHandler->RegisterJsAPI();
+  mAppMessageHandler->Register();
+  mUISink = &VexaInterfaceImplV2::GetInstance();
+
+  PostTask([] {
+    HostPtr<ITolvaWebViewPrivService> service = Kor::GetTolvaWebViewPrivService();
+    service.Call(&ITolvaWebViewPrivService::SetPrivServiceOption, 3, nullptr);
+  });
+  mHeartBeat = PostNamedTask("HeartBeatTask", kHeartBeatMs, kForever, kHeartBeatMs, [this] { HeartBeat(); });
+  if (Kor::GetProcessType() == Kor::kMeetingProcess) {
+    PostTask([this] {
+      if (!mConfAppDelegate) return;
+      const bool sent = mConfAppDelegate->SendIpcToPt(static_cast<int32_t>(ProcessMessage::GetMetadataConfToPt), {});
+      Log(kLogInfo, "RequestMetadataFromPt")
+          << ", send IPC CUSTOM_IPC_TYPE_VEXA_GET_METADATA_CONF_TO_PT to PT ret:" << sent;
+    });
+  }
+}
+
+void VexaInterfaceImpl::ShutDown() {
+  VexaInterfaceImpl* core = GetInstance();
+  std::shared_ptr<QuolTask> heartBeat;
+  {
+    ModuleLock::Hold door;
+    if (std::exchange(core->mClosed, true)) return;
+    core->mLoop->Clear();
+    core->mPendingCalls.clear();
+    core->mPendingWebRequests.clear();
+    heartBeat = std::move(core->mHeartBeat);
+  }
+  if (heartBeat) heartBeat->Stop(0);
+
+  // A thread inside may be waiting for this one. Then the core's parts have to stay: they do nothing any more.
+  if (!ModuleLock::WaitUntilAlone(kPatienceAtShutDown)) {
+    Log(kLogFailure, "ShutDown") << " the host is still in a call of the module";
+    return;
+  }
+  {
+    ModuleLock::Release away;
+    core->mLoop->Stop();
+  }
+  ModuleLock::Hold door;
+  Log(kLogTrace, "~VexaInterfaceImpl");
+  core->mWebServiceFacade = nullptr;
+  core->mUISink = nullptr;
+  core->mJsSdkHandler.reset();
+  core->mAppMessageHandler.reset();
+  core->mWebServiceDelegate.reset();
+  core->mPtAppDelegate = nullptr;
+  core->mOwnPtAppDelegate.reset();
+  core->mConfAppDelegate = nullptr;
+  core->mOwnConfAppDelegate.reset();
+  core->mRegister.reset();
+  core->mDataCache = nullptr;
+  core->mRunningApps = {};
+  core->mSelectedFiles.clear();
+  core->mPendingTokenRetries.clear();
+}
+
+void VexaInterfaceImpl::SignOff() {
+  ModuleLock::Hold door;
+  QuolAppLauncher::SignOff();
+  if (mDataCache) mDataCache->SignOff();
+  if (mJsSdkHandler) mJsSdkHandler->OnSignOff();
+  // From here on without a call out: what was taken before ends now, what comes afterwards is answered.
+  mRunningApps.SignOff(mKeptAppId);
+  mLoop->Clear();
+  mPendingCalls.clear();
+  mPendingWebRequests.clear();
+  mPendingTokenRetries.clear();
+}
+
+void VexaInterfaceImpl::SetServiceGlobalSink(IVexaCommonUISink* sink) {
+  ModuleLock::Hold door;
+  VexaInterfaceImplV2::GetInstance().SetLegacyCommonUISink(sink);
+}
+
+void VexaInterfaceImpl::PostTask(std::function<void()> task) { mLoop->Post(std::move(task)); }
+
+IConfAppDelegate* VexaInterfaceImpl::GetConfAppDelegate() { return GetInstance()->mConfAppDelegate; }
+IPtAppDelegate* VexaInterfaceImpl::GetPtAppDelegate() { return GetInstance()->mPtAppDelegate; }
+IWebServiceDelegate* VexaInterfaceImpl::GetWebServiceDelegate() { return GetInstance()->mWebServiceDelegate.get(); }
+IVexaJSRegister* VexaInterfaceImpl::GetJSRegister() const { return mRegister.get(); }
+
+VexaServiceHelperConf* VexaInterfaceImpl::GetMeetingHelper() {
+  QuolAppDataCache* dataCache = GetInstance()->mDataCache;
+  return dataCache ? dynamic_cast<VexaServiceHelperConf*>(dataCache->GetServiceHelperByEnv(kMeetingEnv)) : nullptr;
+}
+
+// The module's own delegates stay, unused: another thread may be in a call of theirs.
+void VexaInterfaceImpl::SetConfAppDelegate(IConfAppDelegate* delegate) { mConfAppDelegate = delegate; }
+void VexaInterfaceImpl::SetPtAppDelegate(IPtAppDelegate* delegate) { mPtAppDelegate = delegate; }
+
+}  // namespace quol_apps

@@ -1,0 +1,140 @@
+// The calls that wait: their verification, their handlers, and their replies.
+#include "vExa/core/ConstantTables.h"
+#include "vExa/core/JsSdkHandlerRegister.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/IVexaCommonUISink.h"
+#include "vExa/jssdk/IVexaJSHandler.h"
+#include "vExa/jssdk/JsError.h"
+#include "vExa/jssdk/QuolAppJsSdkHandler.h"
+
+namespace quol_apps {
+
+void VexaInterfaceImpl::PumpMsg_OnCallJsAPiHandler(const J2CAPIInfo& call, const Text& requestId) {
+  PostTask([this, requestId, call] { HandleCallJsApiHandler(requestId, call); });
+}
+
+void VexaInterfaceImpl::HandleCallJsApiHandler(const Text& requestId, const JsApiCallInfo& call) {
+  std::set<IVexaJSHandler*> handlers;
+  if (!mRegister || !mRegister->FindJSApiHandlers(call.moduleName, call.funcName, handlers)) {
+    Log(kLogFailure, "HandleCallJsApiHandler", MemoryLabel{"2D5xEY7QJ1Q"})
+        << "moduleName: " << call.moduleName << ",funcName: " << call.funcName;
+    FinishJsCall(requestId, {JsError::Failed, {}, {}}, {});
+    return;
+  }
+  for (IVexaJSHandler* handler : handlers) {
+    if (handler == mJsSdkHandler.get()) {
+      handler->OnCallJsSdkApi(requestId, call);
+    } else {
+      HostPtr<IVexaJSHandler>(handler).Call(&IVexaJSHandler::OnCallJsSdkApi, requestId, call);
+    }
+  }
+}
+
+void VexaInterfaceImpl::PumpMsg_OnSetJsSdkCallResult(const Text& requestId, const JsSdkApiResult& result) {
+  PostTask([this, requestId, result] {
+    auto waiting = mPendingCalls.find(requestId);
+    if (waiting != mPendingCalls.end()) FinishJsCall(requestId, result, waiting->second->funcName);
+  });
+}
+
+// The one end of a waiting call. The entry goes first: while the host runs the reply, nothing may answer the call again.
+void VexaInterfaceImpl::FinishJsCall(const Text& requestId, const JsSdkApiResult& result, const Text& apiName) {
+  auto waiting = mPendingCalls.extract(requestId);
+  if (waiting.empty() || !mUISink) return;
+  mUISink->OnJsSdkCallDone(requestId, VexaUtil::ComposeJsApiRespJson(waiting.mapped()->jsCallId, result.errCode, result.result,
+                                                                     result.extraErrMsg, apiName));
+}
+
+void VexaInterfaceImpl::PumpMsg_OnJsCallDone(const Text& requestId, const Text& reply) {
+  PostTask([this, requestId, reply] {
+    if (mUISink) mUISink->OnJsSdkCallDone(requestId, reply);
+  });
+}
+
+void VexaInterfaceImpl::OnVerifyJsCall(const Text& requestId, bool success, const JsApiControl& verdict,
+                                       const Text& extraErrMsg, int32_t errorCode) {
+  ModuleLock::Hold door;
+  Log(kLogInfo, "OnVerifyJsCall", MemoryLabel{"2D5xEY7QJ1P"})
+      << ",reqId: " << requestId << ",success: " << success << ", type:" << errorCode << ", msg:" << extraErrMsg;
+  J2CAPIInfo call;
+  if (!SetPendingJsCallState(requestId, verdict.popup, call)) {
+    Log(kLogInfo, "OnVerifyJsCall") << ", cannot find reqId";
+    return;
+  }
+  // Kept where the check of the next call will look.
+  const CheckScope scope = call.isAppConnectedAfterMeeting ? ScopeOf(call.appId, call.runningEnv, call.webviewId)
+                                                           : CheckScope{call.runningEnv, call.webviewId, false};
+  const Text& name = ConfiguredNameOf(call.funcName.IsEmpty() ? call.eventName : call.funcName);
+  UpdateJsCallVerifyCache(call.appId, scope.webviewId, scope.env, name, verdict);
+  HandleOnVerifyJsCall(requestId, success, extraErrMsg, errorCode);
+}
+
+void VexaInterfaceImpl::HandleOnVerifyJsCall(const Text& requestId, bool success, const Text& extraErrMsg,
+                                             int32_t errorCode) {
+  ModuleLock::Hold door;
+  auto waiting = mPendingCalls.find(requestId);
+  if (waiting == mPendingCalls.end()) {
+    Log(kLogInfo, "HandleOnVerifyJsCall") << ", cannot find reqId:" << requestId;
+    return;
+  }
+  const PendingCall call = waiting->second;
+  if (call->funcName.IsEmpty()) {  // an event: nobody answers it, so it waits no longer
+    mPendingCalls.erase(waiting);
+    if (success && !call->eventName.IsEmpty()) ComposeJsEventMessageJson(*call);
+  } else if (success) {
+    PostTask([this, requestId, call] { HandleCallJsApiHandler(requestId, *call); });
+  } else {
+    mPendingCalls.erase(waiting);
+    PumpMsg_OnJsCallDone(requestId, VexaUtil::ComposeJsApiRespJson(call->jsCallId, errorCode, {}, extraErrMsg, {}));
+  }
+}
+
+void VexaInterfaceImpl::UpdateJsCallVerifyCache(const Text& appId, const Text& webviewId, VExaRunningEnv env, const Text& name,
+                                                const JsApiControl& verdict) {
+  auto [entry, isNew] = mRunningApps.callVerdicts[{appId, env, webviewId}].try_emplace(name, verdict);
+  if (isNew) return;
+  JsApiControl& kept = entry->second;
+  kept.popup = verdict.popup;
+  if (!verdict.cacheControl.validFor.IsZero()) kept.cacheControl = verdict.cacheControl;
+  // A limit that still holds is neither shortened nor counted anew.
+  if (!verdict.rateLimit.validFor.IsZero() && !kept.rateLimit.IsOpen(Kor::Time::MM_Now())) kept.rateLimit = verdict.rateLimit;
+}
+
+void VexaInterfaceImpl::AddPendingJsCall(const Text& requestId, const J2CAPIInfo& call) {
+  mPendingCalls.emplace(requestId, std::make_shared<J2CAPIInfo>(call));
+}
+
+bool VexaInterfaceImpl::GetPendingJsCall(const Text& requestId, J2CAPIInfo& call) const {
+  auto waiting = mPendingCalls.find(requestId);
+  if (waiting == mPendingCalls.end()) return false;
+  call = *waiting->second;
+  return true;
+}
+
+bool VexaInterfaceImpl::SetPendingJsCallState(const Text& requestId, uint32_t popup, J2CAPIInfo& call) {
+  auto waiting = mPendingCalls.find(requestId);
+  if (waiting == mPendingCalls.end()) return false;
+  auto changed = std::make_shared<J2CAPIInfo>(*waiting->second);
+  changed->popup = popup;
+  call = *changed;
+  waiting->second = std::move(changed);
+  return true;
+}
+
+void VexaInterfaceImpl::RemovePendingJsCall(const Text& requestId) { mPendingCalls.erase(requestId); }
+
+void VexaInterfaceImpl::AddPendingWebRequest(const Text& webRequestId, const Text& requestId, const J2CAPIInfo& call) {
+  mPendingWebRequests.insert_or_assign(webRequestId, PendingWebRequest{requestId, call});
+}
+
+bool VexaInterfaceImpl::TakePendingWebRequest(const Text& webRequestId, Text& requestId, J2CAPIInfo& call) {
+  auto waiting = mPendingWebRequests.extract(webRequestId);
+  if (waiting.empty()) return false;
+  requestId = std::move(waiting.mapped().jsReqId);
+  call = std::move(waiting.mapped().call);
+  return true;
+}
+
+}  // namespace quol_apps

@@ -1,0 +1,105 @@
+// The running apps, and what is decided before a call of theirs runs or an event goes out to them.
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/jssdk/JsError.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/IPtAppDelegate.h"
+#include "vExa/webservice/QuolAppWebService.h"
+
+namespace quol_apps {
+namespace {
+
+constexpr uint32_t kMeetingInProgress = 13;
+
+}  // namespace
+
+VexaRunningAppInfo VexaInterfaceImpl::GetRunningAppInfo(const Text& appId, const Text& webviewId, VExaRunningEnv env) const {
+  const VexaRunningAppInfo* app = mRunningApps.Find({appId, env, webviewId});
+  return app ? *app : VexaRunningAppInfo();
+}
+
+void VexaInterfaceImpl::UpdateRunningAppInfo(const Text& appId, const Text& webviewId, VExaRunningEnv env,
+                                             const VexaRunningAppInfo& record) {
+  mRunningApps.Update({appId, env, webviewId}, record);
+}
+
+void VexaInterfaceImpl::RemoveRunningAppInfo(const Text& appId, const Text& webviewId, VExaRunningEnv env) {
+  mRunningApps.Remove({appId, env, webviewId});
+}
+
+void VexaInterfaceImpl::RemoveRunningAppsByWebviewId(const Text& webviewId) { mRunningApps.RemoveByWebviewId(webviewId); }
+
+void VexaInterfaceImpl::ClearMeetingRunningApps() { mRunningApps.ClearMeeting(mKeptAppId); }
+
+int32_t VexaInterfaceImpl::CheckApiPermission(const Text& appId, const Text& webviewId, VExaRunningEnv env,
+                                              const Text& name) const {
+  const VexaRunningAppInfo* app = mRunningApps.Find({appId, env, webviewId});
+  return app && IsNameInApiList(name, app->apiList) ? JsError::Ok : JsError::NotPermitted;
+}
+
+VexaInterfaceImpl::CallVerdict VexaInterfaceImpl::CheckJsCallVerifyCache(const Text& appId, const Text& webviewId,
+                                                                         VExaRunningEnv env, const Text& name) {
+  JsApiControl* verdict = mRunningApps.FindCallVerdict({appId, env, webviewId}, name);
+  if (!verdict) return kVerify;
+  const Kor::Time now = Kor::Time::MM_Now();
+  JsApiControl::Window& pass = verdict->cacheControl;
+  if (pass.IsOpen(now)) {
+    if (pass.Use() < pass.validCount) return kRunNow;
+    if (pass.onExceeded == JsApiControl::Window::kThrottle) return kThrottled;
+  }
+  JsApiControl::Window& rate = verdict->rateLimit;
+  if (!rate.IsOpen(now) || rate.validCount == JsApiControl::kUnlimited) return kVerify;
+  return rate.Use() > rate.validCount ? kThrottled : kVerify;
+}
+
+bool VexaInterfaceImpl::IsJsCallVerifyNeeded(const J2CAPIInfo& record, bool isEvent, int32_t& kind) const {
+  kind = VexaJsApiEntry::kUsable;
+  if (record.funcName == "composeCard") return true;
+  if (record.appId.IsEmpty()) return false;
+  if (mDataCache) {
+    if (mDataCache->IsLabAppEnabled(record.appId, record.runningEnv)) return false;
+    if (mDataCache->IsLocalResourceAppAllowedJsApi(record, isEvent)) return false;
+    const VexaAppFeatureInfo* features = mDataCache->mAppFeatures.Find(record.appId, record.runningEnv);
+    if (features && (features->featureOption & kSkipApiCheck)) return false;
+  }
+  const VexaRunningAppInfo* app = mRunningApps.Find({record.appId, record.runningEnv, record.webviewId});
+  if (!app) return true;
+  auto entry = app->apiList.find(isEvent ? record.eventName : record.funcName);
+  if (entry == app->apiList.end()) return true;
+  kind = entry->second.kind;
+  return kind == VexaJsApiEntry::kUsable && !entry->second.skipCheck && !(app->featureOptions & kSkipApiCheck);
+}
+
+bool VexaInterfaceImpl::IsAppConnectedAfterMeeting(const Text& appId, VExaRunningEnv env, Text& webviewId) const {
+  VexaConnectStatus connection;
+  if (!mDataCache || !mDataCache->GetConnectedAppStatus(kMainClientEnv, appId, connection)) return false;
+  if (env == kMeetingEnv) {
+    if (mConfAppDelegate && mConfAppDelegate->GetConfStatus() >= kMeetingInProgress) return false;
+  } else if (env != kMainClientEnv || !mPtAppDelegate || mPtAppDelegate->GetMeetingState() != 0) {
+    return false;
+  }
+  webviewId = connection.targetId;
+  return true;
+}
+
+VexaInterfaceImpl::CheckScope VexaInterfaceImpl::ScopeOf(const Text& appId, VExaRunningEnv env, const Text& webviewId) const {
+  CheckScope scope{env, webviewId, false};
+  scope.connected = IsAppConnectedAfterMeeting(appId, env, scope.webviewId);
+  if (scope.connected) scope.env = kMainClientEnv;
+  return scope;
+}
+
+int32_t VexaInterfaceImpl::VerifyWithMarketplace(const J2CAPIInfo& record, const CheckScope& scope, const Text& name,
+                                                 const Text& requestId) {
+  if (!mWebServiceFacade) return JsError::Failed;
+  return mWebServiceFacade->GetAccessor()->VerifyJsCall(record.appId, scope.env, record.curUrl, name, record.params,
+                                                        record.jsCallId, requestId);
+}
+
+bool IsConfInBreakoutRoom() {
+  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  return meeting && meeting->IsInBreakoutRoom();
+}
+
+}  // namespace quol_apps

@@ -1,0 +1,136 @@
+// What follows from a page's "config", once the marketplace has judged it.
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/hosting/OpenParams.h"
+#include "vExa/jssdk/ApiRecords.h"
+#include "vExa/jssdk/JsError.h"
+#include "vExa/jssdk/QuolAppJsSdkHandler.h"
+#include "vExa/jssdk/VExaCommonJsSdkHandler.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/VexaServiceHelperConf.h"
+#include "vExa/webservice/VexaJsConfig.h"
+
+namespace quol_apps {
+namespace {
+
+constexpr int32_t kMostReopens = 3;  // in a row, for a status on which client and marketplace disagree
+constexpr const char* kNotOnThisDevice = "low-end device do not support this api";
+
+VexaJsApiList ApiListOf(const VerifyJsConfigInfo& request, const VexaJsConfigResult& reply,
+                        const std::set<Text>& notOnThisDevice) {
+  VexaJsApiList list;
+  for (const Text& name : request.apiList) {
+    auto refused = reply.notSupportApis.find(name);
+    auto unchecked = reply.skipSdkApiCheckApis.find(name);
+    VexaJsApiEntry& entry = list[name];
+    if (refused != reply.notSupportApis.end()) {
+      entry = refused->second;
+    } else if (unchecked != reply.skipSdkApiCheckApis.end()) {
+      entry = unchecked->second;
+    }
+    entry.name = name;
+  }
+  for (const Text& name : notOnThisDevice) list[name] = {VexaJsApiEntry::kNotSupported, name, 1, kNotOnThisDevice, 0};
+  return list;
+}
+
+}  // namespace
+
+void VexaInterfaceImpl::PumpMsg_OnVerifyVexaJsConfig(const Text& webRequestId, const VerifyJsConfigInfo& request,
+                                                     const VexaJsConfigResult& reply) {
+  PostTask([=, this] { OnVerifyJsConfig(webRequestId, request, reply, {}, JsError::ConfigDenied); });
+}
+
+void VexaInterfaceImpl::OnVerifyJsConfig(const Text& webRequestId, const VerifyJsConfigInfo& request,
+                                         const VexaJsConfigResult& reply, const Text& message, int32_t failureCode) {
+  ModuleLock::Hold door;
+  if (mClosed) return;
+  StoreJsConfig(request, reply);
+
+  JsSdkApiResult result(JsError::Failed, {}, {});
+  if (mJsSdkHandler) result = reply.result ? AcceptJsConfig(request, reply) : JsSdkApiResult(failureCode, {}, message);
+
+  Text requestId;
+  J2CAPIInfo call;
+  if (TakePendingWebRequest(webRequestId, requestId, call)) PumpMsg_OnSetJsSdkCallResult(requestId, result);
+}
+
+// From now on the record governs every call and event of the page. A refused page has none.
+void VexaInterfaceImpl::StoreJsConfig(const VerifyJsConfigInfo& request, const VexaJsConfigResult& reply) {
+  VexaRunningAppInfo app;
+  if (reply.result && !request.appId.IsEmpty()) {
+    app.appId = request.appId;
+    app.currentUrl = request.curUrl;
+    app.parsedUrl.ParseUrl(request.curUrl);
+    app.width = std::max(request.width, 0);
+    app.height = std::max(request.height, 0);
+    app.featureOptions = static_cast<uint64_t>(reply.featureOption);
+    std::set<Text> notOnThisDevice;
+    if (mJsSdkHandler)
+      mJsSdkHandler->GetVexaServiceUISink(request.appRunningEnv)
+          .Call(&IVexaServiceUISink::GetUnsupportedJsApis, notOnThisDevice);
+    app.apiList = ApiListOf(request, reply, notOnThisDevice);
+  }
+  UpdateRunningAppInfo(request.appId, request.webviewId, request.appRunningEnv, app);
+  if (app.appId.IsEmpty()) return;
+  UpdateJsCallVerifyCache(request.appId, request.webviewId, request.appRunningEnv, "config", reply.defaultControl);
+  for (const auto& [name, verdict] : reply.apiControls)
+    UpdateJsCallVerifyCache(request.appId, request.webviewId, request.appRunningEnv, name, verdict);
+}
+
+JsSdkApiResult VexaInterfaceImpl::AcceptJsConfig(const VerifyJsConfigInfo& request, const VexaJsConfigResult& reply) {
+  const VExaRunningEnv env = request.appRunningEnv;
+  const auto helper = [&] { return mDataCache ? mDataCache->GetServiceHelperByEnv(env) : nullptr; };
+  if (helper()) helper()->HandleConnectJsApi(request.appId, request.webviewId, request.curUrl);
+  if (env == kMeetingEnv) {
+    HostPtr<IVexaServiceUISink> sink = mJsSdkHandler->GetVexaServiceUISink(env);
+    if (sink.Call(&IVexaServiceUISink::QueryConfiguredApp, request, request.webviewId))
+      sink.Call(&IVexaServiceUISink::OnConfiguredApp, VexaAppInstanceInfo{request.appId, {}, 0, request.webviewId, 1});
+  }
+  JsSdkApiResult result(JsError::Ok, {}, {});
+  if (mDataCache) result.result = mDataCache->ComposeRunRenderingContextJson(env, request.appId, request.webviewId, reply);
+
+  if (env == kMeetingEnv) {
+    const Text status = helper() ? helper()->GetAuthStatus(request.appId) : Text();
+    if (!status.IsEmpty() && IsLauncherAppOfEnv(mDataCache, request.appId, env)) {
+      Log(kLogInfo, "OnVerifyJsConfig") << " mode:" << status << "  authStatus:" << reply.status;
+      if (!TellRefreshedLauncher()) FlushPendingLauncherJsEvents({request.appId, env});
+    } else if (mDataCache) {
+      OpenAgainForStatus(request.appId, !status.IsEmpty() && !(status == reply.status));
+    }
+  } else if (env == kMainClientEnv && IsLauncherAppOfEnv(mDataCache, request.appId, env)) {
+    FlushPendingLauncherJsEvents({request.appId, env});
+  }
+  return result;
+}
+
+// The launcher was refreshed because the user's context changed, and can be told so now.
+bool VexaInterfaceImpl::TellRefreshedLauncher() {
+  VexaServiceHelperConf* meeting = GetMeetingHelper();
+  if (!meeting) return false;
+  const bool isPending = meeting->TakeLauncherRefreshPending();
+  Log(kLogInfo, "OnLauncherAppVerifyJsConfigDone") << " mIsPendingRefreshLauncherApp:" << isPending;
+  if (!isPending) {
+    mDataCache->mAuthFeatureOptionCount = 0;
+    return false;
+  }
+  std::vector<VexaAppInstanceInfo> instances;
+  HostPtr<IVexaServiceUISink>(meeting->GetVexaUISink()).Call(&IVexaServiceUISink::GetAppInstanceList, instances);
+  meeting = GetMeetingHelper();
+  for (const VexaAppInstanceInfo& instance : instances) {
+    if (!meeting || instance.webviewId.IsEmpty() || !meeting->IsLauncherApp(instance.appId)) continue;
+    meeting->NotifyLauncherAppRefreshOnMyUserContextChange(instance.appId, instance.webviewId, true);
+    return true;
+  }
+  return false;
+}
+
+void VexaInterfaceImpl::OpenAgainForStatus(const Text& appId, bool disagrees) {
+  const int32_t reopened = mDataCache->GetJsConfigVerifyRetryCount(appId);
+  const bool opensAgain = disagrees && reopened < kMostReopens;
+  mDataCache->SetJsConfigVerifyRetryCount(appId, opensAgain ? reopened + 1 : 0);
+  if (opensAgain) ReopenApp(appId, kMeetingEnv);
+}
+
+}  // namespace quol_apps

@@ -1,0 +1,109 @@
+// The core's housekeeping, once a minute on the client's main runner.
+#include <set>
+
+#include "platform/Guid.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/hosting/OpenParams.h"
+#include "vExa/jssdk/QuolAppJsSdkHandler.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/services/IPtAppDelegate.h"
+#include "vExa/webservice/QuolAppWebService.h"
+
+namespace quol_apps {
+namespace {
+
+constexpr size_t kToleratedPendingCalls = 500;
+constexpr int64_t kCallLifeMs = 60000;
+constexpr int64_t kBackgroundCallLifeMs = 300000;  // the user is choosing a picture
+constexpr int32_t kMostRefreshRetries = 2;
+
+}  // namespace
+
+void VexaInterfaceImpl::HeartBeat() {
+  if (mClosed) return;
+  mRunningApps.DropEndedVerdicts(Kor::Time::MM_Now());
+  DropStaleCalls();
+  AutoRefreshAppToken();
+  Log(kLogInfo, "HeartBeatTask");
+}
+
+// Answers get lost, and a page may have a thousand waiting calls only.
+void VexaInterfaceImpl::DropStaleCalls() {
+  if (mPendingCalls.size() <= kToleratedPendingCalls) return;
+  Log(kLogInfo, "HeartBeatTask") << ", begin cleanup pending JS calls, size=" << mPendingCalls.size();
+  const Kor::Time now = Kor::Time::Now();
+  std::vector<Text> dropped;
+  std::erase_if(mPendingCalls, [&](const auto& waiting) {
+    const J2CAPIInfo& call = *waiting.second;
+    const int64_t age = (now - Kor::Time::FromMicroseconds(call.callTime)).InMilliseconds();
+    const int64_t life = call.funcName == "setVirtualBackground" ? kBackgroundCallLifeMs : kCallLifeMs;
+    if (call.callTime == 0 || (age >= 0 && age <= life)) return false;
+    dropped.push_back(waiting.first);
+    return true;
+  });
+  Log(kLogInfo, "HeartBeatTask") << ", end cleanup pending JS calls, size=" << mPendingCalls.size();
+  for (const Text& requestId : dropped)
+    if (mJsSdkHandler) mJsSdkHandler->OnCallDropped(requestId);
+}
+
+// Only the main client's tokens: the meeting asks for its own when it needs them.
+void VexaInterfaceImpl::AutoRefreshAppToken() {
+  if (!mDataCache) return;
+  std::set<Text> installed;
+  if (mWebServiceFacade)
+    for (const VexaHead& head : mWebServiceFacade->GetInstalledAppHeads()) installed.insert(head.appId);
+
+  std::vector<VexaAppEnvKey> due;
+  for (const auto& [key, token] : mDataCache->mAppTokens) {
+    if (key.runningEnv != kMainClientEnv) continue;
+    if (!installed.contains(key.appId) && !IsLauncherAppOfEnv(mDataCache, key.appId, kMainClientEnv)) continue;
+    bool needsRefresh = !token.expiry.IsZero() && !IsAppTokenValid(token);
+    if (auto retry = mPendingTokenRetries.find(key); retry != mPendingTokenRetries.end())
+      needsRefresh = retry->second.retries <= kMostRefreshRetries && !retry->second.underWay;
+    if (needsRefresh) due.push_back(key);
+  }
+
+  for (const VexaAppEnvKey& key : due) {
+    const TokenKind kind = IsLauncherAppOfEnv(mDataCache, key.appId, kMainClientEnv) ? kLauncherToken : kAppToken;
+    // The answer may be faster than the call, so the attempt is entered first.
+    auto [retry, isNew] = mPendingTokenRetries.try_emplace(key);
+    const TokenRetry before = retry->second;
+    retry->second = {isNew ? 0 : before.retries + 1, true};
+    if (!RefreshAppToken(key, kind, kMainClientEnv)) {
+      if (isNew) {
+        mPendingTokenRetries.erase(key);
+      } else if (retry = mPendingTokenRetries.find(key); retry != mPendingTokenRetries.end()) {
+        retry->second = before;
+      }
+    }
+    Log(kLogInfo, "AutoRefreshAppToken") << "appId: " << key.appId << ", tokenType: " << kind
+                                         << ", appRunningEnv: " << key.runningEnv;
+  }
+}
+
+bool VexaInterfaceImpl::RefreshAppToken(const VexaAppEnvKey& key, int tokenKinds, VExaRunningEnv env) {
+  // The new token comes with the app's context.
+  if (tokenKinds & kAppToken) return OpenApp(OpenAppParam(key.appId, kOpenToRefreshToken, env), Kor::KorGUID().ToText());
+  if (!(tokenKinds & kLauncherToken)) return false;
+
+  Text lobbyToken;
+  if (env == kLobbyEnv && mPtAppDelegate) mPtAppDelegate->GetLobbyToken(lobbyToken);
+  if (!IsMeetingEnv(env)) return RequestLauncherToken({}, env, lobbyToken);
+  const auto request = [this, env](const Text& token, uint32_t) { RequestLauncherToken(token, env, {}); };
+  if (RequestMeetingToken(env, kTokenForLauncherToken, request)) return true;
+  RequestLauncherToken({}, kMeetingEnv, {});
+  return false;
+}
+
+void VexaInterfaceImpl::ResetTokenRefreshRetry(const Text& appId, bool erase, VExaRunningEnv env) {
+  auto retry = mPendingTokenRetries.find({appId, env});
+  if (retry == mPendingTokenRetries.end()) return;
+  if (erase) {
+    mPendingTokenRetries.erase(retry);
+  } else {
+    retry->second.underWay = false;
+  }
+}
+
+}  // namespace quol_apps

@@ -1,0 +1,176 @@
+// Small services for the host: stores, deep links, the meeting's token, desktop links, picked files, lab apps.
+#include "platform/AppBridge.h"
+#include "platform/Convert.h"
+#include "platform/Guid.h"
+#include "vExa/core/JsonRead.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/AppMessageHandler.h"
+#include "vExa/hosting/DesktopLinkNames.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/VexaServiceHelperConf.h"
+#include "vExa/services/VexaServiceHelperPt.h"
+#include "vExa/webservice/MarketplaceRequests.h"
+#include "vExa/webservice/QuolAppWebService.h"
+
+namespace quol_apps {
+namespace {
+
+constexpr int32_t kDeepLinkVersion = 2;
+
+// False, with a line in the log, when a parameter is missing.
+bool ReadDeepLink(const std::map<Text, Text>& params, DeepLinkInfo& link) {
+  const struct {
+    const char* key;
+    const char* what;
+    Text& field;
+  } fields[] = {{"userId", "user id", link.userId},
+                {"clientId", "client id", link.clientId},
+                {"action", "action", link.action},
+                {"target", "target", link.target}};
+  for (const auto& [key, what, field] : fields) {
+    auto found = params.find(key);
+    if (found == params.end()) {
+      Log(kLogFailure, "ExtractVexaMtgParam") << " Can not find " << what;
+      return false;
+    }
+    field = found->second;
+  }
+  if (link.clientId.IsEmpty()) {
+    Log(kLogFailure, "ExtractVexaMtgParam") << " client id is empty";
+    return false;
+  }
+  auto version = params.find("deeplinkVersion");
+  if (version == params.end() || version->second.IsEmpty()) return true;
+  Log(kLogInfo, "ExtractVexaMtgParam") << ",deeplink version: " << version->second;
+  int32_t number = 0;
+  if (!Kor::StringToInt(version->second, number) || number != kDeepLinkVersion) return false;
+  link.deeplink = kDeepLinkVersion;
+  return true;
+}
+
+}  // namespace
+
+bool VexaInterfaceImpl::SetDataCacheText(const Text& appId, VExaRunningEnv env, const Text& text) {
+  ModuleLock::Hold door;
+  if (!mDataCache || !mDataCache->IsRunningEnvReady(env)) return false;
+  mDataCache->mHostAppTexts.Set(appId, env, text);
+  return true;
+}
+
+void VexaInterfaceImpl::GetRunningAppSize(const Text& appId, const Text& webviewId, VExaRunningEnv env, uint64_t& size) {
+  ModuleLock::Hold door;
+  if (!mDataCache || !mDataCache->IsRunningEnvReady(env)) return;
+  const VexaRunningAppInfo* app = mRunningApps.Find({appId, env, webviewId});
+  size = app ? uint64_t(uint32_t(app->height)) << 32 | uint32_t(app->width) : 0;
+}
+
+int VexaInterfaceImpl::ExtractVexaMtgParam(const std::map<Text, Text>& params, int kind) {
+  ModuleLock::Hold door;
+  DeepLinkInfo link;
+  link.type = static_cast<uint32_t>(kind);
+  if (!ReadDeepLink(params, link)) return 1;
+
+  const bool isForThisUser = GetCurrentUserIdFromPt().CompareNoCase(link.userId) == 0;
+  if (link.deeplink == kDeepLinkVersion || isForThisUser) {
+    Json::Value event;
+    event["action"] = ToJson(link.action);
+    event["clientId"] = ToJson(link.clientId);
+    event["target"] = ToJson(link.target);
+    SendAppBridgeEvent(kEvDeeplink, VexaUtil::JsonToString(event));
+  }
+
+  if (!(link.target == "modal")) {
+    if (!mDataCache) return 1;
+    auto* mainClient = dynamic_cast<VexaServiceHelperPt*>(mDataCache->GetServiceHelperByEnv(kMainClientEnv));
+    if (!mainClient) return 0;
+    mainClient->OnDeepLinkVexas(link);
+  } else if (isForThisUser) {
+    Json::Value event;
+    event["action"] = ToJson(link.action);
+    TriggerJsEventByAppId(link.clientId, "qxOnDeeplink", VexaUtil::JsonToString(event));
+    NotifyChatAppStatusChange(link.clientId, link.action);
+  }
+  return 1;
+}
+
+void VexaInterfaceImpl::OnGetMyMeetingUserToken(const Text& token, int result, uint32_t requestNumber) {
+  ModuleLock::Hold door;
+  if (mClosed) return;
+  Log(kLogInfo, "OnGetMyMeetingUserToken") << ", token is empty:" << token.IsEmpty() << ", result:" << result
+                                           << ", reqId:" << requestNumber;
+  OnMeetingToken(token, requestNumber);
+
+  VexaServiceHelperConf* meeting = GetMeetingHelper();
+  VexaServiceHelperConf::EmailShareRequest share;
+  if (!meeting || !meeting->TakeEmailShareRequest(requestNumber, share)) return;
+  if (!mConfAppDelegate || result == 0 || token.IsEmpty() || !mWebServiceFacade) return;
+  Log(kLogInfo, "ReportShareMyEmailRequestResult") << ", start";
+  const Text userMeetingToken = mConfAppDelegate->GetUserMeetingToken();
+  auto report = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaReportShareMyEmailResult>(share.appId, kMeetingEnv,
+                                                                                          kTokenOfMeetingUser);
+  report->requestorId_ = share.requesterId;
+  report->answerText_ = share.requesterHexId;
+  report->meetingToken_ = token;
+  report->userMeetingToken_ = userMeetingToken;
+  mWebServiceFacade->GetAccessor()->SendMarketplaceRequest(std::move(report), Kor::KorGUID().ToText());
+}
+
+bool VexaInterfaceImpl::RegisterAppMessageHandler(int actionId, IAppMessageHandler* handler) {
+  ModuleLock::Hold door;
+  return mAppMessageHandler && mAppMessageHandler->RegisterHandler(actionId, handler);
+}
+
+void VexaInterfaceImpl::UnRegisterAppMessageHandler(IAppMessageHandler* handler) {
+  ModuleLock::Hold door;
+  if (mAppMessageHandler) mAppMessageHandler->UnregisterHandler(handler);
+}
+
+void VexaInterfaceImpl::SendAppBridgeEvent(int eventId, const Text& payload) {
+  ModuleLock::Hold door;
+  if (!mAppMessageHandler) return;
+  HostPtr<IAppBridge> bridge = Kor::GetAppBridge();
+  bridge.Call(&IAppBridge::SendAppBridgeMessage,
+              AppBridgeMessage{kDesktopLinkMessage, payload, DesktopLinkEventName(eventId)});
+}
+
+void VexaInterfaceImpl::OnFileSelected(const Text& callId, const std::vector<SelectedFileInfo>& files) {
+  ModuleLock::Hold door;
+  if (callId.IsEmpty()) return;
+  Log(kLogInfo, "OnFileSelected") << ", jsCallId:" << callId << ", files num:" << files.size();
+  Json::Value event;
+  event["jsCallId"] = ToJson(callId);
+  Json::Value& selected = event["selectedFiles"] = Json::Value(Json::arrayValue);
+  for (size_t i = 0; i < files.size(); ++i) {
+    const Text fileId = callId + "-" + Kor::UInt64ToString(i + 1);
+    mSelectedFiles.insert_or_assign(fileId, files[i]);  // a reloaded page counts its calls from the start again
+    Json::Value& file = selected.append(Json::Value());
+    file["fileID"] = ToJson(fileId);
+    file["fileName"] = ToJson(files[i].fileName);
+    file["size"] = Json::UInt64(files[i].size);
+  }
+  SendAppBridgeEvent(kEvOnFileSelected, VexaUtil::JsonToString(event));
+}
+
+void VexaInterfaceImpl::GetSelectedFilesByIds(const std::set<Text>& fileIds, std::map<Text, SelectedFileInfo>& files) {
+  ModuleLock::Hold door;
+  files.clear();
+  for (const Text& fileId : fileIds)
+    if (auto file = mSelectedFiles.find(fileId); file != mSelectedFiles.end()) files.insert(*file);
+}
+
+void VexaInterfaceImpl::RemoveSelectedFiles(const std::set<Text>& fileIds) {
+  for (const Text& fileId : fileIds) mSelectedFiles.erase(fileId);
+}
+
+bool VexaInterfaceImpl::GetAppInLabByIndex(uint32_t index, VexaLabAppInfo& app, VExaRunningEnv env) {
+  ModuleLock::Hold door;
+  const bool found = mDataCache && mDataCache->GetLabAppByIndex(static_cast<int32_t>(index), IsMeetingEnv(env), app);
+  Log(kLogInfo, "GetAppInLabByIndex") << "appIdx:" << index << ", ret:" << found << ", appId:" << app.appId
+                                      << ", enabled:" << app.enable;
+  return found;
+}
+
+}  // namespace quol_apps

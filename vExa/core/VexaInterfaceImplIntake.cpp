@@ -1,0 +1,243 @@
+// A page's message: what it says, whether it may go on, and who answers.
+#include <algorithm>
+#include <array>
+#include <optional>
+#include <string_view>
+
+#include "platform/Guid.h"
+#include "platform/WebView.h"
+#include "vExa/core/ConstantTables.h"
+#include "vExa/core/JsonRead.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
+#include "vExa/jssdk/JsError.h"
+#include "vExa/jssdk/QuolAppJsSdkHandler.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/webservice/QuolAppWebService.h"
+
+namespace quol_apps {
+namespace {
+
+constexpr size_t kLargestMessage = 20 * 1024 * 1024;
+constexpr size_t kLargestOrdinaryMessage = 512 * 1024;
+constexpr size_t kLongToParse = 64 * 1024;
+constexpr size_t kMostPendingCalls = 1000;
+
+// These carry pictures and documents.
+bool MaySendLargeMessages(const Text& apiName) {
+  static constexpr std::array<std::string_view, 10> kNames = {
+      "addVirtualBackground", "callbackToMail",          "drawImage",       "insertContentToMailActiveEditor",
+      "qxAppBridgePub",       "qxSetBackground",         "setMailActiveEditorData", "setVideoFilter",
+      "setVirtualBackground", "setVirtualForeground"};
+  return std::find(kNames.begin(), kNames.end(), apiName.Str()) != kNames.end();
+}
+
+// False for anything but an object that names a call and its API.
+bool ReadMessage(const Text& message, J2CAPIInfo& call) {
+  std::optional<ModuleLock::Release> away;  // others go on while a large message is read
+  if (message.GetLength() >= kLongToParse) away.emplace();
+  Json::Value root;
+  if (!VexaUtil::ParseJsonData(message, root, true)) {
+    Log(kLogFailure, "JsSdkMessageToNativeFuncInfo") << "fail to parse json data";
+    return false;
+  }
+  Read(root, "jsCallId", call.jsCallId);
+  Read(root, "apiName", call.funcName);
+  Read(root, "moduleName", call.moduleName);
+  if (const Json::Value* data = FindMember(root, "data"); data && data->isObject()) call.params = VexaUtil::JsonToString(*data);
+  if (call.funcName == "openUrlInSysBrowser") call.funcName = "openUrl";
+  return !call.jsCallId.IsEmpty() && !call.funcName.IsEmpty();
+}
+
+}  // namespace
+
+bool VexaInterfaceImpl::JsSdkCall(const JsSdkCallParam& param, const Text& requestId) {
+  ModuleLock::Hold door;
+  if (mClosed) return false;
+  const size_t size = param.js2cppMessage.GetLength();
+  if (param.curUrl.IsEmpty() || size == 0) {
+    Log(kLogFailure, "JsSdkCall") << ", curUrl IsEmpty:" << param.curUrl.IsEmpty() << ", js2cppMessage IsEmpty:" << (size == 0);
+    return false;
+  }
+  if (size > kLargestMessage) {
+    Log(kLogFailure, "JsSdkCall", MemoryLabel{"2D5xEY7QJ1R"}) << "JS message size too big. size=" << size;
+    return false;
+  }
+
+  auto record = std::make_shared<J2CAPIInfo>();
+  J2CAPIInfo& call = *record;
+  if (!ReadMessage(param.js2cppMessage, call)) return false;
+  call.appId = param.appId;
+  call.curUrl = param.curUrl;
+  call.webviewId = param.webviewId;
+  call.runningEnv = param.runningEnv;
+  Log(kLogInfo, "JsSdkCall") << call.appId << ", runningenv:" << call.runningEnv << ", webviewId:" << call.webviewId
+                             << ", apiName:" << call.funcName << ", jsCallId:" << call.jsCallId << ", reqId:" << requestId;
+  if (size > kLargestOrdinaryMessage && !MaySendLargeMessages(call.funcName)) {
+    Log(kLogFailure, "JsSdkCall", MemoryLabel{"2D5xEY7QJ1S"})
+        << "JS message size too big. api=" << call.funcName << ", size=" << size;
+    return false;
+  }
+  if (mWebServiceFacade) call.appDisplayName = mWebServiceFacade->GetCachedVexaDisplayName(call.appId);
+
+  // The answer, or who gives it. Nothing of this waits: pages hear of every end through the worker loop.
+  if (mPendingCalls.size() >= kMostPendingCalls) return Refuse(requestId, call, JsError::TooManyWaitingCalls);
+  if (!IsMeetingEnv(call.runningEnv) && !call.appId.IsEmpty() && mJsSdkHandler && mJsSdkHandler->IsMeetingApi(call.funcName))
+    return Refuse(requestId, call, JsError::OnlyInMeeting);
+  if (!IsBasicJsApi(call.funcName) && VexaInterfaceImplV2::GetInstance().IsAppOfPurpose24(call.webviewId))
+    return Refuse(requestId, call, JsError::NotInSidecar);
+
+  switch (AskHybridApp(call.webviewId, call.funcName, call.appId)) {
+    case HybridAnswer::NotHybrid:
+      break;
+    case HybridAnswer::Refused:
+      return Refuse(requestId, call, JsError::NotInLocalMetadata, "[jsAPI:" + call.funcName + "]");
+    case HybridAnswer::Allowed:
+      return call.funcName == "config" ? AnswerLocalConfig(requestId, call) : Dispatch(requestId, record);
+  }
+
+  int32_t kind = 0;
+  if (!IsJsCallVerifyNeeded(call, false, kind) && kind == VexaJsApiEntry::kUsable) return RunUnverified(requestId, record);
+  if (mDataCache && mDataCache->IsLocalResourceApp(call.appId, call.webviewId))
+    return Refuse(requestId, call, JsError::NotInLocalMetadata, "[api_name:" + call.funcName + "]");
+  return RunVerified(requestId, record);
+}
+
+bool VexaInterfaceImpl::Refuse(const Text& requestId, const J2CAPIInfo& call, int32_t code, const Text& extraErrMsg) {
+  Log(kLogInfo, "JsSdkCall") << ", refused, appId:" << call.appId << ", name:" << call.funcName << ", code:" << code;
+  PumpMsg_OnJsCallDone(requestId, VexaUtil::ComposeJsApiRespJson(call.jsCallId, code, {}, extraErrMsg, {}));
+  return true;
+}
+
+bool VexaInterfaceImpl::Dispatch(const Text& requestId, PendingCall call) {
+  mPendingCalls.emplace(requestId, call);
+  PostTask([this, requestId, call = std::move(call)] { HandleCallJsApiHandler(requestId, *call); });
+  return true;
+}
+
+// An app that the marketplace does not check: the client's own, or one without an id.
+bool VexaInterfaceImpl::RunUnverified(const Text& requestId, PendingCall call) {
+  if (call->funcName == "config" && mDataCache) {
+    const bool isAllowed = mDataCache->IsLocalResourceAppAllowedJsApi(*call, false);
+    if (isAllowed && IsLauncherAppOfEnv(mDataCache, call->appId, call->runningEnv)) {
+      VexaJsConfigResult allowed;
+      allowed.result = true;
+      mDataCache->mLocalAppJsConfigs[requestId] = allowed;
+    } else if (call->appId.IsEmpty() || isAllowed || mDataCache->IsLabAppEnabled(call->appId, call->runningEnv)) {
+      return AnswerLocalConfig(requestId, *call);
+    }
+  }
+  return Dispatch(requestId, std::move(call));
+}
+
+// An app that the marketplace answers for, as far as it has not said yet that the call may go on.
+bool VexaInterfaceImpl::RunVerified(const Text& requestId, std::shared_ptr<J2CAPIInfo> record) {
+  J2CAPIInfo& call = *record;
+  const CheckScope scope = ScopeOf(call.appId, call.runningEnv, call.webviewId);
+  call.isAppConnectedAfterMeeting = scope.connected;
+  const JsApiControl* verdict = mRunningApps.FindCallVerdict({call.appId, scope.env, scope.webviewId}, call.funcName);
+  call.popup = verdict && verdict->popup;
+
+  if (call.funcName != "config") {
+    const VexaRunningAppInfo* app = mRunningApps.Find({call.appId, scope.env, scope.webviewId});
+    const auto entry = app ? app->apiList.find(call.funcName) : VexaJsApiList::const_iterator();
+    if (app && entry != app->apiList.end() && entry->second.kind != VexaJsApiEntry::kUsable) {
+      Text why;
+      why.Format(" [code:%d, reason:%s]", entry->second.code, entry->second.reason.c_str());
+      return Refuse(requestId, call, JsError::NotPermitted, why);
+    }
+  }
+
+  const CallVerdict answer = CheckJsCallVerifyCache(call.appId, scope.webviewId, scope.env, call.funcName);
+  if (answer == kThrottled) {
+    Log(kLogInfo, "JsSdkCall", MemoryLabel{"2D5xEY7hu9Q"})
+        << "Js Api Call exceeds rate limit, appId: " << call.appId << ", Name:" << call.funcName << ", reqId: " << requestId;
+    return Refuse(requestId, call, JsError::ClientRateLimit);
+  }
+  if (call.funcName == "composeCard") return SendComposeCard(requestId, record);
+  // These three ask the marketplace by themselves.
+  const bool asksItself = call.funcName == "config" || call.funcName == "getSupportedJsApis" || call.funcName == "openUrl";
+  if (answer == kRunNow || asksItself) return Dispatch(requestId, record);
+
+  mPendingCalls.emplace(requestId, record);
+  const int32_t code = VerifyWithMarketplace(*record, scope, call.funcName, requestId);
+  if (code == JsError::Ok) return true;
+  mPendingCalls.erase(requestId);
+  return Refuse(requestId, call, code);
+}
+
+bool VexaInterfaceImpl::SendComposeCard(const Text& requestId, PendingCall call) {
+  if (call->appId.IsEmpty()) return Refuse(requestId, *call, JsError::Failed);
+  Json::Value params;
+  if (!VexaUtil::ParseJsonData(call->params, params, true)) {
+    Log(kLogFailure, "j2cComposeCard") << "fail to parse json data";
+    return Refuse(requestId, *call, JsError::BadArguments);
+  }
+  JsComposeCardInfo card;
+  const std::pair<const char*, Text*> fields[] = {{"message", &card.message},
+                                                  {"signature", &card.signature},
+                                                  {"timestamp", &card.timestamp},
+                                                  {"type", &card.type},
+                                                  {"previewCard", &card.previewCard}};
+  for (const auto& [key, field] : fields)
+    if (!Read(params, key, *field) || field->IsEmpty()) return Refuse(requestId, *call, JsError::BadArguments);
+  card.appId = call->appId;
+  card.curUrl = call->curUrl;
+  card.webviewId = call->webviewId;
+  card.runningEnv = call->runningEnv;
+  card.jsCallId = call->jsCallId;
+
+  const Text webRequestId = Kor::KorGUID().ToText();
+  mPendingCalls.emplace(requestId, call);
+  AddPendingWebRequest(webRequestId, requestId, *call);
+  if (mWebServiceFacade && mWebServiceFacade->GetAccessor()->JsComposeCardRequest(card, webRequestId)) return true;
+  mPendingWebRequests.erase(webRequestId);
+  mPendingCalls.erase(requestId);
+  return Refuse(requestId, *call, JsError::RequestNotSent);
+}
+
+// "config" of an app that the client itself vouches for: what the page asks for, it gets.
+bool VexaInterfaceImpl::AnswerLocalConfig(const Text& requestId, const J2CAPIInfo& call) {
+  ConfigForLocalJs(call);
+  const Text context = mDataCache ? mDataCache->ComposeRunRenderingContextJson(call.runningEnv, call.appId, call.webviewId, {})
+                                  : Text();
+  PumpMsg_OnJsCallDone(requestId, VexaUtil::ComposeJsApiRespJson(call.jsCallId, JsError::Ok, context, {}, {}));
+  return true;
+}
+
+void VexaInterfaceImpl::ConfigForLocalJs(const J2CAPIInfo& call) {
+  Json::Value params;
+  if (!VexaUtil::ParseJsonData(call.params, params, true)) {
+    Log(kLogFailure, "ConfigForLocalJs") << "fail to parse json data";
+    return;
+  }
+  VexaRunningAppInfo app;
+  app.currentUrl = call.curUrl;
+  std::vector<Text> names;
+  Read(params, "js_api_lists", names);
+  for (const Text& name : names) app.apiList[name].name = name;
+  UpdateRunningAppInfo(call.appId, call.webviewId, call.runningEnv, app);
+
+  if (!mDataCache) return;
+  auto waiting = mDataCache->mPendingWebviewEvents.extract(call.webviewId);
+  if (waiting.empty()) return;
+  for (const PendingWebviewEvent& event : waiting.mapped())
+    PumpMsg_OnTriggerJsEventByWebviewId(call.webviewId, {}, event.eventName, event.eventData);
+}
+
+VexaInterfaceImpl::HybridAnswer VexaInterfaceImpl::AskHybridApp(const Text& webviewId, const Text& name, Text& appId) {
+  HostPtr<ITolvaWebViewService> webviews = Kor::GetTolvaWebViewService();
+  HostPtr<ITolvaWebView> webview = webviews.Call(&ITolvaWebViewService::GetTolvaWebViewById, webviewId);
+  TolvaHybridAppInfo app;
+  webview.Call(&ITolvaWebView::GetHybridAppInfo, app);
+  if (app.state == 0) return HybridAnswer::NotHybrid;
+  if (appId.IsEmpty()) appId = app.appId;
+  const bool isConfigured = webview.Call(&ITolvaWebView::HandleHybridAppJsCall, name);
+  Log(kLogInfo, "HandleHybridAppJsSdkCall") << "api call from hybrid app, appId:" << appId << ", apiName:" << name
+                                            << ", configured:" << isConfigured;
+  return isConfigured ? HybridAnswer::Allowed : HybridAnswer::Refused;
+}
+
+}  // namespace quol_apps

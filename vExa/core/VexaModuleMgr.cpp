@@ -1,0 +1,106 @@
+#include "vExa/core/VexaModuleMgr.h"
+
+#include <utility>
+
+#include "platform/HostContext.h"
+#include "platform/Tasks.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/ModuleLock.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
+#include "vExa/services/VexaServiceHelperConf.h"
+#include "vExa/services/VexaServiceHelperPt.h"
+#include "vExa/webservice/IWebServiceDelegate.h"
+
+namespace quol_apps {
+namespace {
+
+IVexaService* GetMainClientHelper(IVexaService*& service, bool create, VexaServiceType type) {
+  ModuleLock::Hold door;
+  if (!service && create) service = new VexaServiceHelperPt(type);
+  return service;
+}
+
+void Release(IVexaService*& service) {
+  ModuleLock::Hold door;
+  delete std::exchange(service, nullptr);
+}
+
+}  // namespace
+
+VexaModuleMgr::VexaModuleMgr() { Log(kLogTrace, "VexaModuleMgr"); }
+VexaModuleMgr::~VexaModuleMgr() { Log(kLogTrace, "~VexaModuleMgr"); }
+
+IVexaService* VexaModuleMgr::GetPtService(bool create) { return GetMainClientHelper(mPtService, create, kMainClientService); }
+IVexaService* VexaModuleMgr::GetPhoneService(bool create) { return GetMainClientHelper(mPhoneService, create, kPhoneService); }
+IVexaService* VexaModuleMgr::GetContactCenterService(bool create) {
+  return GetMainClientHelper(mContactCenterService, create, kContactCenterService);
+}
+
+IVexaService* VexaModuleMgr::GetConfService(bool create) {
+  ModuleLock::Hold door;
+  if (!mConfService && create) mConfService = new VexaServiceHelperConf;
+  return mConfService;
+}
+
+void VexaModuleMgr::ReleasePtService() { Release(mPtService); }
+void VexaModuleMgr::ReleaseConfService() { Release(mConfService); }
+void VexaModuleMgr::ReleasePhoneService() { Release(mPhoneService); }
+void VexaModuleMgr::ReleaseContactCenterService() { Release(mContactCenterService); }
+
+IVexaCommonInterface* VexaModuleMgr::GetVexaCommonApi(bool create) {
+  ModuleLock::Hold door;
+  if (!mCommonApi && create) mCommonApi = VexaInterfaceImpl::GetInstance();
+  return mCommonApi;
+}
+
+IVexaCommon* VexaModuleMgr::GetVexaCommon() {
+  GetVexaCommonApi(true);
+  return &VexaInterfaceImplV2::GetInstance();
+}
+
+IVexaJSRegister* VexaModuleMgr::GetJsSdkHandlerRegister() {
+  ModuleLock::Hold door;
+  return VexaInterfaceImpl::GetInstance()->GetJSRegister();
+}
+
+void VexaModuleMgr::SetConfAppDelegate(IConfAppDelegate* delegate) {
+  ModuleLock::Hold door;
+  VexaInterfaceImpl::GetInstance()->SetConfAppDelegate(delegate);
+}
+
+void VexaModuleMgr::SetPtAppDelegate(IPtAppDelegate* delegate) {
+  ModuleLock::Hold door;
+  VexaInterfaceImpl::GetInstance()->SetPtAppDelegate(delegate);
+}
+
+void VexaModuleMgr::SetVexaWebviewDelegate(IVexaWebviewDelegate* delegate) {
+  ModuleLock::Hold door;
+  Log(kLogInfo, "SetVexaWebviewDelegate") << ", pWebviewDelegate:" << delegate;
+  VexaInterfaceImplV2::GetInstance().SetVexaWebviewDelegate(delegate);
+}
+
+void VexaModuleMgr::SignOff() {
+  ModuleLock::Hold door;
+  for (IVexaService* VexaModuleMgr::*service :
+       {&VexaModuleMgr::mPtService, &VexaModuleMgr::mPhoneService, &VexaModuleMgr::mContactCenterService})
+    if (this->*service) (this->*service)->SignOff();
+}
+
+void VexaModuleMgr::ShutDown() {
+  ReleasePtService();
+  ReleaseContactCenterService();
+  ReleasePhoneService();
+  ReleaseConfService();
+  {
+    ModuleLock::Hold door;
+    if (IWebServiceDelegate* webService = VexaInterfaceImpl::GetWebServiceDelegate()) webService->Uninit();
+  }
+  HostPtr<TaskManager>(GetQXTManager()).Call(&TaskManager::StopModuleTasks, TaskAttr::kModuleGroup, 0);
+  if (Kor::GetProcessType() != Kor::kEmbeddedProcess) return;
+  VexaInterfaceImpl::ShutDown();
+  ModuleLock::Hold door;
+  mCommonApi = nullptr;
+}
+
+}  // namespace quol_apps

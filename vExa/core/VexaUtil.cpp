@@ -1,0 +1,184 @@
+#include "vExa/core/VexaUtil.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <memory>
+
+#include "platform/FileName.h"
+#include "platform/Settings.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/webservice/IWebServiceDelegate.h"
+
+void quol_apps::RemoveFile(const Text& path) {
+  if (kor_safe_path(path.c_str())) unlink(path.c_str());
+}
+
+namespace quol_apps::VexaUtil {
+namespace {
+
+constexpr const char* kServiceDomain = "quolus.example";
+constexpr uint64_t kLargestEncodedFile = 5 * 1024 * 1024 - 1;
+
+// Names of files come from outside, app ids among them.
+bool LeavesFolder(const Text& name) { return name.Str().find('/') != std::string::npos; }
+
+bool IsOpen(int file) { return file != 0 && file != -1; }
+
+// A folder of the module below the client's data folder; made when it is missing. Empty without a data folder.
+Text ModuleFolder(const char* name) {
+  const Text root = Kor::CFileName::GetSpecialDirectory(5, 1);
+  if (root.IsEmpty()) return {};
+  const Text folder = root + "/" + name;
+  if (!Kor::CFileName(folder).IsExists()) MakeDirectory(folder);
+  return folder + "/";
+}
+
+}  // namespace
+
+void OpenFile(int& file, const Text& path) { file = open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0700); }
+
+size_t WriteFile(int file, const void* bytes, size_t length) {
+  if (length == 0) return 0;
+  const ssize_t written = write(file, bytes, length);
+  return written > 0 ? static_cast<size_t>(written) : 0;
+}
+
+uint64_t GetFileSize(int file) {
+  const off_t position = lseek(file, 0, SEEK_CUR);
+  const off_t end = position < 0 ? -1 : lseek(file, 0, SEEK_END);
+  if (end < 0 || lseek(file, position, SEEK_SET) < 0) return 0;
+  return static_cast<uint64_t>(end);
+}
+
+void CloseFile(int& file) {
+  if (!IsOpen(file)) return;
+  close(file);
+  file = -1;
+}
+
+bool Base64Encode(const char* bytes, uint32_t length, Text& encoded) {
+  IWebServiceDelegate* delegate = VexaInterfaceImpl::GetWebServiceDelegate();
+  return bytes && delegate && delegate->Base64Encode(bytes, length, encoded);
+}
+
+bool Base64Decode(const Text& encoded, Text& bytes, bool cut) {
+  IWebServiceDelegate* delegate = VexaInterfaceImpl::GetWebServiceDelegate();
+  if (encoded.IsEmpty() || !delegate || !delegate->Base64Decode(encoded, bytes)) return false;
+  if (cut) bytes = Text(bytes.c_str());
+  return true;
+}
+
+bool Base64EncodeByFile(const Text& path, Text& encoded) {
+  if (path.IsEmpty() || !VexaInterfaceImpl::GetWebServiceDelegate()) return false;
+  int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  if (!IsOpen(file)) return false;
+  const uint64_t size = GetFileSize(file);
+  Log(kLogInfo, "Base64EncodeByFile") << " file_size:" << size;
+  std::string bytes(size <= kLargestEncodedFile ? size : 0, '\0');
+  const bool complete = size <= kLargestEncodedFile && read(file, bytes.data(), size) == static_cast<ssize_t>(size);
+  CloseFile(file);
+  return complete && Base64Encode(bytes.data(), static_cast<uint32_t>(size), encoded);
+}
+
+Text CalcSha256(const Text& path) {
+  IWebServiceDelegate* delegate = VexaInterfaceImpl::GetWebServiceDelegate();
+  return delegate ? delegate->Sha256OfFile(path) : Text();
+}
+
+Text GetAppIconFolder() { return ModuleFolder("QuolAppIcon"); }
+
+Text GetAppResourceZipPath(const Text& name) {
+  return LeavesFolder(name) ? Text() : ModuleFolder("QuolAppResource") + name + ".zip";
+}
+
+Text GetTempBmpPath(const Text& name) {
+  const Text folder = name.IsEmpty() || LeavesFolder(name) ? Text() : ModuleFolder("tmp");
+  return folder.IsEmpty() ? Text() : folder + name + ".bmp";
+}
+
+Text GetServiceDomain() {
+  Text domain;
+  Kor::PropDataApi* settings = Kor::GetQuolAppPropDataApi();
+  if (settings) settings->ReadText("com.quol.client.vexa.service.domain", domain, "QuolApps");
+  return domain.IsEmpty() ? kServiceDomain : domain;
+}
+
+bool GetHttpsHostAndPort(const Text& url, Text& hostAndPort) {
+  UrlParser parser;
+  if (url.IsEmpty() || !parser.SetUrl(url) || parser.GetScheme().CompareNoCase("https") != 0) return false;
+  hostAndPort = parser.GetHostAndPort();
+  return !hostAndPort.IsEmpty();
+}
+
+bool SameHttpsHost(const Text& url, const Text& other) {
+  Text host, otherHost;
+  return GetHttpsHostAndPort(url, host) && GetHttpsHostAndPort(other, otherHost) && host.CompareNoCase(otherHost) == 0;
+}
+
+bool IsUrlHostInDomainList(const std::vector<Text>& domains, const Text& url) {
+  Text host;
+  if (domains.empty() || !GetHttpsHostAndPort(url, host)) return false;
+  host.MakeLower();
+  return std::any_of(domains.begin(), domains.end(), [&](Text domain) {
+    domain.MakeLower();
+    return domain.Str().starts_with("*.") ? EndsWith(host, domain.c_str() + 1) : domain == host;
+  });
+}
+
+bool GetUrlStructure(const Text& url, UrlStructure& parts) {
+  IWebServiceDelegate* delegate = VexaInterfaceImpl::GetWebServiceDelegate();
+  return delegate && delegate->GetUrlStructure(url, parts);
+}
+
+bool ParseJsonData(const Text& text, Json::Value& value, bool objectRequired) {
+  thread_local const std::unique_ptr<Json::CharReader> reader(Json::CharReaderBuilder().newCharReader());
+  const char* begin = text.c_str();
+  try {
+    if (!reader->parse(begin, begin + text.GetLength(), &value, nullptr)) return false;
+  } catch (const Json::Exception&) {  // nested too deeply
+    return false;
+  }
+  if (objectRequired && !value.isObject()) {
+    Log(kLogFailure, "ParseJsonData") << "root is not object.";
+    return false;
+  }
+  return true;
+}
+
+Text JsonToString(const Json::Value& value) {
+  thread_local const std::unique_ptr<Json::StreamWriter> writer(Json::StreamWriterBuilder().newStreamWriter());
+  std::ostringstream out;
+  writer->write(value, &out);
+  return Text(std::move(out).str());
+}
+
+Text FormatDateTime(Kor::Time time) {
+  const Kor::Time::Exploded utc = time.Explode(false);
+  Text text;
+  text.Format("%04d-%02d-%02dT%02d:%02d:%02dZ", utc.year, utc.month, utc.dayOfMonth, utc.hour, utc.minute, utc.second);
+  return text;
+}
+
+std::vector<Text> SplitString(const Text& text, const Text& separator) {
+  const std::string& whole = text.Str();
+  std::vector<Text> pieces;
+  size_t begin = 0;
+  if (!separator.IsEmpty()) {
+    for (size_t end; (end = whole.find(separator.Str(), begin)) != std::string::npos; begin = end + separator.GetLength())
+      pieces.push_back(whole.substr(begin, end - begin));
+  }
+  pieces.push_back(whole.substr(begin));
+  return pieces;
+}
+
+bool EndsWith(const Text& text, const Text& suffix) { return text.Str().ends_with(suffix.Str()); }
+
+void ReplaceChar(Text& text, char from, char to) {
+  if (char* begin = text.GetBufferSetLength(text.GetLength())) std::replace(begin, begin + text.GetLength(), from, to);
+}
+
+}  // namespace quol_apps::VexaUtil
