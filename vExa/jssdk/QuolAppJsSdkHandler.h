@@ -37,6 +37,9 @@ class QuolAppJsSdkHandler : public IVexaJSHandler {
   HostPtr<IVexaServiceUISink> GetVexaServiceUISink(VExaRunningEnv env) const;
 
   ConsentDecision FindRememberedConsent(VExaRunningEnv env, const Text& appId, ConsentItem item) const;
+  // An app's page closes; the meeting's apps all do.
+  void ForgetConsents(VExaRunningEnv env, const Text& appId);
+  void ForgetMeetingConsents();
   // Both return what an API body returns: 0 when the answer comes later.
   int BeginJsCallConsent(ApiCall& call, JsCallConsentRequest& request);
   int ContinueJsCallAfterConsent(ApiCall& call, const JsCallConsentRequest& request, int32_t error);

@@ -51,6 +51,17 @@ ConsentDecision QuolAppJsSdkHandler::FindRememberedConsent(VExaRunningEnv env, c
   return found == rememberedConsents_.end() ? ConsentDecision::None : found->second;
 }
 
+void QuolAppJsSdkHandler::ForgetConsents(VExaRunningEnv env, const Text& appId) {
+  std::erase_if(rememberedConsents_, [&](const auto& entry) {
+    return std::get<VExaRunningEnv>(entry.first) == env && std::get<Text>(entry.first) == appId;
+  });
+}
+
+void QuolAppJsSdkHandler::ForgetMeetingConsents() {
+  std::erase_if(rememberedConsents_,
+                [](const auto& entry) { return IsMeetingEnv(std::get<VExaRunningEnv>(entry.first)); });
+}
+
 int QuolAppJsSdkHandler::BeginJsCallConsent(ApiCall& call, JsCallConsentRequest& request) {
   if (request.rememberedDecision != ConsentDecision::None || !request.needsConsent)
     return ContinueJsCallAfterConsent(call, request, JsError::Ok);
@@ -132,7 +143,7 @@ int QuolAppJsSdkHandler::SwitchMeetingFromMainClient(ApiCall& call) {
   message["funcName"] = ToJson(call.funcName);
   message["reqId"] = ToJson(call.requestId);
   message["appId"] = ToJson(call.appId);
-  message["appName"] = ToJson(call.appDisplayName);
+  message["appName"] = ToJson(call.appDisplayName.IsEmpty() ? call.appId : call.appDisplayName);  // never empty
   message["payload"] = ToJson(call.params);
   message["joinURL"] = ToJson(info.joinURL);
   message["leaveMeetingType"] = info.consentKind;

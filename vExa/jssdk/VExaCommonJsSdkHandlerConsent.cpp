@@ -79,7 +79,7 @@ int SetAutoOpenState(Handler&, ApiCall& call) {
 
   const int32_t type = opens ? kAutoOpenAlways : kAutoOpenOff;
   std::vector<AutoOpenAppInfo> apps;
-  AutoOpenStore::GetInstance().GetRecords(apps);
+  services->GetAutoOpenRecords(apps);
   if (!MaySetAutoOpen(apps, call.appId, type)) return call.Fail(JsError::AutoOpenRefused);
   Text requestId;
   return services->SetAutoOpenAppInfo(call.appId, type, requestId) ? call.Ok() : call.Fail(JsError::AutoOpenFailed);
