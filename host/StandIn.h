@@ -1,0 +1,99 @@
+// A host interface that keeps what it was called with, and answers as it is told.
+//
+//   ui->On(&IVexaServiceUISink::ShowLauncher, [] { return true; });
+//   auto [requestId, menu] = ui->Calls(&IVexaServiceUISink::ShowActionMenu).back();
+#pragma once
+
+#include <any>
+#include <array>
+#include <cstring>
+#include <deque>
+#include <functional>
+#include <map>
+#include <mutex>
+#include <tuple>
+#include <type_traits>
+#include <vector>
+
+#include "platform/JsSdkApiResult.h"
+
+namespace host {
+
+template <class Interface>
+class StandIn : public Interface {
+ public:
+  // How the operation answers from now on. Until then: with the empty value, leaving what it was given alone.
+  template <class R, class Base, class... P>
+  void On(R (Base::*operation)(P...), std::type_identity_t<std::function<R(P...)>> answer) {
+    std::lock_guard guard(mutex_);
+    operations_[KeyOf(operation)].answer = std::move(answer);
+  }
+
+  // The arguments of each call, as they came in.
+  template <class R, class Base, class... P>
+  std::vector<std::tuple<std::decay_t<P>...>> Calls(R (Base::*operation)(P...)) const {
+    std::vector<std::tuple<std::decay_t<P>...>> calls;
+    std::lock_guard guard(mutex_);
+    if (const auto found = operations_.find(KeyOf(operation)); found != operations_.end())
+      for (const std::any& call : found->second.calls) calls.push_back(std::any_cast<std::tuple<std::decay_t<P>...>>(call));
+    return calls;
+  }
+
+ protected:
+  template <class R, class Base, class... P>
+  R Do(R (Base::*operation)(P...), std::type_identity_t<P>... arguments) {
+    std::function<R(P...)> answer;
+    {
+      std::lock_guard guard(mutex_);
+      Operation& kept = operations_[KeyOf(operation)];
+      if (kept.calls.size() == kKeptCalls) kept.calls.pop_front();
+      kept.calls.push_back(std::tuple<std::decay_t<P>...>(arguments...));
+      if (kept.answer.has_value()) answer = std::any_cast<std::function<R(P...)>>(kept.answer);
+    }
+    if (answer) return answer(static_cast<P>(arguments)...);
+    if constexpr (std::is_same_v<R, quol_apps::JsSdkApiResult>) {
+      return R(10001, {}, {});
+    } else {
+      return R();
+    }
+  }
+
+ private:
+  static constexpr size_t kKeptCalls = 1000;  // a client runs for days
+  struct Operation {
+    std::any answer;
+    std::deque<std::any> calls;
+  };
+  using Key = std::array<char, sizeof(void (StandIn::*)())>;
+
+  template <class Pointer>
+  static Key KeyOf(Pointer operation) {
+    Key key;
+    static_assert(sizeof operation == sizeof key);
+    std::memcpy(key.data(), &operation, sizeof key);
+    return key;
+  }
+
+  mutable std::mutex mutex_;
+  std::map<Key, Operation> operations_;
+};
+
+}  // namespace host
+
+// The operations of a stand-in: result, name, types of the arguments.
+#define OP0(R, name) \
+  R name() override { return this->Do(&Interface::name); }
+#define OP1(R, name, A) \
+  R name(A a) override { return this->Do(&Interface::name, a); }
+#define OP2(R, name, A, B) \
+  R name(A a, B b) override { return this->Do(&Interface::name, a, b); }
+#define OP3(R, name, A, B, C) \
+  R name(A a, B b, C c) override { return this->Do(&Interface::name, a, b, c); }
+#define OP4(R, name, A, B, C, D) \
+  R name(A a, B b, C c, D d) override { return this->Do(&Interface::name, a, b, c, d); }
+#define OP5(R, name, A, B, C, D, E) \
+  R name(A a, B b, C c, D d, E e) override { return this->Do(&Interface::name, a, b, c, d, e); }
+#define OP6(R, name, A, B, C, D, E, F) \
+  R name(A a, B b, C c, D d, E e, F f) override { return this->Do(&Interface::name, a, b, c, d, e, f); }
+#define OP7(R, name, A, B, C, D, E, F, G) \
+  R name(A a, B b, C c, D d, E e, F f, G g) override { return this->Do(&Interface::name, a, b, c, d, e, f, g); }
