@@ -16,7 +16,7 @@
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/webservice/GetAppContextParam.h"
 #include "vExa/webservice/QuolAppWebService.h"
-#include "vExa/webservice/VexaWebServiceDelegate.h"
+#include "vExa/webservice/IWebServiceDelegate.h"
 
 namespace quol_apps {
 namespace {

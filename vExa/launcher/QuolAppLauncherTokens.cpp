@@ -10,7 +10,7 @@
 #include "vExa/launcher/QuolAppLauncher.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/webservice/QuolAppWebService.h"
-#include "vExa/webservice/VexaWebServiceDelegate.h"
+#include "vExa/webservice/IWebServiceDelegate.h"
 
 namespace quol_apps {
 namespace {
