@@ -10,6 +10,7 @@
 #include "vExa/services/ProcessMessages.h"
 #include "vExa/services/VexaServiceHelper.h"
 #include "vExa/webservice/GetAppContextParam.h"
+#include "vExa/webservice/LabelledLog.h"
 #include "vExa/webservice/MarketplaceRequests.h"
 #include "vExa/webservice/QuolAppWebService.h"
 #include "vExa/webservice/VexaApiParser.h"
@@ -30,7 +31,8 @@ constexpr int32_t kOpenAfterInstall = 6, kOpenQuietly = 23;
 Text ModalWordOf(const Text& unfurlingExt) {
   Json::Value extras;
   bool modal;
-  if (unfurlingExt.IsEmpty() || !VexaUtil::ParseJsonData(unfurlingExt, extras, true) || !Read(extras, "modal", modal)) return {};
+  if (unfurlingExt.IsEmpty() || !VexaUtil::ParseJsonData(unfurlingExt, extras, true) || !Read(extras, "modal", modal))
+    return {};
   return modal ? "Enforce" : "Disable";
 }
 
@@ -85,15 +87,13 @@ bool IsChatEnv(VExaRunningEnv env) { return env == 9 || env == 11 || env == 12; 
 
 bool QuolAppWebService::GetOpenAppContext(const GetAppContextParam& param, const Text& guid) {
   const VExaRunningEnv env = param.runningEnv;
-  const std::string started = ", start: appId=" + param.appId.Str() + ", launcherContext=" + kMasked;
-  Log(kLogInfo, "GetOpenAppContext") << started;
-  tqv::MEMORY_LOG("2CD4VGYchRW", started);
+  LabelledLog("2CD4VGYchRW", kLogInfo, "GetOpenAppContext")
+      << ", start: appId=" << param.appId << ", launcherContext=" << kMasked;
 
   int32_t error = kNoMeetingToken;
   if (param.meetingToken.IsEmpty() && IsMeetingEnv(env)) {
     constexpr uint32_t kForOpen = 1, kForRefresh = 5;
-    Log(kLogFailure, "GetOpenAppContext") << "meeting token is empty, appId:" << param.appId;
-    tqv::MEMORY_LOG("2D5xEY7hu9a", "meeting token is empty, appId:" + param.appId.Str());
+    LabelledLog("2D5xEY7hu9a", kLogFailure, "GetOpenAppContext") << "meeting token is empty, appId:" << param.appId;
     VexaServiceHelper::OnGetMeetingTokenFail(param.appId, env,
                                              int32_t(param.openPurpose) == kOpenToRefreshToken ? kForRefresh : kForOpen);
   } else {
@@ -135,8 +135,7 @@ bool QuolAppWebService::GetOpenAppContext(const GetAppContextParam& param, const
     if (accessor_->SendMarketplaceRequest(std::move(request), guid)) return true;
     error = kNotSent;
   }
-  Log(kLogFailure, "GetOpenAppContext") << "appId:" << param.appId;
-  tqv::MEMORY_LOG("2D5xEY7hu9b", "appId:" + param.appId.Str());
+  LabelledLog("2D5xEY7hu9b", kLogFailure, "GetOpenAppContext") << "appId:" << param.appId;
   accessor_->FailPendingRequests(param.appId, {}, -1, error, env);
   return false;
 }
@@ -163,14 +162,12 @@ void VexaWebApiAccessor::OnGetOpenAppContext(KX_webservice::MarketplaceVexaGetAp
     context.trackingId = request.trackingId_;
     context.httpRetCode = request.httpRetCode_;
   }
-  std::ostringstream line;
-  line << "appId:" << request.appId_ << ", guid:" << request.vexaGuid_ << ",reqId:" << request.requestId_
-       << ",trakingId:" << request.trackingId_ << ", purpose:" << purpose << ",result:" << parsed
-       << ",errorCode:" << context.errorCode << ", retCode:" << request.httpRetCode_
-       << ",homeUrl:" << context.homeUrl.IsEmpty() << ",installUrl:" << context.installUrl.IsEmpty()
-       << ",launchMode:" << context.launchMode;
-  Log(kLogInfo, "OnGetOpenAppContext") << line.str();
-  tqv::MEMORY_LOG("2D5xEY7hu9c", line.str());
+  LabelledLog("2D5xEY7hu9c", kLogInfo, "OnGetOpenAppContext")
+      << "appId:" << request.appId_ << ", guid:" << request.vexaGuid_ << ",reqId:" << request.requestId_
+      << ",trakingId:" << request.trackingId_ << ", purpose:" << purpose << ",result:" << parsed
+      << ",errorCode:" << context.errorCode << ", retCode:" << request.httpRetCode_
+      << ",homeUrl:" << context.homeUrl.IsEmpty() << ",installUrl:" << context.installUrl.IsEmpty()
+      << ",launchMode:" << context.launchMode;
 
   VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
   const Text& openKey = request.tokenRequestId_.IsEmpty() ? request.vexaGuid_ : request.tokenRequestId_;
@@ -179,10 +176,8 @@ void VexaWebApiAccessor::OnGetOpenAppContext(KX_webservice::MarketplaceVexaGetAp
     if (request.success_) {
       ResendPendingRequests(request.appId_, env);
     } else {
-      const std::string failed =
-          "httpRetCode:" + std::to_string(request.httpRetCode_) + ", appId:" + request.appId_.Str();
-      Log(kLogFailure, "OnGetOpenAppContext") << failed;
-      tqv::MEMORY_LOG("2D5xEY7hu9d", failed);
+      LabelledLog("2D5xEY7hu9d", kLogFailure, "OnGetOpenAppContext")
+          << "httpRetCode:" << request.httpRetCode_ << ", appId:" << request.appId_;
       FailPendingRequests(request.appId_, request.trackingId_, request.httpRetCode_, request.clientErrorCode_, env);
     }
   } else {
@@ -245,13 +240,9 @@ bool QuolAppWebService::GetMarketplaceLauncherToken(const Text& meetingToken, ui
   QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
   const Text appId = cache->GetLauncherAppId(env);
   Log(kLogInfo, "GetMarketplaceLauncherToken") << "appId=" << appId;
-  const auto fail = [&](const char* label, const std::string& reason, int32_t error) {
-    if (label) {
-      Log(kLogFailure, "GetMarketplaceLauncherToken") << reason;
-      tqv::MEMORY_LOG(label, reason);
-    }
-    Log(kLogFailure, "GetMarketplaceLauncherToken") << " fail, appId=" << appId;
-    tqv::MEMORY_LOG("2D5xEY7hu9j", " fail, appId=" + appId.Str());
+  constexpr const char* kName = "GetMarketplaceLauncherToken";
+  const auto fail = [&](int32_t error) {
+    LabelledLog("2D5xEY7hu9j", kLogFailure, kName) << " fail, appId=" << appId;
     accessor_->FailPendingRequests(appId, {}, -1, error, env);
     return false;
   };
@@ -259,22 +250,24 @@ bool QuolAppWebService::GetMarketplaceLauncherToken(const Text& meetingToken, ui
   if (meetingToken.IsEmpty() && IsMeetingEnv(env)) {
     constexpr uint32_t kForLauncherToken = 2;
     VexaServiceHelper::OnGetMeetingTokenFail(appId, env, kForLauncherToken);
-    return fail("2D5xEY7hu9f", "meetings token is empty", kNoMeetingToken);
+    LabelledLog("2D5xEY7hu9f", kLogFailure, kName) << "meetings token is empty";
+    return fail(kNoMeetingToken);
   }
   if (env == kEnvRoomSystem && roomSystemToken.IsEmpty()) {
     OnProductTokenExpired(1);
-    return fail("2D5xEY7hu9g", "QH access token is empty, appId:" + appId.Str(), kNoRoomSystemToken);
+    LabelledLog("2D5xEY7hu9g", kLogFailure, kName) << "QH access token is empty, appId:" << appId;
+    return fail(kNoRoomSystemToken);
   }
   const VexaAppEnvKey key(appId, env);
   if (accessor_->launcherTokenRequests_.contains(key)) {
-    Log(kLogInfo, "GetMarketplaceLauncherToken") << "req existed";
-    tqv::MEMORY_LOG("2D5xEY7hu9h", "req existed");
+    LabelledLog("2D5xEY7hu9h", kLogInfo, kName) << "req existed";
     return true;
   }
   if (env == kEnvLobby && lobbyToken.IsEmpty()) {
     IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
-    if (mainClient && mainClient->IsLoggedIn()) return fail(nullptr, {}, 0);
-    return fail("2D5xEY7hu9i", "lobby token error", kNoLobbyToken);
+    if (mainClient && mainClient->IsLoggedIn()) return fail(0);
+    LabelledLog("2D5xEY7hu9i", kLogFailure, kName) << "lobby token error";
+    return fail(kNoLobbyToken);
   }
 
   const int32_t kinds = (IsMeetingEnv(env) ? kTokenOfMeetingUser : 0) | (lobbyToken.IsEmpty() ? 0 : kTokenOfLobby) |
@@ -294,14 +287,14 @@ bool QuolAppWebService::GetMarketplaceLauncherToken(const Text& meetingToken, ui
   accessor_->launcherTokenRequests_.insert(key);
   if (accessor_->SendMarketplaceRequest(std::move(request), {})) return true;
   accessor_->launcherTokenRequests_.erase(key);
-  return fail(nullptr, {}, kNotSent);
+  return fail(kNotSent);
 }
 
 void VexaWebApiAccessor::OnGetMarketplaceLauncherToken(KX_webservice::MarketplaceVexaLauncherToken& request) {
   const VExaRunningEnv env = request.runningEnv_;
   if (!launcherTokenRequests_.erase({request.appId_, env})) {
-    Log(kLogInfo, "OnGetMarketplaceLauncherToken") << "appId=" << request.appId_ << ", guid:" << request.vexaGuid_
-                                                   << "LauncherToken can not find";
+    Log(kLogInfo, "OnGetMarketplaceLauncherToken")
+        << "appId=" << request.appId_ << ", guid:" << request.vexaGuid_ << "LauncherToken can not find";
     return;
   }
   VexaAppTokenInfo token;

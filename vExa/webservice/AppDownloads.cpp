@@ -59,8 +59,8 @@ bool QuolAppWebService::DownloadVexaResource(const VexaResourceDownloadInfo& inf
   // The entry stands first: others may join, and the download may end, before the web service has answered.
   const Text downloadId = Kor::KorGUID().ToText();
   resourceDownloads_[downloadId] = info;
-  if (!url.IsEmpty() && delegate->DownloadFileWithParams(url, VexaUtil::GetAppResourceZipPath(info.appId), downloadId,
-                                                         kPackageDownload)) {
+  if (!url.IsEmpty() &&
+      delegate->DownloadFileWithParams(url, VexaUtil::GetAppResourceZipPath(info.appId), downloadId, kPackageDownload)) {
     Log(kLogInfo, "DownloadVexaResource") << ", reqId:" << downloadId << ", appId:" << info.appId;
     return true;
   }
@@ -155,8 +155,8 @@ void QuolAppWebService::OnVexaIconDownloaded(const Text& downloadId, const Text&
   auto ended = iconDownloads_.extract(downloadId);
   if (!ended) return;
   const Text appId = ended.mapped();
-  Log(kLogInfo, "OnVexaIconDownloaded") << ", reqId: " << downloadId << ", appId: " << appId << ", localFilePath: " << kMasked
-                                        << ", res: " << result;
+  Log(kLogInfo, "OnVexaIconDownloaded") << ", reqId: " << downloadId << ", appId: " << appId
+                                        << ", localFilePath: " << kMasked << ", res: " << result;
   const Text path = result == 0 ? localPath : Text();
   if (auto cached = mVexas.find(appId); cached != mVexas.end()) cached->second.iconDownloadPath = path;
   VexaServiceHelper::OnIconDownloaded(appId, path);

@@ -21,7 +21,7 @@ struct VexaResourceDownloadInfo {
   Text appId;
   uint64_t version = 0;
   Text sha256;
-  Text hashRoute;     // this one and the next go on to the launcher
+  Text hashRoute;  // this one and the next go on to the launcher
   Text resourceText;
   int32_t retried = 0;  // 1: the second attempt, from the backup URL
 };

@@ -20,7 +20,8 @@ namespace {
 int32_t IndexOf(const Json::Value& object, const char* key, std::initializer_list<const char*> words) {
   Text word;
   if (!Read(object, key, word)) return 0;
-  const auto found = std::find_if(words.begin(), words.end(), [&](const char* known) { return word.CompareNoCase(known) == 0; });
+  const auto found =
+      std::find_if(words.begin(), words.end(), [&](const char* known) { return word.CompareNoCase(known) == 0; });
   return found == words.end() ? 0 : static_cast<int32_t>(found - words.begin()) + 1;
 }
 
@@ -38,9 +39,9 @@ bool ReadHoverApp(const Json::Value& entry, HoverLinkAppInfo& app) {
       app.internal_hover_patterns.push_back(pattern);
   Read(entry, "hover_domain_list", app.hover_domain_list);
   if (!app.id.IsEmpty() && (!app.internal_hover_patterns.empty() || !app.hover_domain_list.empty())) return true;
-  Log(kLogFailure, "ParseGetInstallAppsMetadata") << ", data format not right, appId=" << app.id
-                                                  << ", patterns=" << app.internal_hover_patterns.size()
-                                                  << ", domains=" << app.hover_domain_list.size();
+  Log(kLogFailure, "ParseGetInstallAppsMetadata")
+      << ", data format not right, appId=" << app.id << ", patterns=" << app.internal_hover_patterns.size()
+      << ", domains=" << app.hover_domain_list.size();
   return false;
 }
 
@@ -71,8 +72,7 @@ void VexaWebApiAccessor::OnCheckAppInstallState(KX_webservice::MarketplaceVexaCh
   VexaServiceHelper* helper = HelperOf(request.runningEnv_);
   if (!helper) return;
   HostPtr<IVexaServiceUISink>(helper->GetVexaUISink())
-      .Call(&IVexaServiceUISink::OnAppInstallState, state,
-            request.fromAppId_.IsEmpty() ? request.appId_ : request.fromAppId_,
+      .Call(&IVexaServiceUISink::OnAppInstallState, state, AskedAppId(request),
             request.callerKey_.IsEmpty() ? request.vexaGuid_ : request.callerKey_);
 }
 
@@ -95,8 +95,8 @@ void VexaWebApiAccessor::OnGetInstallAppsListInfo(KX_webservice::MarketplaceVexa
   std::vector<VexaAppListItem> items;
   Text nextPageToken;
   const bool success = request.success_ && ParseGetInstallAppsListInfo(request.responseBody_, nextPageToken, items);
-  Log(kLogInfo, "OnGetInstallAppsListInfo") << ", success:" << success << ", nextPageToken isEmpty:" << nextPageToken.IsEmpty()
-                                            << ", size:" << items.size();
+  Log(kLogInfo, "OnGetInstallAppsListInfo")
+      << ", success:" << success << ", nextPageToken isEmpty:" << nextPageToken.IsEmpty() << ", size:" << items.size();
   QuolAppDataCache::GetInstance()->mInstallAppsFetchingEnvs.erase(env);
   if (!success) return;
   QuolAppWebService* web = QuolAppWebService::GetInstance();
@@ -168,8 +168,8 @@ void VexaWebApiAccessor::OnFetchGlobalNavAppsList(KX_webservice::MarketplaceVexa
                          items.push_back(std::move(item));
                        });
   Read(root, "nextPageToken", nextPageToken);
-  Log(kLogInfo, "OnFetchGlobalNavAppsList") << ", success:" << success << ", nextPageToken isEmpty:" << nextPageToken.IsEmpty()
-                                            << ", size:" << items.size();
+  Log(kLogInfo, "OnFetchGlobalNavAppsList")
+      << ", success:" << success << ", nextPageToken isEmpty:" << nextPageToken.IsEmpty() << ", size:" << items.size();
   navFetchingEnvs_.erase(env);
   if (!success) return;
   if (!nextPageToken.IsEmpty()) {
@@ -180,9 +180,9 @@ void VexaWebApiAccessor::OnFetchGlobalNavAppsList(KX_webservice::MarketplaceVexa
 }
 
 bool QuolAppWebService::GetCollaborativeAppsListInfo(VExaRunningEnv env, std::vector<VexaHead>& heads) {
-  Log(kLogInfo, "GetCollaborativeAppsListInfo") << "  mIsGettingCollaborativeApps:" << mIsGettingCollaborativeApps
-                                                << "  mNeedSyncCollaborativeAppsFromServer:"
-                                                << mNeedSyncCollaborativeAppsFromServer;
+  Log(kLogInfo, "GetCollaborativeAppsListInfo")
+      << "  mIsGettingCollaborativeApps:" << mIsGettingCollaborativeApps
+      << "  mNeedSyncCollaborativeAppsFromServer:" << mNeedSyncCollaborativeAppsFromServer;
   heads = GetCollaborativeAppHeads();
   if (mIsGettingCollaborativeApps || !mNeedSyncCollaborativeAppsFromServer) return true;
   return accessor_->GetCollaborativeAppsListInfo(env, {});
@@ -200,7 +200,8 @@ bool VexaWebApiAccessor::GetCollaborativeAppsListInfo(VExaRunningEnv env, const 
   return false;
 }
 
-void VexaWebApiAccessor::OnGetCollaborativeAppsListInfo(KX_webservice::MarketplaceVexaGetCollaborativeAppsListInfo& request) {
+void VexaWebApiAccessor::OnGetCollaborativeAppsListInfo(
+    KX_webservice::MarketplaceVexaGetCollaborativeAppsListInfo& request) {
   const VExaRunningEnv env = request.runningEnv_;
   std::vector<VexaAppListItem> items;
   Text nextPageToken;
@@ -213,8 +214,8 @@ void VexaWebApiAccessor::OnGetCollaborativeAppsListInfo(KX_webservice::Marketpla
                          items.push_back(std::move(item));
                        });
   Read(root, "nextPageToken", nextPageToken);
-  Log(kLogInfo, "OnGetCollaborativeAppsListInfo") << ", success:" << success << ", nextPageToken:" << kMasked
-                                                  << ", size:" << items.size();
+  Log(kLogInfo, "OnGetCollaborativeAppsListInfo")
+      << ", success:" << success << ", nextPageToken:" << kMasked << ", size:" << items.size();
   QuolAppWebService* web = QuolAppWebService::GetInstance();
   web->mIsGettingCollaborativeApps = 0;
   web->mNeedSyncCollaborativeAppsFromServer = !success;

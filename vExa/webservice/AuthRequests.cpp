@@ -7,6 +7,7 @@
 #include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelper.h"
+#include "vExa/webservice/LabelledLog.h"
 #include "vExa/webservice/MarketplaceRequests.h"
 #include "vExa/webservice/QuolAppWebService.h"
 #include "vExa/webservice/VexaApiParser.h"
@@ -22,8 +23,7 @@ HostPtr<IVexaServiceUISink> SinkOf(VExaRunningEnv env) {
 }  // namespace
 
 bool QuolAppWebService::GetVexaAuthInfo(const VexaStartAuthParam& param, const Text& guid) {
-  Log(kLogInfo, "GetVexaAuthInfo") << "appId:" << param.appId << ", env:" << param.runningEnv << ", currentUrl: " << kMasked;
-  tqv::MEMORY_LOG("2D5xEY7hu9X", "appId:" + param.appId.Str() + ", env:" + std::to_string(param.runningEnv));
+  LabelledLog("2D5xEY7hu9X", kLogInfo, "VexaStartAuth") << "appId:" << param.appId << ", env:" << param.runningEnv;
   auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaStartAuth>(
       param.appId, param.runningEnv, VexaWebApiAccessor::TokenKindOf(param.appId, param.runningEnv));
   request->currentUrl_ = param.currentUrl;
@@ -38,7 +38,7 @@ bool QuolAppWebService::GetVexaAuthInfo(const VexaStartAuthParam& param, const T
 
 void VexaWebApiAccessor::OnVexaStartAuthDone(KX_webservice::MarketplaceVexaStartAuth& request) {
   VexaAuthInfo info;
-  info.appId = request.fromAppId_.IsEmpty() ? request.appId_ : request.fromAppId_;
+  info.appId = AskedAppId(request);
   info.webviewId = request.webviewId_;
   Json::Value root;
   const bool success = request.success_ && ParseReply("ParseGetVexaAuthInfo", request.responseBody_, root);
@@ -47,11 +47,9 @@ void VexaWebApiAccessor::OnVexaStartAuthDone(KX_webservice::MarketplaceVexaStart
   Read(root, "code", info.code);
   Read(root, "state", info.state);
   Read(root, "redirect_url", info.redirectUrl);
-  if (!success || info.installUrl.IsEmpty()) {
-    const std::string line = "bSuccess:" + std::to_string(success) + ", installUrl.IsEmpty:" + std::to_string(info.installUrl.IsEmpty());
-    Log(kLogFailure, "OnVexaStartAuthDone") << line;
-    tqv::MEMORY_LOG("2D5xEY7hu9Y", line);
-  }
+  if (!success || info.installUrl.IsEmpty())
+    LabelledLog("2D5xEY7hu9Y", kLogFailure, "OnVexaStartAuthDone")
+        << "bSuccess:" << success << ", installUrl.IsEmpty:" << info.installUrl.IsEmpty();
   VexaInterfaceImplV2::GetInstance().OnGetVexaAuthInfo(request.vexaGuid_, request.runningEnv_, info, success);
 }
 
@@ -59,8 +57,7 @@ void VexaWebApiAccessor::OnGetVexaContextCheckInfo(KX_webservice::MarketplaceVex
   Text error;
   if (!request.success_) {
     error = ComposeWebErrorText({}, request);
-    Log(kLogFailure, "OnGetVexaContextCheckInfo") << "extraErrMsg:" << error;
-    tqv::MEMORY_LOG("2D5xEY7hu9Z", "extraErrMsg:" + error.Str());
+    LabelledLog("2D5xEY7hu9Z", kLogFailure, "OnGetVexaContextCheckInfo") << "extraErrMsg:" << error;
   }
   const int32_t code = request.success_ ? JsError::Ok : JsErrorCode(request, JsError::AppContextFailed);
   FinishJsCall(request.vexaGuid_, {code, request.responseBody_, error});

@@ -56,7 +56,7 @@ class IWebServiceDelegate {
   virtual bool IsValidJoinMeetingLink(const Text& url) = 0;
   virtual bool GetLogServiceInfo(bool meetingSide, Text& url, int32_t& toggle) = 0;
 
-  virtual Text GetUrl(const Text& url) = 0;        // as the URL parser reports it
+  virtual Text GetUrl(const Text& url) = 0;            // as the URL parser reports it
   virtual Text GetUrl(const UrlStructure& parts) = 0;  // put together again
   virtual bool GetUrlStructure(const Text& url, UrlStructure& parts) = 0;
   // Whether the pattern is found in the text.

@@ -7,6 +7,7 @@
 #include "vExa/hosting/InClientBrowserHelper.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
+#include "vExa/webservice/LabelledLog.h"
 #include "vExa/webservice/MarketplaceRequests.h"
 #include "vExa/webservice/QuolAppWebService.h"
 #include "vExa/webservice/VexaApiParser.h"
@@ -19,9 +20,9 @@ constexpr auto kLogWarning = static_cast<LogLevel>(3);
 // Checked without their arguments, which are pictures or whole documents.
 bool IsCheckedWithoutData(const Text& apiName) {
   static const std::set<Text> kNames = {
-      "qxAppBridgePub",       "setVirtualBackground",      "setVirtualForeground",          "drawImage",
-      "setVideoFilter",       "addVirtualBackground",      "showAppInvitationDialog",       "setMailActiveEditorData",
-      "callbackToMail",       "insertContentToMailActiveEditor"};
+      "qxAppBridgePub", "setVirtualBackground",           "setVirtualForeground",    "drawImage",
+      "setVideoFilter", "addVirtualBackground",           "showAppInvitationDialog", "setMailActiveEditorData",
+      "callbackToMail", "insertContentToMailActiveEditor"};
   return kNames.contains(apiName);
 }
 
@@ -79,7 +80,8 @@ bool OpenInClientBrowser(const UrlSessionInfo& session) {
     Log(kLogFailure, "OpenInClientBrowser") << "create webview fail";
     return false;
   }
-  if (!session.webviewId.IsEmpty()) windows[windowId] = {session.webviewId, VexaUtil::JsonToString(session.appRunningContext)};
+  if (!session.webviewId.IsEmpty())
+    windows[windowId] = {session.webviewId, VexaUtil::JsonToString(session.appRunningContext)};
   HostPtr<ITolvaWebView> window = service.Call(&ITolvaWebViewService::GetTolvaWebViewById, windowId);
   window.Call(&ITolvaWebView::AddWebViewInstSink, &InClientBrowserHelper::GetInstance());
   return true;
@@ -117,7 +119,8 @@ int32_t VexaWebApiAccessor::VerifyJsCall(const Text& appId, VExaRunningEnv env, 
 
   Log(kLogInfo, "VerifyJsCall") << ", appId:" << appId << ", runningEnv:" << env << ", apiName:" << apiName;
   if (const Text limited = appId + "__" + apiName; !jsCallRateLimit_.Check(limited, kJsCallRateLimit))
-    Log(kLogWarning, "VerifyJsCall") << ", jssdk check exceeds rate limit (observe-only, request still sent), key:" << limited;
+    Log(kLogWarning, "VerifyJsCall") << ", jssdk check exceeds rate limit (observe-only, request still sent), key:"
+                                     << limited;
 
   auto request = NewRequest<MyMarketplaceVexaJsSdkCheck>(appId, env, TokenKindOf(appId, env));
   request->currentUrl_ = currentUrl;
@@ -140,7 +143,8 @@ void VexaWebApiAccessor::OnVerifyJsCall(KX_webservice::MarketplaceVexaJsSdkCheck
   Text message;
   bool allowed = false;
   Json::Value root;
-  if (request.success_ && ParseReply("ParseVerifyJsCallResult", request.responseBody_, root) && Read(root, "result", allowed)) {
+  if (request.success_ && ParseReply("ParseVerifyJsCallResult", request.responseBody_, root) &&
+      Read(root, "result", allowed)) {
     if (allowed) {
       Read(root, "popup", verdict.popup);
       Read(root, "showAan", verdict.showAan);
@@ -155,8 +159,7 @@ void VexaWebApiAccessor::OnVerifyJsCall(KX_webservice::MarketplaceVexaJsSdkCheck
   // An entry under the same key may belong to a later check, when this one was given up.
   std::set<Text> waiting = {request.vexaGuid_};
   auto& running = QuolAppWebService::GetInstance()->jsCallRequests_;
-  const auto check = running.find(CheckKey(request.fromAppId_.IsEmpty() ? request.appId_ : request.fromAppId_,
-                                           request.runningEnv_, request.apiName_));
+  const auto check = running.find(CheckKey(AskedAppId(request), request.runningEnv_, request.apiName_));
   if (check != running.end() && check->second.requestIds.contains(request.vexaGuid_)) {
     waiting = std::move(check->second.requestIds);
     running.erase(check);
@@ -167,10 +170,9 @@ void VexaWebApiAccessor::OnVerifyJsCall(KX_webservice::MarketplaceVexaJsSdkCheck
 
 bool VexaWebApiAccessor::VerifyVexaJsConfig(const VerifyJsConfigInfo& info, const Text& guid) {
   if (info.appId.IsEmpty() || info.curUrl.IsEmpty()) return false;
-  Log(kLogInfo, "VerifyVexaJsConfig") << "appId:" << info.appId << ", env:" << info.appRunningEnv;
-  tqv::MEMORY_LOG("2D5xEY7hu9U", "appId:" + info.appId.Str() + ", env:" + std::to_string(info.appRunningEnv));
-  auto request = NewRequest<MyMarketplaceVexaJsSdkConfig>(info.appId, info.appRunningEnv,
-                                                          TokenKindOf(info.appId, info.appRunningEnv));
+  LabelledLog("2D5xEY7hu9U", kLogInfo, "VerifyVexaJsConfig") << "appId:" << info.appId << ", env:" << info.appRunningEnv;
+  auto request =
+      NewRequest<MyMarketplaceVexaJsSdkConfig>(info.appId, info.appRunningEnv, TokenKindOf(info.appId, info.appRunningEnv));
   request->webviewVersion_ = GetWebviewVersionInUse(info.webviewId, info.appRunningEnv);
   request->currentUrl_ = info.curUrl;
   request->apiList_ = info.apiList;
@@ -189,15 +191,15 @@ void VexaWebApiAccessor::OnVerifyVexaJsConfig(KX_webservice::MarketplaceVexaJsSd
   Text error;
   if (!result.result) {
     error = ComposeWebErrorText(result.errorMsg, request);
-    const std::string line = request.success_ ? "web return error. errorMsg: " + result.errorMsg.Str()
-                                              : " errorMsg: ,trackingId:" + request.trackingId_.Str() +
-                                                    ",reqId:" + request.requestId_.Str();
-    Log(kLogFailure, "OnVerifyVexaJsConfig") << line;
-    tqv::MEMORY_LOG(request.success_ ? "2D5xEY7hu9V" : "2D5xEY7hu9W", line);
+    if (request.success_)
+      LabelledLog("2D5xEY7hu9V", kLogFailure, "OnVerifyVexaJsConfig") << "web return error. errorMsg: " << result.errorMsg;
+    else
+      LabelledLog("2D5xEY7hu9W", kLogFailure, "OnVerifyVexaJsConfig")
+          << ",trackingId:" << request.trackingId_ << ",reqId:" << request.requestId_;
   }
 
   VerifyJsConfigInfo info;
-  info.appId = request.fromAppId_.IsEmpty() ? request.appId_ : request.fromAppId_;
+  info.appId = AskedAppId(request);
   info.curUrl = request.currentUrl_;
   info.apiList = request.apiList_;
   info.width = request.width_;
@@ -211,8 +213,8 @@ void VexaWebApiAccessor::OnVerifyVexaJsConfig(KX_webservice::MarketplaceVexaJsSd
 }
 
 bool VexaWebApiAccessor::JsOpenUrlRequest(const JsOpenUrlInfo& info, const Text& guid) {
-  auto request = NewRequest<MyMarketplaceVexaJsSdkOpenExternal>(info.appId, info.runningEnv,
-                                                                TokenKindOf(info.appId, info.runningEnv));
+  auto request =
+      NewRequest<MyMarketplaceVexaJsSdkOpenExternal>(info.appId, info.runningEnv, TokenKindOf(info.appId, info.runningEnv));
   request->currentUrl_ = info.currentUrl;
   request->url_ = info.url;
   request->idSet_ = idSet_;
@@ -283,7 +285,8 @@ void VexaWebApiAccessor::OnJsGetSupportedApisRequest(KX_webservice::MarketplaceV
   if (!waiting) return;
   KeepVerdict(*waiting, verdict);
   if (answered) return DeliverJsSdkCallResult(waiting->requestId, JsError::Ok, ComposeSupportedApisJson(names));
-  DeliverJsSdkCallResult(waiting->requestId, {JsErrorCode(request, JsError::SupportedApisFailed), {}, ComposeWebErrorText({}, request)});
+  DeliverJsSdkCallResult(waiting->requestId,
+                         {JsErrorCode(request, JsError::SupportedApisFailed), {}, ComposeWebErrorText({}, request)});
 }
 
 bool VexaWebApiAccessor::JsComposeCardRequest(const JsComposeCardInfo& info, const Text& guid) {
@@ -303,8 +306,8 @@ void VexaWebApiAccessor::OnJsComposeCardRequest(KX_webservice::MarketplaceVexaJs
   std::optional<WaitingCall> waiting = TakeWaitingCall(request.vexaGuid_, "OnJsRequestComposeCardDone");
   if (!waiting) return;
   if (!request.success_)
-    return DeliverJsSdkCallResult(waiting->requestId, {JsErrorCode(request, JsError::ComposeCardFailed), request.responseBody_,
-                                                       ComposeWebErrorText({}, request)});
+    return DeliverJsSdkCallResult(waiting->requestId, {JsErrorCode(request, JsError::ComposeCardFailed),
+                                                       request.responseBody_, ComposeWebErrorText({}, request)});
   // The reply is what the API's own handlers work on.
   waiting->call.params = request.responseBody_;
   VexaInterfaceImpl::GetInstance()->PumpMsg_OnCallJsAPiHandler(waiting->call, waiting->requestId);

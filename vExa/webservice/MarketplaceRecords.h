@@ -58,7 +58,7 @@ struct JsOpenUrlInfo {
   Text currentUrl;
   Text url;  // to be opened
   VExaRunningEnv runningEnv = 0;
-  Text jsCallId;           // the page's own text
+  Text jsCallId;            // the page's own text
   int32_t sessionFlag = 0;  // 1 for a URL session's window
 };
 

@@ -39,7 +39,8 @@ void VexaWebApiAccessor::OnLaunchCollaborateOrPushApp(KX_webservice::Marketplace
 
   const Text& openKey = request.tokenRequestId_.IsEmpty() ? request.vexaGuid_ : request.tokenRequestId_;
   const bool disabled = !request.success_ && request.appStatusError_;
-  VexaInterfaceImpl::GetInstance()->OnGetAppContextDone(openKey, request.runningEnv_, context, disabled, request.meetingToken_);
+  VexaInterfaceImpl::GetInstance()->OnGetAppContextDone(openKey, request.runningEnv_, context, disabled,
+                                                        request.meetingToken_);
   if (disabled && !CheckConfOpenAppResultCode(openKey, context))
     QuolAppWebService::GetInstance()->ReportAppStatusError(request.appId_, request.runningEnv_, request.webErrorCode_);
   if (VexaServiceHelperConf* meeting = VexaInterfaceImpl::GetMeetingHelper()) meeting->ForgetOpenResult(openKey);
@@ -63,11 +64,12 @@ void VexaWebApiAccessor::OnReportShareMyEmailRequestResult(KX_webservice::Market
 void VexaWebApiAccessor::OnGetParticipantSharedEmail(KX_webservice::MarketplaceVexaGetParticipantSharedEmail& request) {
   Text email;
   Json::Value root;
-  if (request.success_ && ParseReply("ParseGetParticipantSharedEmail", request.responseBody_, root)) Read(root, "email", email);
+  if (request.success_ && ParseReply("ParseGetParticipantSharedEmail", request.responseBody_, root))
+    Read(root, "email", email);
   VexaServiceHelperConf* meeting = VexaInterfaceImpl::GetMeetingHelper();
   if (!meeting) return;
-  Log(kLogInfo, "OnGetParticipantSharedEmail") << ", appId:" << request.appId_ << ", userId:" << request.userId_
-                                               << ", email.IsEmpty:" << email.IsEmpty();
+  Log(kLogInfo, "OnGetParticipantSharedEmail")
+      << ", appId:" << request.appId_ << ", userId:" << request.userId_ << ", email.IsEmpty:" << email.IsEmpty();
   for (const VexaAppInstanceInfo& instance : ListAppInstances(meeting->GetVexaUISink())) {
     if (!(instance.appId == request.appId_) || instance.webviewId.IsEmpty()) continue;
     if (!IsApiListedByRunningApp(request.appId_, "onParticipantEmail")) return;
@@ -84,8 +86,9 @@ void VexaWebApiAccessor::OnGetToastInfo(KX_webservice::MarketplaceVexaGetToast& 
     if (const Json::Value* data = FindMember(root, "data")) Read(*data, "message_text", message);
   VexaServiceHelperConf* meeting = VexaInterfaceImpl::GetMeetingHelper();
   if (!meeting) return;
-  meeting->OnToastInfo(request.fromAppId_.IsEmpty() ? request.appId_ : request.fromAppId_, message);
-  HostPtr<IVexaServiceUISink>(meeting->GetVexaUISink()).Call(&IVexaServiceUISink::OnGetToastInfo, request.vexaGuid_, message);
+  meeting->OnToastInfo(AskedAppId(request), message);
+  HostPtr<IVexaServiceUISink>(meeting->GetVexaUISink())
+      .Call(&IVexaServiceUISink::OnGetToastInfo, request.vexaGuid_, message);
 }
 
 bool VexaWebApiAccessor::GetVexaLvsxInfo(const std::vector<Text>& appIds, const Text& guid) {

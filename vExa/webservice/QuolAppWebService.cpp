@@ -9,14 +9,12 @@
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelper.h"
+#include "vExa/webservice/LabelledLog.h"
 #include "vExa/webservice/MarketplaceRequests.h"
 #include "vExa/webservice/VexaApiParser.h"
 #include "vExa/webservice/VexaWebServiceDelegate.h"
 
 namespace quol_apps {
-
-void RemoveFile(const Text& path);
-
 namespace {
 
 // A downloaded icon goes when its URL changes.
@@ -99,7 +97,7 @@ QuolAppWebService::HeadAnswer QuolAppWebService::GetVexaHead(const Text& appId, 
 
 void VexaWebApiAccessor::OnGetVexaHead(KX_webservice::MarketplaceVexaGetVexaInfo& request) {
   // The waiters asked under the app id that they know, whatever the reply calls the app.
-  const Text& appId = request.fromAppId_.IsEmpty() ? request.appId_ : request.fromAppId_;
+  const Text& appId = AskedAppId(request);
   QuolAppWebService& web = *QuolAppWebService::GetInstance();
   VexaHead head;
   head.appId = appId;
@@ -252,8 +250,7 @@ void QuolAppWebService::ReportAppStatusError(const Text& appId, VExaRunningEnv e
 }
 
 void QuolAppWebService::OnProductTokenExpired(int32_t type) {
-  Log(kLogInfo, "OnProductTokenExpired") << "type:" << type;
-  tqv::MEMORY_LOG("2D5xEY7hu9n", "OnProductTokenExpired, type:" + std::to_string(type));
+  LabelledLog("2D5xEY7hu9n", kLogInfo, "OnProductTokenExpired") << "type:" << type;
   if (IVexaCommonUISink* sink = VexaInterfaceImpl::GetInstance()->GetUISink()) sink->OnProductTokenExpired(type);
 }
 

@@ -55,7 +55,7 @@ class QuolAppWebService {
   Text GetCachedVexaDisplayName(const Text& appId) const;
   uint32_t IsInternalApp(const Text& appId) const;
   bool IsAuthorizedApp(const Text& appId) const;
-  void AddCachedAppHead(const VexaAppListItem& item);                           // from a list
+  void AddCachedAppHead(const VexaAppListItem& item);                         // from a list
   void UpdateCachedAppHead(const VexaAppListItem& item, VExaRunningEnv env);  // from the app's own context
   void RemoveCachedAppHead(const Text& appId);
   std::vector<VexaHead> GetInstalledAppHeads() const;

@@ -13,9 +13,6 @@
 #include "vExa/webservice/VexaWebServiceDelegate.h"
 
 namespace quol_apps {
-
-void RemoveFile(const Text& path);
-
 namespace {
 
 constexpr int32_t kGenerationFailed = 10274;  // the message is all that the page reads
@@ -47,7 +44,8 @@ void OnGenerationAnswered(const Generation& answer) {
 
 }  // namespace
 
-bool VexaWebServiceDelegate::RequestGenerateVBImage(const Text& appId, int32_t meetingFlag, const GenerateAIImageParam& param) {
+bool VexaWebServiceDelegate::RequestGenerateVBImage(const Text& appId, int32_t meetingFlag,
+                                                    const GenerateAIImageParam& param) {
   HostPtr<IKXWebServiceAPI> api = GetWebServiceAPI();
   if (!api) return false;
   constexpr int32_t kServiceText = 102;

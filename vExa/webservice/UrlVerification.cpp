@@ -8,6 +8,7 @@
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/IVexaCommonUISink.h"
 #include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/webservice/LabelledLog.h"
 #include "vExa/webservice/MarketplaceRequests.h"
 #include "vExa/webservice/QuolAppWebService.h"
 #include "vExa/webservice/VexaApiParser.h"
@@ -26,9 +27,8 @@ bool IsSameDomain(const Text& appId, const Text& a, const Text& b) {
   VexaUtil::GetHttpsHostAndPort(b, hostB);
   if (!hostA.IsEmpty() && hostA.CompareNoCase(hostB) == 0) return true;
   const bool none = hostA.IsEmpty() && hostB.IsEmpty();
-  const std::string line = ",appId:" + appId.Str() + (none ? ",domain is empty" : ",domain:" + hostB.Str());
-  Log(none ? kLogFailure : kLogInfo, "IsSameDomain") << line;
-  tqv::MEMORY_LOG(none ? "2D5xEY7hu9l" : "2D5xEY7hu9m", line);
+  LabelledLog(none ? "2D5xEY7hu9l" : "2D5xEY7hu9m", none ? kLogFailure : kLogInfo, "IsSameDomain")
+      << ",appId:" << appId << (none ? ",domain is empty" : ",domain:") << hostB;
   return false;
 }
 
@@ -92,21 +92,20 @@ void QuolAppWebService::VerifyUrl(const VerifyUrlInfo& info, uint32_t& state, Js
 }
 
 bool VexaWebApiAccessor::CheckDomain(const VerifyUrlInfo& info, const Text& requestId) {
-  Log(kLogInfo, "CheckDomain") << ",appId:" << info.appId;
-  tqv::MEMORY_LOG("2D5xEY7hu9e", ",appId:" + info.appId.Str());
+  LabelledLog("2D5xEY7hu9e", kLogInfo, "CheckDomain") << ",appId:" << info.appId;
   if (info.appId.IsEmpty()) return false;
 
   auto& pending = pendingDomainChecks_[info.appId];
-  const bool isAsked = std::any_of(pending.begin(), pending.end(), [&](const auto& check) {
-    return check.second.url.CompareNoCase(info.redirectUrl) == 0;
-  });
+  const bool isAsked = std::any_of(pending.begin(), pending.end(),
+                                   [&](const auto& check) { return check.second.url.CompareNoCase(info.redirectUrl) == 0; });
   pending[requestId] = {info.redirectUrl, info.runningEnv, info.webviewId};
   if (isAsked) {
     Log(kLogInfo, "CheckDomain") << ", Url is in checking";
     return true;
   }
 
-  auto request = NewRequest<MyMarketplaceVexaCheckDomain>(info.appId, info.runningEnv, TokenKindOf(info.appId, info.runningEnv));
+  auto request =
+      NewRequest<MyMarketplaceVexaCheckDomain>(info.appId, info.runningEnv, TokenKindOf(info.appId, info.runningEnv));
   request->webviewVersion_ = GetWebviewVersionInUse(info.webviewId, info.runningEnv);
   request->url_ = info.redirectUrl;
   request->webviewId_ = info.webviewId;
@@ -126,8 +125,7 @@ void VexaWebApiAccessor::OnDomainChecked(KX_webservice::MarketplaceVexaCheckDoma
   if (request.success_ && ParseReply("ParseCheckDomain", request.responseBody_, root) && Read(root, "result", allowed) &&
       allowed && Read(root, "redirect_url", redirectUrl))
     ParseRatelimit(root, control);
-  AnswerDomainChecks(request.fromAppId_.IsEmpty() ? request.appId_ : request.fromAppId_, request.url_, redirectUrl, allowed,
-                     control);
+  AnswerDomainChecks(AskedAppId(request), request.url_, redirectUrl, allowed, control);
 }
 
 void VexaWebApiAccessor::AnswerDomainChecks(const Text& appId, const Text& url, const Text& redirectUrl, bool allowed,
@@ -147,7 +145,7 @@ void VexaWebApiAccessor::AnswerDomainChecks(const Text& appId, const Text& url, 
   for (const auto& [requestId, check] : answered) {
     if (!host.IsEmpty()) KeepUrlVerdict({appId, check.runningEnv, check.webviewId}, host, control);
     Log(kLogInfo, "OnDomainChecked") << ", reqId: " << requestId << ",verified " << allowed << ", appId:" << appId;
-    if (!allowed) tqv::MEMORY_LOG("2D5xEY7QJ1O", ",reqId: " + requestId.Str() + ", appId:" + appId.Str());
+    if (!allowed) LabelledLog("2D5xEY7QJ1O", kLogInfo, "OnDomainChecked") << ",reqId: " << requestId << ", appId:" << appId;
     if (IVexaCommonUISink* sink = VexaInterfaceImpl::GetInstance()->GetUISink())
       sink->OnUrlVerified(requestId, appId, check.url, redirectUrl, allowed);
   }

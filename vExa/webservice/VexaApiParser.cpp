@@ -195,8 +195,8 @@ bool ParseAppContext(const Text& body, VexaAppListItem& item, VexaContext& conte
     const auto same = [&](const Text& known) { return known.CompareNoCase(domain) == 0; };
     if (std::none_of(item.allowedDomains.begin(), item.allowedDomains.end(), same)) item.allowedDomains.push_back(domain);
   });
-  ForEachDomain(root, "global_whitelist_domain", "invalid owasp domain:",
-                [&](const Text& domain) { item.globalWhitelistDomains.insert(domain); });
+  ForEachDomain(root, "global_whitelist_domain",
+                "invalid owasp domain:", [&](const Text& domain) { item.globalWhitelistDomains.insert(domain); });
 
   if (Read(root, "display_name", context.displayName)) item.displayName = context.displayName;
   Read(root, "company_name", item.companyName);

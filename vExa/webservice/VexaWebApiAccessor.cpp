@@ -16,7 +16,8 @@ constexpr int kIdsPerWord = 63;
 
 // Replies of pages' calls, which tell the client when the app itself cannot be used.
 bool ReportsAppStatus(uint32_t requestType) {
-  return (requestType >= 3504 && requestType <= 3508) || requestType == KX_webservice::MarketplaceVexaJsSdkComposeCard::kType;
+  return (requestType >= 3504 && requestType <= 3508) ||
+         requestType == KX_webservice::MarketplaceVexaJsSdkComposeCard::kType;
 }
 
 }  // namespace

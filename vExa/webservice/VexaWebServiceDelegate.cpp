@@ -63,8 +63,7 @@ VexaWebServiceDelegate::VexaWebServiceDelegate() { g_delegate = this; }
 
 VexaWebServiceDelegate::~VexaWebServiceDelegate() {
   if (g_delegate == this) g_delegate = nullptr;
-  if (isFileSinkRegistered_)
-    GetFileService().Call(&KX_webservice::IQuolFileService::UnregisterSink, ResultDoor::Get());
+  if (isFileSinkRegistered_) GetFileService().Call(&KX_webservice::IQuolFileService::UnregisterSink, ResultDoor::Get());
   UnregisterSink();
 }
 
@@ -77,8 +76,7 @@ void VexaWebServiceDelegate::Init() {
 }
 
 void VexaWebServiceDelegate::UnregisterSink() {
-  if (std::exchange(isSinkRegistered_, false))
-    GetWebServiceAPI().Call(&IKXWebServiceAPI::UnregisterSink, ResultDoor::Get());
+  if (std::exchange(isSinkRegistered_, false)) GetWebServiceAPI().Call(&IKXWebServiceAPI::UnregisterSink, ResultDoor::Get());
 }
 
 void VexaWebServiceDelegate::Uninit() {
@@ -93,8 +91,8 @@ HostPtr<IKXWebServiceAPI> VexaWebServiceDelegate::GetWebServiceAPI() {
   Kor::IKorMessageQueueClient* client = service->GetModule(kWebServiceModule);
   void* api = client ? client->QueryInterface(kWebServiceInterface) : nullptr;
   if (!api && logging::IsClientLogEnabled())
-    Log(kLogFailure, "GetWebServiceAPI")
-        << (client ? ", failed to get webservice API." : ", failed to query webservice module.");
+    Log(kLogFailure, "GetWebServiceAPI") << (client ? ", failed to get webservice API."
+                                                    : ", failed to query webservice module.");
   return static_cast<IKXWebServiceAPI*>(api);
 }
 

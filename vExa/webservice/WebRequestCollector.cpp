@@ -26,6 +26,8 @@ Text TokenAppIdOf(const MarketplaceRequest& request) {
   return QuolAppDataCache::GetInstance()->GetLauncherAppId(request.runningEnv_);
 }
 
+bool NeedsAppToken(const MarketplaceRequest& request) { return request.tokenKinds_ & (kTokenOfApp | kTokenOfLauncher); }
+
 bool NeedsNoApp(uint32_t requestType) { return requestType == 3516 || requestType == 3521 || requestType == 3526; }
 
 // Apps that were opened out of the launcher's authorisation page have ids that begin with the launcher's.
@@ -92,10 +94,9 @@ bool WebRequestCollector::SendMarketplaceRequest(std::unique_ptr<MarketplaceRequ
     Log(kLogFailure, "SendMarketplaceRequest") << ", parameter error requestType:" << type;
     return false;
   }
-  if (request->tokenKinds_ & (kTokenOfApp | kTokenOfLauncher) &&
-      !cache->GetCachedVexaToken(appId, request->runningEnv_, request->token_)) {
-    Log(kLogInfo, "SendMarketplaceRequest") << ", token is invalid, appId:" << appId << ", requestType:" << type
-                                            << ", runningEnv:" << request->runningEnv_;
+  if (NeedsAppToken(*request) && !cache->GetCachedVexaToken(appId, request->runningEnv_, request->token_)) {
+    Log(kLogInfo, "SendMarketplaceRequest")
+        << ", token is invalid, appId:" << appId << ", requestType:" << type << ", runningEnv:" << request->runningEnv_;
     const bool parked = DoRefreshVexaToken(request);
     if (!parked) Log(kLogFailure, "SendMarketplaceRequest") << ", DoRefreshVexaToken failed";
     return parked;
@@ -129,7 +130,8 @@ bool WebRequestCollector::ProcessMarketplaceRequest(std::unique_ptr<MarketplaceR
 
 // Takes the request over when it answers true.
 bool WebRequestCollector::DoRefreshVexaToken(std::unique_ptr<MarketplaceRequest>& request) {
-  const Text appId = TokenAppIdOf(*request);
+  // A request that brings a token may not wait for that token.
+  const Text appId = NeedsAppToken(*request) ? TokenAppIdOf(*request) : Text();
   if (appId.IsEmpty()) return false;
   const VexaAppEnvKey key(appId, request->runningEnv_);
   if (auto waiting = pendingRequests.find(key); waiting != pendingRequests.end()) {
@@ -202,7 +204,7 @@ void WebRequestCollector::ForgetRequests() {
 
 void WebRequestCollector::DeliverAsFailed(std::unique_ptr<MarketplaceRequest> request) {
   ForgetReply(*request);
-  inFlightIds[request->vexaGuid_] = {};
+  inFlightIds[request->vexaGuid_] = {Kor::Time::Now(), nullptr};
   HandleReply(std::move(request));
 }
 
@@ -232,20 +234,25 @@ void WebRequestCollector::WatchForLostReplies() {
   const Kor::Time now = Kor::Time::Now();
   Kor::Time oldest = now;
   for (const auto& [guid, request] : inFlightIds) oldest = std::min(oldest, request.sentAt);
-  const Kor::TimeDelta delay = oldest + kReplyIsLostAfter - now;
-  isWatching_ = PostNamedTask("WebReplyTimeoutOnce", std::max<int64_t>(delay.InMilliseconds() + 1, 1), kOnce, 0, [this] {
-                  isWatching_ = false;
-                  std::vector<Text> lost;
-                  for (const auto& [guid, request] : inFlightIds)
-                    if (request.copy && Kor::Time::Now() - request.sentAt >= kReplyIsLostAfter) lost.push_back(guid);
-                  for (const Text& guid : lost) {
-                    auto request = inFlightIds.extract(guid);
-                    if (!request) continue;
-                    Log(kLogFailure, "WatchForLostReplies") << ", reqId:" << guid;
-                    DeliverAsFailed(std::move(request.mapped().copy));
-                  }
-                  WatchForLostReplies();
-                }) != nullptr;
+  const int64_t delay = (oldest + kReplyIsLostAfter - now).InMilliseconds() + 1;
+  const auto look = [this] {
+    isWatching_ = false;
+    FailLostRequests();
+    WatchForLostReplies();
+  };
+  isWatching_ = PostNamedTask("WebReplyTimeoutOnce", std::max<int64_t>(delay, 1), kOnce, 0, look) != nullptr;
+}
+
+void WebRequestCollector::FailLostRequests() {
+  std::vector<Text> lost;
+  for (const auto& [guid, request] : inFlightIds)
+    if (Kor::Time::Now() - request.sentAt >= kReplyIsLostAfter) lost.push_back(guid);
+  for (const Text& guid : lost) {
+    auto request = inFlightIds.extract(guid);
+    if (!request) continue;
+    Log(kLogFailure, "FailLostRequests") << ", reqId:" << guid;
+    DeliverAsFailed(std::move(request.mapped().copy));
+  }
 }
 
 }  // namespace quol_apps

@@ -35,6 +35,10 @@ class MarketplaceRequest : public KX_webservice::VexaMarketplaceBaseRequest {
   virtual std::unique_ptr<MarketplaceRequest> Clone() const = 0;
 };
 
+// The app as the sender knows it, whatever went to the marketplace.
+inline const Text& AskedAppId(const KX_webservice::VexaMarketplaceBaseRequest& request) {
+  return request.fromAppId_.IsEmpty() ? request.appId_ : request.fromAppId_;
+}
 // What a page reads of a failure: the marketplace's own word, or the codes on the way to it.
 Text ComposeWebErrorText(const Text& message, const KX_webservice::VexaMarketplaceBaseRequest& request);
 // The code for a page's call: too many requests have one of their own.
@@ -44,9 +48,9 @@ class WebRequestCollector {
  public:
   virtual ~WebRequestCollector();
 
-  // Sends the request under the id `guid` (a new one when it is empty), or parks it until the app's token is renewed. Whoever
-  // waits for the reply writes that id down before this call: the reply may be handled before it returns. False: nothing was
-  // sent and no reply comes.
+  // Sends the request under the id `guid` (a new one when it is empty), or parks it until the app's token is renewed.
+  // Whoever waits for the reply writes that id down before this call: the reply may be handled before it returns. False:
+  // nothing was sent and no reply comes.
   bool SendMarketplaceRequest(std::unique_ptr<MarketplaceRequest> request, const Text& guid);
 
   // The renewal of the token of (appId, env) has ended well, or has failed.
@@ -61,8 +65,8 @@ class WebRequestCollector {
   friend class MarketplaceRequest;
   void ForgetRequests();  // without an answer to anybody
   virtual void HandleReply(std::unique_ptr<MarketplaceRequest> request) = 0;
-  // True: the reply is expected and the handler may use it. False: it came twice or too late, or the request was parked again
-  // because its token was refused.
+  // True: the reply is expected and the handler may use it. False: it came twice or too late, or the request was parked
+  // again because its token was refused.
   bool CheckRequest(std::unique_ptr<MarketplaceRequest>& request);
 
  private:
@@ -78,6 +82,7 @@ class WebRequestCollector {
   void DeliverAsFailed(std::unique_ptr<MarketplaceRequest> request);
   Requests TakePendingRequests(const VexaAppEnvKey& key);
   void WatchForLostReplies();
+  void FailLostRequests();
 
   std::map<Text, InFlight> inFlightIds;
   std::map<VexaAppEnvKey, Requests> pendingRequests;  // an entry stands for a renewal that is under way

@@ -1,13 +1,12 @@
-// A host interface that keeps what it was called with, and answers as it is told.
+// A host interface that keeps what it was called with, and answers as a test tells it.
 //
-//   ui->On(&IVexaServiceUISink::ShowLauncher, [] { return true; });
-//   auto [requestId, menu] = ui->Calls(&IVexaServiceUISink::ShowActionMenu).back();
+//   host.ui.On(&IVexaServiceUISink::ShowLauncher, [] { return true; });
+//   auto [requestId, menu] = host.ui.Calls(&IVexaServiceUISink::ShowActionMenu).back();
 #pragma once
 
 #include <any>
 #include <array>
 #include <cstring>
-#include <deque>
 #include <functional>
 #include <map>
 #include <mutex>
@@ -17,7 +16,7 @@
 
 #include "platform/JsSdkApiResult.h"
 
-namespace host {
+namespace tests {
 
 template <class Interface>
 class StandIn : public Interface {
@@ -46,7 +45,6 @@ class StandIn : public Interface {
     {
       std::lock_guard guard(mutex_);
       Operation& kept = operations_[KeyOf(operation)];
-      if (kept.calls.size() == kKeptCalls) kept.calls.pop_front();
       kept.calls.push_back(std::tuple<std::decay_t<P>...>(arguments...));
       if (kept.answer.has_value()) answer = std::any_cast<std::function<R(P...)>>(kept.answer);
     }
@@ -59,10 +57,9 @@ class StandIn : public Interface {
   }
 
  private:
-  static constexpr size_t kKeptCalls = 1000;  // a client runs for days
   struct Operation {
     std::any answer;
-    std::deque<std::any> calls;
+    std::vector<std::any> calls;
   };
   using Key = std::array<char, sizeof(void (StandIn::*)())>;
 
@@ -78,7 +75,7 @@ class StandIn : public Interface {
   std::map<Key, Operation> operations_;
 };
 
-}  // namespace host
+}  // namespace tests
 
 // The operations of a stand-in: result, name, types of the arguments.
 #define OP0(R, name) \
