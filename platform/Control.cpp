@@ -44,9 +44,8 @@ class MainQueue {
     std::function<void(Kor::Time)> hook;
     {
       std::lock_guard guard(mutex_);
-      const bool isFirst = timed_.empty() || due < timed_.begin()->first;
       timed_.emplace(due, std::move(work));
-      if (isFirst) hook = hook_;
+      hook = hook_;
     }
     changed_.notify_all();
     if (hook) hook(due);

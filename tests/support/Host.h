@@ -10,12 +10,12 @@
 #include <string>
 #include <vector>
 
+#include "host/HostInterfaces.h"
 #include "host/Marketplace.h"
 #include "platform/Control.h"
 #include "platform/HostContext.h"
 #include "platform/Log.h"
 #include "platform/MessageQueue.h"
-#include "tests/support/HostInterfaces.h"
 #include "tests/support/Page.h"
 #include "vExa/core/IVexaCommonInterface.h"
 #include "vExa/core/IVexaJSRegister.h"
@@ -84,8 +84,8 @@ class Host : FreshClient {
   host::Marketplace marketplace;
 
   // The user interface behind the service helper, and the one that opens apps.
-  const std::shared_ptr<ServiceUISink> ui = MakeServiceUISink();
-  const std::shared_ptr<AppSink> sink = MakeAppSink();
+  const std::shared_ptr<host::ServiceUISink> ui = host::MakeServiceUISink();
+  const std::shared_ptr<host::AppSink> sink = host::MakeAppSink();
 
  private:
   class Router;

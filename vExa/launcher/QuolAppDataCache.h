@@ -230,8 +230,11 @@ class QuolAppDataCache {
   VExaRunningEnv EnvOfToken(const Text& appId, VExaRunningEnv env) const;
   Text FindRenderedApp(RenderingMode mode) const;
 
+  LocalResourceVersionInfo GetLocalResourceVersion(const Text& appId) const;
+
   std::map<Text, int32_t> mJsConfigVerifyRetries;
   std::map<Text, GenerateImageRequestInfo> mGenerateImageRequests;
+  Text mLocalResourceVersions;  // stands in for the settings while the client has none
 };
 
 // Reads "kind appId pusherId closerId lastNumber". False, with the record untouched, for an empty text.

@@ -123,8 +123,7 @@ class QuolAppLauncher {
   PackageAnswer PrepareStaticResource(const Text& appId, VExaRunningEnv env, const StaticResourceConf& conf,
                                       const Text& requestId);
   bool OpenStaticResourceApp(const OpenAppParam& param, const Text& requestId);
-  void DeliverLocalAppContext(const Text& requestId, const Text& appId, const Text& hashRoute, const Text& resourceText,
-                              VExaRunningEnv env);
+  void DeliverLocalAppContext(const Text& requestId, VExaRunningEnv env, VexaContext context);
   bool OpenInternalApp(const GetAppContextParam& param, const Text& requestId);
   void DeliverFailedOpen(const Text& requestId, const Text& appId, int32_t openPurpose, VExaRunningEnv env);
 

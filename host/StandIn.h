@@ -1,12 +1,13 @@
-// A host interface that keeps what it was called with, and answers as a test tells it.
+// A host interface that keeps what it was called with, and answers as it is told.
 //
-//   host.ui.On(&IVexaServiceUISink::ShowLauncher, [] { return true; });
-//   auto [requestId, menu] = host.ui.Calls(&IVexaServiceUISink::ShowActionMenu).back();
+//   ui->On(&IVexaServiceUISink::ShowLauncher, [] { return true; });
+//   auto [requestId, menu] = ui->Calls(&IVexaServiceUISink::ShowActionMenu).back();
 #pragma once
 
 #include <any>
 #include <array>
 #include <cstring>
+#include <deque>
 #include <functional>
 #include <map>
 #include <mutex>
@@ -16,7 +17,7 @@
 
 #include "platform/JsSdkApiResult.h"
 
-namespace tests {
+namespace host {
 
 template <class Interface>
 class StandIn : public Interface {
@@ -45,6 +46,7 @@ class StandIn : public Interface {
     {
       std::lock_guard guard(mutex_);
       Operation& kept = operations_[KeyOf(operation)];
+      if (kept.calls.size() == kKeptCalls) kept.calls.pop_front();
       kept.calls.push_back(std::tuple<std::decay_t<P>...>(arguments...));
       if (kept.answer.has_value()) answer = std::any_cast<std::function<R(P...)>>(kept.answer);
     }
@@ -57,9 +59,10 @@ class StandIn : public Interface {
   }
 
  private:
+  static constexpr size_t kKeptCalls = 1000;  // a client runs for days
   struct Operation {
     std::any answer;
-    std::vector<std::any> calls;
+    std::deque<std::any> calls;
   };
   using Key = std::array<char, sizeof(void (StandIn::*)())>;
 
@@ -75,7 +78,7 @@ class StandIn : public Interface {
   std::map<Key, Operation> operations_;
 };
 
-}  // namespace tests
+}  // namespace host
 
 // The operations of a stand-in: result, name, types of the arguments.
 #define OP0(R, name) \

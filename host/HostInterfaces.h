@@ -3,11 +3,11 @@
 
 #include <memory>
 
-#include "tests/support/StandIn.h"
+#include "host/StandIn.h"
 #include "vExa/hosting/IVexaSink.h"
 #include "vExa/services/IVexaServiceUISink.h"
 
-namespace tests {
+namespace host {
 
 using ServiceUISink = StandIn<quol_apps::IVexaServiceUISink>;
 std::shared_ptr<ServiceUISink> MakeServiceUISink();
@@ -15,4 +15,4 @@ std::shared_ptr<ServiceUISink> MakeServiceUISink();
 using AppSink = StandIn<quol_apps::IVexaSink>;
 std::shared_ptr<AppSink> MakeAppSink();
 
-}  // namespace tests
+}  // namespace host

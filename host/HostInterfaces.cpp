@@ -1,4 +1,4 @@
-#include "tests/support/HostInterfaces.h"
+#include "host/HostInterfaces.h"
 
 #include "platform/meeting/HostRecords.h"
 #include "vExa/core/CoreRecords.h"
@@ -15,7 +15,7 @@
 #include "vExa/webservice/VexaContext.h"
 #include "vExa/webservice/VexaHead.h"
 
-namespace tests {
+namespace host {
 namespace {
 
 using namespace quol_apps;
@@ -192,4 +192,4 @@ struct Sink final : AppSink {
 std::shared_ptr<ServiceUISink> MakeServiceUISink() { return std::make_shared<UISink>(); }
 std::shared_ptr<AppSink> MakeAppSink() { return std::make_shared<Sink>(); }
 
-}  // namespace tests
+}  // namespace host

@@ -1,0 +1,155 @@
+#include "host/BrowserPage.h"
+
+#include <libsoup/soup.h>
+
+#include <fstream>
+#include <sstream>
+
+#include "platform/Control.h"
+#include "platform/UrlTools.h"
+
+namespace host {
+namespace {
+
+// The text of a page that lies on this machine.
+bool ReadFile(const Text& path, std::string& text) {
+  std::ifstream file(path.c_str(), std::ios::binary);
+  if (path.Str().find("..") != std::string::npos || !file) return false;
+  std::ostringstream all;
+  all << file.rdbuf();
+  text = all.str();
+  return !text.empty();
+}
+
+Text WithoutFragment(const Text& url) { return Text(url.Str().substr(0, url.Str().find('#'))); }
+
+SoupCookie* MakeCookie(const platform::PageCookie& from) {
+  SoupCookie* cookie = soup_cookie_new(from.name.c_str(), from.value.c_str(), from.domain.c_str(), from.path.c_str(), -1);
+  soup_cookie_set_http_only(cookie, from.httpOnly);
+  soup_cookie_set_same_site_policy(cookie, from.strictSameSite ? SOUP_SAME_SITE_POLICY_STRICT : SOUP_SAME_SITE_POLICY_LAX);
+  return cookie;
+}
+
+}  // namespace
+
+BrowserPage::BrowserPage(platform::PageHost& host, const TolvaWebViewCreateParam& param, Text sites)
+    : host_(host), sites_(std::move(sites)), content_(webkit_user_content_manager_new()) {
+  const Text bridge = param.scriptBridgeName.IsEmpty() ? Text("jsOCHelper") : param.scriptBridgeName;
+  g_signal_connect(content_, ("script-message-received::" + bridge).c_str(), G_CALLBACK(OnMessage), this);
+  webkit_user_content_manager_register_script_message_handler(content_, bridge.c_str());
+  view_ = WEBKIT_WEB_VIEW(g_object_ref_sink(webkit_web_view_new_with_user_content_manager(content_)));
+  g_signal_connect(view_, "decide-policy", G_CALLBACK(OnDecide), this);
+  g_signal_connect(view_, "load-changed", G_CALLBACK(OnLoadChanged), this);
+  g_signal_connect(view_, "load-failed", G_CALLBACK(OnLoadFailed), this);
+  g_signal_connect(view_, "create", G_CALLBACK(OnCreate), this);
+  g_signal_connect(view_, "close", G_CALLBACK(OnClose), this);
+}
+
+BrowserPage::~BrowserPage() {
+  g_signal_handlers_disconnect_by_data(view_, this);
+  g_signal_handlers_disconnect_by_data(content_, this);
+  gtk_widget_destroy(Widget());
+  g_object_unref(view_);
+  g_object_unref(content_);
+}
+
+void BrowserPage::Load(const platform::PageLoad& load) {
+  webkit_user_content_manager_remove_all_scripts(content_);
+  WebKitUserScript* script = webkit_user_script_new(load.documentScript.c_str(), WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES,
+                                                    WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START, nullptr, nullptr);
+  webkit_user_content_manager_add_script(content_, script);
+  webkit_user_script_unref(script);
+
+  expected_ = load.url;
+  UrlParser url;
+  std::string text;
+  const bool parsed = url.SetUrl(load.url);
+  const Text folder = load.localFolder.IsEmpty() ? sites_ + "/" + url.Parts().host : load.localFolder;
+  if (parsed && ReadFile(folder + url.Parts().path, text)) {
+    webkit_web_view_load_alternate_html(view_, text.c_str(), load.url.c_str(), load.url.c_str());
+    return;
+  }
+  WebKitURIRequest* request = webkit_uri_request_new(load.url.c_str());
+  if (SoupMessageHeaders* headers = webkit_uri_request_get_http_headers(request))
+    for (const auto& [name, value] : load.headers) soup_message_headers_replace(headers, name.c_str(), value.c_str());
+  webkit_web_view_load_request(view_, request);
+  g_object_unref(request);
+}
+
+void BrowserPage::Run(const Text& script) {
+  // The page may be gone when its turn comes; the engine's own object answers then.
+  platform::Post([view = std::shared_ptr<void>(g_object_ref(view_), g_object_unref), script] {
+    webkit_web_view_evaluate_javascript(WEBKIT_WEB_VIEW(view.get()), script.c_str(), static_cast<gssize>(script.GetLength()),
+                                        nullptr, nullptr, nullptr, nullptr, nullptr);
+  });
+}
+
+WebKitCookieManager* BrowserPage::Cookies() const {
+  return webkit_web_context_get_cookie_manager(webkit_web_view_get_context(view_));
+}
+
+void BrowserPage::SetCookie(const platform::PageCookie& cookie) {
+  SoupCookie* made = MakeCookie(cookie);
+  webkit_cookie_manager_add_cookie(Cookies(), made, nullptr, nullptr, nullptr);
+  soup_cookie_free(made);
+}
+
+void BrowserPage::DeleteCookie(const platform::PageCookie& cookie) {
+  SoupCookie* made = MakeCookie(cookie);
+  webkit_cookie_manager_delete_cookie(Cookies(), made, nullptr, nullptr, nullptr);
+  soup_cookie_free(made);
+}
+
+void BrowserPage::BringToFront(int32_t width, int32_t height) {
+  GtkWidget* window = gtk_widget_get_toplevel(Widget());
+  if (!GTK_IS_WINDOW(window)) return;
+  if (width > 0 && height > 0) gtk_window_resize(GTK_WINDOW(window), width, height);
+  gtk_window_present(GTK_WINDOW(window));
+}
+
+void BrowserPage::OnMessage(WebKitUserContentManager*, WebKitJavascriptResult* message, BrowserPage* page) {
+  char* text = jsc_value_to_string(webkit_javascript_result_get_js_value(message));
+  page->host_.OnMessage(text);
+  g_free(text);
+}
+
+gboolean BrowserPage::OnDecide(WebKitWebView*, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type,
+                               BrowserPage* page) {
+  if (type != WEBKIT_POLICY_DECISION_TYPE_NAVIGATION_ACTION) return FALSE;
+  WebKitNavigationAction* action =
+      webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
+  const Text url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
+  if (url == page->expected_) return FALSE;
+  if (WithoutFragment(url) == WithoutFragment(page->expected_)) return FALSE;  // within the page
+  // What the user clicks moves the page. The rest is a frame, or a script that moves the page: OnLoadChanged tells.
+  if (webkit_navigation_action_get_navigation_type(action) != WEBKIT_NAVIGATION_TYPE_OTHER) {
+    webkit_policy_decision_ignore(decision);
+    page->host_.OnNavigate(url);
+    return TRUE;
+  }
+  if (page->host_.OnIframe(url)) return FALSE;
+  webkit_policy_decision_ignore(decision);
+  return TRUE;
+}
+
+void BrowserPage::OnLoadChanged(WebKitWebView* view, WebKitLoadEvent event, BrowserPage* page) {
+  const Text url = webkit_web_view_get_uri(view);
+  if (event == WEBKIT_LOAD_FINISHED) return page->host_.OnFinish(url, 0, 200);
+  if (event == WEBKIT_LOAD_COMMITTED || WithoutFragment(url) == WithoutFragment(page->expected_)) return;
+  webkit_web_view_stop_loading(view);
+  page->host_.OnNavigate(url);
+}
+
+gboolean BrowserPage::OnLoadFailed(WebKitWebView*, WebKitLoadEvent event, const char* url, GError* error, BrowserPage* page) {
+  page->host_.OnFinish(url, error ? error->code : 1, 0);
+  return FALSE;
+}
+
+GtkWidget* BrowserPage::OnCreate(WebKitWebView*, WebKitNavigationAction* action, BrowserPage* page) {
+  page->host_.OnWindowOpen({.url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)), .newTab = true});
+  return nullptr;
+}
+
+void BrowserPage::OnClose(WebKitWebView*, BrowserPage* page) { page->host_.OnClose(); }
+
+}  // namespace host

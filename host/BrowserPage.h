@@ -1,0 +1,41 @@
+// A page in a browser engine, WebKitGTK.
+#pragma once
+
+#include <webkit2/webkit2.h>
+
+#include "platform/Page.h"
+
+namespace host {
+
+class BrowserPage final : public platform::Page {
+ public:
+  // Hosts that have a folder in `sites` are served from there, all others by the network.
+  BrowserPage(platform::PageHost& host, const TolvaWebViewCreateParam& param, Text sites);
+  ~BrowserPage() override;
+
+  GtkWidget* Widget() const { return GTK_WIDGET(view_); }
+
+  void Load(const platform::PageLoad& load) override;
+  void Run(const Text& script) override;
+  void SetCookie(const platform::PageCookie& cookie) override;
+  void DeleteCookie(const platform::PageCookie& cookie) override;
+  void BringToFront(int32_t width, int32_t height) override;
+
+ private:
+  static void OnMessage(WebKitUserContentManager*, WebKitJavascriptResult* message, BrowserPage* page);
+  static gboolean OnDecide(WebKitWebView*, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type, BrowserPage* page);
+  static void OnLoadChanged(WebKitWebView*, WebKitLoadEvent event, BrowserPage* page);
+  static gboolean OnLoadFailed(WebKitWebView*, WebKitLoadEvent event, const char* url, GError* error, BrowserPage* page);
+  static GtkWidget* OnCreate(WebKitWebView*, WebKitNavigationAction* action, BrowserPage* page);
+  static void OnClose(WebKitWebView*, BrowserPage* page);
+
+  WebKitCookieManager* Cookies() const;
+
+  platform::PageHost& host_;
+  const Text sites_;
+  WebKitUserContentManager* content_;
+  WebKitWebView* view_;
+  Text expected_;  // the address that this page was told to load
+};
+
+}  // namespace host

@@ -1,0 +1,40 @@
+#include "host/MainLoop.h"
+
+#include <gtk/gtk.h>
+
+#include <algorithm>
+#include <atomic>
+
+#include "platform/Control.h"
+
+namespace host {
+namespace {
+
+std::atomic<bool> g_scheduled = false;
+
+// A share of the work that is due, so that the windows stay alive however much there is.
+gboolean Work(gpointer) {
+  g_scheduled = false;
+  for (int i = 0; i < 100; ++i)
+    if (!platform::RunOne()) return G_SOURCE_REMOVE;
+  return G_SOURCE_CONTINUE;
+}
+
+}  // namespace
+
+void StartMainLoop(int argc, char** argv) {
+  gtk_init(&argc, &argv);
+  platform::OnWork([](Kor::Time due) {
+    const int64_t wait = (due - Kor::Time::Now()).InMilliseconds();
+    if (wait > 0) {
+      g_timeout_add(static_cast<guint>(std::min<int64_t>(wait + 1, G_MAXUINT)), Work, nullptr);
+    } else if (!g_scheduled.exchange(true)) {
+      g_idle_add_full(G_PRIORITY_DEFAULT, Work, nullptr, nullptr);
+    }
+  });
+}
+
+void RunMainLoop() { gtk_main(); }
+void QuitMainLoop() { gtk_main_quit(); }
+
+}  // namespace host

@@ -1,0 +1,304 @@
+// Questions about apps and their web views; hover links, installs and authorisations.
+#include "platform/HostContext.h"
+#include "vExa/core/JsonRead.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
+#include "vExa/hosting/WebViews.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/services/IPtAppDelegate.h"
+#include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/ProcessMessages.h"
+#include "vExa/services/VexaServiceHelper.h"
+#include "vExa/webservice/QuolAppWebService.h"
+#include "vExa/webservice/VexaWebServiceDelegate.h"
+
+namespace quol_apps {
+
+// --- web views
+
+AppSinkPtr VexaInterfaceImplV2::GetAppSink(const Text& webviewId) const {
+  auto instance = GetAppCommonInst(webviewId);
+  return instance ? instance->Sink() : nullptr;
+}
+
+bool VexaInterfaceImplV2::GetOpenAppParam(const Text& webviewId, OpenAppParam& param) const {
+  auto instance = GetAppCommonInst(webviewId);
+  if (instance) param = instance->OpenParam();
+  return instance != nullptr;
+}
+
+bool VexaInterfaceImplV2::GetOpenLauncherParam(const Text& webviewId, OpenLauncherParam& param) const {
+  auto instance = GetAppCommonInst(webviewId);
+  if (instance) param = instance->LauncherParam();
+  return instance != nullptr;
+}
+
+bool VexaInterfaceImplV2::GetAppOpenPurpose(const Text& webviewId, OpenPurposeInfo& info) const {
+  auto instance = GetAppCommonInst(webviewId);
+  if (instance) info = instance->FirstOpen();
+  return instance != nullptr;
+}
+
+bool VexaInterfaceImplV2::IsAppOfPurpose24(const Text& webviewId) const {
+  auto instance = GetAppCommonInst(webviewId);
+  return instance && instance->FirstOpen().openPurpose == kOpenSidecar;
+}
+
+void VexaInterfaceImplV2::ListAppInstancesOfPurpose24(std::vector<VexaAppInstanceInfo>& instances) const {
+  for (const auto& instance : GetAppCommonInsts())
+    if (instance->FirstOpen().openPurpose == kOpenSidecar) instances.push_back(instance->Target());
+}
+
+void VexaInterfaceImplV2::NotifyOpenAppResult(const Text& webviewId, const OpenAppResult& result) {
+  GetAppSink(webviewId).Call(&IVexaSink::OnAppOpen, webviewId, result);
+}
+
+bool VexaInterfaceImplV2::IsInternalAppInst(const Text& webviewId) {
+  ModuleLock::Hold lock;
+  Log(kLogInfo, "IsInternalAppInst") << ", webviewGuid:" << webviewId;
+  auto instance = GetAppCommonInst(webviewId);
+  if (!instance) return false;
+  if (instance->IsLauncherApp()) return true;
+  const bool isInternal = QuolAppWebService::GetInstance()->IsInternalApp(instance->AppId()) != 0;
+  Log(kLogInfo, "IsInternalApp") << ":, ret:" << isInternal << ", appId:" << instance->AppId();
+  return isInternal;
+}
+
+bool VexaInterfaceImplV2::IsOldLayersCefWebview(const Text& webviewId) const {
+  if (webviewId.IsEmpty()) return false;
+  const auto& rendered = QuolAppDataCache::GetInstance()->mRenderedApps;
+  const bool isLayersView = std::ranges::any_of(rendered, [&](const auto& entry) {
+    return entry.second.mode == RenderingMode::Camera && entry.second.webviewId == webviewId;
+  });
+  if (!isLayersView || GetTolvaWebViewById(webviewId)) return false;
+  Log(kLogInfo, "IsOldLayersCefWebview") << ": old layers cef webview:" << webviewId;
+  return true;
+}
+
+// --- lab apps and local loading
+
+Text VexaInterfaceImplV2::GetLauncherAppId(VExaRunningEnv env) {
+  ModuleLock::Hold lock;
+  return QuolAppDataCache::GetInstance()->GetLauncherAppId(env);
+}
+
+int32_t VexaInterfaceImplV2::GetAppLabIndexByAppId(const Text& appId, VExaRunningEnv env) const {
+  if (appId.IsEmpty()) return -1;
+  const VexaUserRecordPtr record = QuolAppDataCache::GetInstance()->GetUserRecord(env);
+  for (const auto& [index, lab] : record->labApps)
+    if (lab.appId == appId) return index;
+  return -1;
+}
+
+bool VexaInterfaceImplV2::GetAppInLabByIndex(int32_t labIndex, VexaLabAppInfo& app, VExaRunningEnv env) {
+  ModuleLock::Hold lock;
+  return VexaInterfaceImpl::GetInstance()->GetAppInLabByIndex(labIndex, app, env);
+}
+
+bool VexaInterfaceImplV2::GetAppInLabByAppId(const Text& appId, VexaLabAppInfo& app, VExaRunningEnv env) {
+  ModuleLock::Hold lock;
+  const int32_t index = GetAppLabIndexByAppId(appId, env);
+  return index >= 0 && GetAppInLabByIndex(index, app, IsMeetingEnv(env) ? 1 : 0);
+}
+
+bool VexaInterfaceImplV2::CanLoadAppInLabFromLocal(int32_t labIndex, VExaRunningEnv env) {
+  ModuleLock::Hold lock;
+  const VexaUserRecordPtr record = QuolAppDataCache::GetInstance()->GetUserRecord(env);
+  const auto lab = record->labApps.find(labIndex);
+  return lab != record->labApps.end() && lab->second.enableWebView && record->appRecords.contains(lab->second.appId);
+}
+
+bool VexaInterfaceImplV2::CanLoadAppFromLocal(const Text& appId, VExaRunningEnv env) {
+  ModuleLock::Hold lock;
+  const int32_t index = GetAppLabIndexByAppId(appId, env);
+  return index >= 0 && CanLoadAppInLabFromLocal(index, env);
+}
+
+void VexaInterfaceImplV2::GetLocalResourceAppIds(std::vector<Text>& appIds) {
+  ModuleLock::Hold lock;
+  std::list<Text> ids;
+  QuolAppDataCache::GetInstance()->GetLocalResourceAppIds(0, ids);
+  if (ids.empty()) QuolAppDataCache::GetInstance()->GetLocalResourceAppIds(1, ids);
+  appIds.assign(ids.begin(), ids.end());
+}
+
+void VexaInterfaceImplV2::GetLabAppInstances(std::vector<LabAppInstance>& instances, int32_t labIndex) {
+  ModuleLock::Hold lock;
+  VexaLabAppInfo lab;
+  if (!GetAppInLabByIndex(labIndex, lab, 0) && !GetAppInLabByIndex(labIndex, lab, 1)) return;
+  for (const auto& [webviewId, instance] : mAppInsts)
+    if (instance->AppId() == lab.appId) instances.push_back({IsMeetingEnv(instance->RunningEnv()), webviewId});
+}
+
+// --- hover links
+
+void VexaInterfaceImplV2::RequestHoverApps(VExaRunningEnv env) {
+  // The reply may come first, and says then how it is.
+  mHoverAppState = HoverAppState::Requested;
+  if (!VexaInterfaceImpl::GetInstance()->GetInstallAppsMetadata(env)) mHoverAppState = HoverAppState::Failed;
+}
+
+void VexaInterfaceImplV2::SetHoverApps(std::vector<HoverLinkAppInfo> apps) {
+  mHoverApps = std::move(apps);
+  mHoverAppState = HoverAppState::Received;
+}
+
+bool VexaInterfaceImplV2::GetHoverLinkAppInfo(const Text& hoverUrl, Text& appId) {
+  ModuleLock::Hold lock;
+  Log(kLogInfo, "GetHoverLinkAppInfo") << ":, hoverUrl:" << LengthForLog(hoverUrl)
+                                       << ", status:" << static_cast<int32_t>(mHoverAppState);
+  if (hoverUrl.IsEmpty()) return false;
+  if (mHoverAppState == HoverAppState::NotRequested || mHoverAppState == HoverAppState::Failed)
+    RequestHoverApps(Kor::GetProcessType() == Kor::kMainClientProcess ? 0 : 1);
+  HoverLinkAppInfo app;
+  if (!FindInternalHoverAppInfo(hoverUrl, app)) return false;
+  appId = app.id;
+  return true;
+}
+
+bool VexaInterfaceImplV2::FindInternalHoverAppInfo(const Text& hoverUrl, HoverLinkAppInfo& app) const {
+  IWebServiceDelegate* webService = VexaInterfaceImpl::GetWebServiceDelegate();
+  Text host;
+  if (!webService || !VexaUtil::GetHttpsHostAndPort(hoverUrl, host)) return false;
+  const std::vector<HoverLinkAppInfo> apps = mHoverApps;
+  for (const HoverLinkAppInfo& candidate : apps) {
+    const bool byPattern = std::ranges::any_of(candidate.internal_hover_patterns, [&](const Text& pattern) {
+      return webService->IsRegexMatch(hoverUrl, pattern);
+    });
+    const bool byDomain = !byPattern && std::ranges::any_of(candidate.hover_domain_list, [&](const Text& domain) {
+      return domain.CompareNoCase(host) == 0;
+    });
+    if (!byPattern && !byDomain) continue;
+    Log(kLogInfo, "FindInternalHoverAppInfo")
+        << (byPattern ? ":, regex matched, appId:" : ":, domain matched, appId:") << candidate.id;
+    app = candidate;
+    return true;
+  }
+  return false;
+}
+
+void VexaInterfaceImplV2::SendInternalHoverApps() {
+  if (Kor::GetProcessType() != Kor::kMainClientProcess || mHoverAppState != HoverAppState::Received) return;
+  Json::Value data(Json::arrayValue);
+  for (const HoverLinkAppInfo& app : mHoverApps) {
+    Json::Value entry;
+    entry["id"] = ToJson(app.id);
+    entry["name"] = ToJson(app.name);
+    entry["view_post"] = ToJson(app.view_post);
+    entry["internal_hover_patterns"] = Json::Value(Json::arrayValue);
+    for (const Text& pattern : app.internal_hover_patterns) {
+      Text encoded;
+      VexaUtil::Base64Encode(pattern.c_str(), pattern.GetLength(), encoded);
+      entry["internal_hover_patterns"].append(ToJson(encoded));
+    }
+    entry["hover_domain_list"] = Json::Value(Json::arrayValue);
+    for (const Text& domain : app.hover_domain_list) entry["hover_domain_list"].append(ToJson(domain));
+    data.append(std::move(entry));
+  }
+  Json::Value message;
+  message["data"] = std::move(data);
+  SendToConf(ProcessMessage::InternalHoverApps, message);
+}
+
+// --- the system browser
+
+bool VexaInterfaceImplV2::OpenUrlInSystemBrowser(const Text& url, VExaRunningEnv env) {
+  UrlStructure parts;
+  if (url.IsEmpty()) return false;
+  if (!VexaUtil::GetUrlStructure(url, parts) ||
+      (parts.scheme.CompareNoCase("http") != 0 && parts.scheme.CompareNoCase("https") != 0)) {
+    Log(kLogInfo, "OpenUrlInSystemBrowser") << ":, not http or https scheme";
+    return false;
+  }
+  constexpr VExaRunningEnv kWaitingRoomEnv = 10;  // belongs to the meeting's process, too
+  if (IsMeetingEnv(env) || env == kWaitingRoomEnv) return SendToPt(ProcessMessage::OpenUrlInSystemBrowser, url);
+  IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
+  return mainClient && mainClient->OpenUrlInSystemBrowser(url);
+}
+
+// --- installs and authorisations
+
+bool VexaInterfaceImplV2::OnRequestInstallApp(const VexaAuthInfo& info) {
+  Log(kLogInfo, "OnRequestInstallApp") << ": appId:" << info.appId << ", lauchMode:" << info.launchMode
+                                       << ", installUrl IsEmpty:" << info.installUrl.IsEmpty();
+  if (info.launchMode != kLaunchModeInClientInstall || info.installUrl.IsEmpty()) return false;
+  const AppSinkPtr sink = GetAppSink(info.webviewId);
+  if (!sink) {
+    Log(kLogInfo, "OnRequestInstallApp") << ": appSink is nullptr";
+    return false;
+  }
+  bool handled = false;
+  Text newWebviewId;
+  sink.Call(&IVexaSink::OnRequestInstallApp, info.webviewId, InstallRequest{info.appId, info.installUrl},
+            handled, newWebviewId);
+  auto opened = GetAppCommonInst(newWebviewId);
+  if (handled && opened) opened->SetRequestingWebviewId(info.webviewId);
+  return handled;
+}
+
+Text VexaInterfaceImplV2::ComposeAuthResultJson(const AuthResultInfo& info) {
+  if (info.clientId.IsEmpty()) return {};
+  Json::Value json;
+  json["result"] = info.result;
+  const std::pair<const char*, const Text&> members[] = {
+      {"reason", info.reason}, {"code", info.code}, {"state", info.state}, {"redirectUri", info.redirectUri}};
+  for (const auto& [name, text] : members)
+    if (!text.IsEmpty()) json[name] = ToJson(text);
+  return VexaUtil::JsonToString(json);
+}
+
+void VexaInterfaceImplV2::OnGetVexaAuthInfo(const Text& requestId, VExaRunningEnv env, const VexaAuthInfo& info,
+                                            bool success) {
+  const Text webviewId = GetWebviewIdByReqId(RequestType::Authorize, requestId, true);
+  Log(kLogInfo, "OnGetVexaAuthInfo") << ":, reqId:" << requestId << ", webviewId:" << webviewId
+                                     << ", appId:" << info.appId << ", launchMode:" << info.launchMode
+                                     << ", bSuccess:" << success;
+  const AuthResultInfo result{true, info.appId, {}, info.code, info.state, info.redirectUrl, {}, info.webviewId};
+  const bool hasCode = info.launchMode == kLaunchModeCode;
+  if (hasCode && GetTolvaWebViewById(webviewId)) {
+    VexaInterfaceImpl::GetInstance()->TriggerJsEventByWebviewId(webviewId, "onAuthorized", ComposeAuthResultJson(result));
+    return;
+  }
+  if (OnRequestInstallApp(info)) {
+    Log(kLogInfo, "OnGetVexaAuthInfo") << ", webviewId:" << info.webviewId;
+    return;
+  }
+  const HostPtr<ITolvaWebView> webview = GetTolvaWebViewById(info.webviewId);
+  if (webview && webview.Call(&ITolvaWebView::GetWebViewType) != kWebViewRendering) {
+    Json::Value payload;
+    payload["appId"] = ToJson(info.appId);
+    payload["launchMode"] = info.launchMode;
+    payload["installUrl"] = ToJson(info.installUrl);
+    payload["authLauncherAppId"] = ToJson(GetLauncherAppId(env));
+    webview.Call(&ITolvaWebView::PostBridgeMessage, WebViewBridgeMessage("apps-on-app-request-auth", std::move(payload)));
+  }
+  VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env);
+  if (!helper) return;
+  if (hasCode) helper->TriggerJsEventOnAuthorized(result);
+  else HostPtr(helper->GetVexaUISink()).Call(&IVexaServiceUISink::OnVexaAuthInfo, requestId, success, info);
+}
+
+bool VexaInterfaceImplV2::HandleVexaAuthorizeResult(const J2CAPIInfo& call, const AuthResultInfo& info,
+                                                    VExaRunningEnv env) {
+  Log(kLogInfo, "HandleVexaAuthorizeResult") << ": appId:" << info.clientId << ", authWebviewId:" << info.authWebviewId
+                                             << ", result:" << info.result;
+  auto instance = GetAppCommonInst(call.webviewId);
+  const Text asker = instance ? instance->RequestingWebviewId() : Text();
+  const AppSinkPtr sink = GetAppSink(asker);
+  if (!sink) return false;
+  bool handled = false;
+  sink.Call(&IVexaSink::OnAuthorizeResult, asker, AuthorizeNotice{info.result, info.clientId, call.webviewId}, handled);
+  if (!handled) {
+    Log(kLogInfo, "HandleVexaAuthorizeResult") << ": not handled";
+    return false;
+  }
+  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+  core->UpdateRunningAppInfo(call.appId, call.webviewId, env, {});
+  core->TriggerJsEventByWebviewId(asker, "onAuthorized", ComposeAuthResultJson(info));
+  if (info.result) core->PumpMsg_RefreshAppAfterAuthDone(asker, info.targetUrl);
+  return true;
+}
+
+}  // namespace quol_apps

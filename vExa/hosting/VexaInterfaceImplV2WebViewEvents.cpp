@@ -1,0 +1,362 @@
+// What web views report: navigations to decide, messages of pages, headers and scripts to give.
+#include <algorithm>
+#include <cctype>
+#include <cstring>
+
+#include "platform/Guid.h"
+#include "vExa/core/JsonRead.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
+#include "vExa/hosting/WebViews.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/IPtAppDelegate.h"
+#include "vExa/services/ProcessMessages.h"
+#include "vExa/services/VexaServiceHelper.h"
+#include "vExa/webservice/VexaWebServiceDelegate.h"
+
+namespace quol_apps {
+namespace {
+
+Text IdOf(ITolvaWebView* webview, const char* event) {
+  if (webview) return HostPtr(webview).Call(&ITolvaWebView::GetWebviewId);
+  Log(kLogInfo, event) << ":, nullptr!";
+  return {};
+}
+
+bool IsHybridAppFromLocalResources(HostPtr<ITolvaWebView> webview) {
+  TolvaHybridAppInfo info;
+  webview.Call(&ITolvaWebView::GetHybridAppInfo, info);
+  return info.state == 1;
+}
+
+// A link into a meeting goes to the main client, which joins.
+bool HandOverJoinMeetingLink(const Text& url, VExaRunningEnv env) {
+  if (IsMeetingEnv(env)) {
+    IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+    IWebServiceDelegate* webService = VexaInterfaceImpl::GetWebServiceDelegate();
+    if (!meeting || !((webService && webService->IsValidJoinMeetingLink(url)) || meeting->IsValidJoinMeetingLink(url)))
+      return false;
+    SendToPt(ProcessMessage::JoinMeetingLink, url);
+    return true;
+  }
+  IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
+  return mainClient && mainClient->JoinMeetingByLink(url);
+}
+
+// The domains as elements of a script's list. What no host pattern holds could end the quotes, so it is left out.
+Text QuotedDomains(const std::vector<Text>& domains) {
+  Text list;
+  for (const Text& domain : domains) {
+    const bool isPattern = !domain.IsEmpty() && std::ranges::all_of(domain.Str(), [](unsigned char c) {
+      return std::isalnum(c) || c >= 0x80 || std::strchr(".-*:_", c);
+    });
+    if (!isPattern) continue;
+    if (!list.IsEmpty()) list += ",";
+    list += "'" + domain + "'";
+  }
+  return list;
+}
+
+constexpr const char* kSecurityPolicyListener =
+    "\nwindow.addEventListener(\"securitypolicyviolation\", (e) => {\n"
+    "  console.error(\"Quol App:\" + \" Content Security Policy Violation - Check app's domain allow list in the"
+    " Marketplace Build Flow: \" +\n"
+    "    e.blockedURI + \" violated the \" + e.violatedDirective + \" directive for \" + e.documentURI);\n"
+    "})\n";
+
+}  // namespace
+
+void VexaInterfaceImplV2::OnTolvaWebViewInstCreated(ITolvaWebView* webview, bool success) {
+  ModuleLock::Hold lock;
+  const Text webviewId = IdOf(webview, "OnTolvaWebViewInstCreated");
+  auto instance = GetAppCommonInst(webviewId);
+  if (!instance) return;
+  Log(kLogInfo, "OnTolvaWebViewInstCreated") << ":, success:" << success;
+  VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(instance->RunningEnv());
+  if (IsRenderingWebView(webviewId) && helper)
+    helper->TriggerJsEventOnRenderedAppOpened(instance->AppId(), webviewId, false);
+}
+
+void VexaInterfaceImplV2::OnTolvaWebViewInstDestroyed(ITolvaWebView* webview) {
+  ModuleLock::Hold lock;
+  const Text webviewId = IdOf(webview, "OnTolvaWebViewInstDestroyed");
+  if (webviewId.IsEmpty()) return;
+  Log(kLogInfo, "OnTolvaWebViewInstDestroyed") << ":,webviewId:" << webviewId;
+  if (auto instance = GetAppCommonInst(webviewId)) {
+    // First of all, so that nothing is loaded or reported here any more.
+    instance->Detach();
+    mAppInsts.erase(webviewId);
+    VexaServiceHelper* meeting = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(1);
+    if (instance->FirstOpen().openPurpose == kOpenSidecar && meeting)
+      meeting->TriggerJsEventOnCollaborateChange(instance->AppId(), 4);
+    instance->Close();
+  } else {
+    VexaInterfaceImpl::GetInstance()->RemoveRunningAppsByWebviewId(webviewId);
+  }
+  mNonAppWebviews.erase(webviewId);
+  if (mRenderingContexts.contains(webviewId)) ClearRenderingContext(webviewId);
+}
+
+// --- navigation
+
+void VexaInterfaceImplV2::OnNavigateStart(ITolvaWebView* webview, const Text& url, int32_t& allowState, Text& requestId,
+                                          bool& handled) {
+  ModuleLock::Hold lock;
+  const Text webviewId = IdOf(webview, "OnNavigateStart");
+  auto instance = GetAppCommonInst(webviewId);
+  if (!instance || instance->AppId().IsEmpty()) return;
+  handled = true;
+  if (HandOverJoinMeetingLink(url, instance->RunningEnv())) {
+    Log(kLogInfo, "OnNavigateStart") << ", IsValidJoinMeetingLink";
+    allowState = kNavigateRefuse;
+  } else {
+    allowState = DecideNavigation(*instance, url, requestId);
+  }
+  if (allowState == kNavigateRefuse) {
+    instance->Log403ErrorToDevToolsConsole(url);
+  } else if (allowState == kNavigateAllow && instance->IsLauncherApp() && !instance->Context().IsLocalResource() &&
+             ReplaceLauncherNavigation(*instance, url)) {
+    allowState = kNavigateRefuse;
+  }
+  Log(kLogInfo, "OnNavigateStart") << ":, url:" << kMasked << ", reqId:" << requestId
+                                   << ", allowNavigateState:" << allowState << ", handled:" << handled;
+}
+
+int32_t VexaInterfaceImplV2::DecideNavigation(AppCommonInst& instance, const Text& url, Text& requestId) {
+  const VexaContext& context = instance.Context();
+  const VExaRunningEnv env = instance.RunningEnv();
+  if (context.launchMode == kLaunchModeErrorPage)
+    return url.CompareNoCase(context.errorPage) == 0 ? kNavigateAllow : kNavigateRefuse;
+  if (instance.IsSameHostAsApp(url)) return kNavigateAllow;
+  if (instance.IsLabApp18()) {
+    Log(kLogInfo, "OnNavigateStart") << ", appId:" << instance.AppId() << ", opens in the system browser";
+    OpenUrlInSystemBrowser(url, env);
+    return kNavigateRefuse;
+  }
+  const HostPtr<ITolvaWebView> webview = instance.Webview();
+  if (!webview) return kNavigateRefuse;
+  if (IsHybridAppFromLocalResources(webview)) {
+    Log(kLogInfo, "VerifyUrl") << ":load load app not verify domain to marketplace.";
+    return kNavigateRefuse;
+  }
+
+  // The marketplace decides. Its verdict may come before VerifyUrl returns.
+  const VerifyUrlInfo info{context.appId, webview.Call(&ITolvaWebView::GetCurrentUrl), url, instance.WebviewId(), env};
+  const Text checkId = Kor::KorGUID().ToText();
+  RecordReqId(RequestType::UrlCheck, checkId, info.webviewId);
+  uint32_t state = kUrlRefused;
+  VexaInterfaceImpl::GetInstance()->VerifyUrl(info, state, checkId);
+  if (state == kUrlPending && IsRenderingWebView(info.webviewId)) {
+    // The page draws the meeting's picture and cannot wait.
+    if (VexaUtil::IsUrlHostInDomainList(instance.GetAllowedDomainsForApp(), url)) state = kUrlAllowed;
+    else instance.Log403ErrorToDevToolsConsole(url);
+  }
+  if (state == kUrlPending) {
+    requestId = checkId;
+    return kNavigatePending;
+  }
+  GetWebviewIdByReqId(RequestType::UrlCheck, checkId, true);
+  return state == kUrlRefused ? kNavigateRefuse : kNavigateAllow;
+}
+
+// The launcher's pages load with fresh headers only. True: this navigation is dropped, and another one takes its place.
+bool VexaInterfaceImplV2::ReplaceLauncherNavigation(AppCommonInst& instance, const Text& url) {
+  Text newUrl = url;
+  bool wantsNewToken = false;
+  if (UrlStructure parts; VexaUtil::GetUrlStructure(url, parts)) {
+    wantsNewToken = std::erase_if(parts.query, [](const auto& item) {
+      return item.name.CompareNoCase("refreshtoken") == 0 && item.value.CompareNoCase("true") == 0;
+    });
+    IWebServiceDelegate* webService = VexaInterfaceImpl::GetWebServiceDelegate();
+    if (wantsNewToken) newUrl = webService ? webService->GetUrl(parts) : Text();
+  }
+  if (!wantsNewToken && !instance.Context().headers.empty()) return false;
+
+  Log(kLogInfo, "OnNavigateStart") << ", url:" << LengthForLog(url) << ", newUrl:" << LengthForLog(newUrl);
+  if (instance.GetVexaLauncherHeaderForUrlNavigate(newUrl)) return true;
+  // Without headers to be had the same URL would come back here for ever.
+  if (!wantsNewToken && instance.Context().headers.empty()) return false;
+  if (instance.Webview()) VexaInterfaceImpl::GetInstance()->PumpMsg_NavigateLauncherUrl(instance.WebviewId(), newUrl);
+  return true;
+}
+
+void VexaInterfaceImplV2::OnIframeNavigateStart(ITolvaWebView* webview, const Text& url, int32_t& allowState,
+                                                Text& requestId, bool& handled) {
+  ModuleLock::Hold lock;
+  const Text webviewId = IdOf(webview, "OnIframeNavigateStart");
+  auto instance = GetAppCommonInst(webviewId);
+  if (!instance || !instance->Webview() || url.IsEmpty()) return;
+  handled = true;
+  allowState = MayShowIframe(*instance, url) ? kNavigateAllow : kNavigateRefuse;
+  Log(kLogInfo, "OnIframeNavigateStart") << ":, url:" << LengthForLog(url) << ", reqId:" << requestId
+                                         << ", allowNavigateState:" << allowState << ", handled:" << handled;
+}
+
+bool VexaInterfaceImplV2::MayShowIframe(AppCommonInst& instance, const Text& url) {
+  if (url.Str().starts_with("about:")) return true;
+  bool allowed;
+  if (instance.IsLauncherApp()) {
+    allowed = HostPtr(Kor::GetTolvaWebViewService()).Call(&ITolvaWebViewService::IsUrlAllowedByService, url) ||
+              instance.IsSameHostAsApp(url) ||
+              VexaUtil::SameHttpsHost(url, instance.Webview().Call(&ITolvaWebView::GetUrl));
+  } else {
+    UrlInfo parsed;
+    if (!parsed.ParseUrl(url) || parsed.GetHost().IsEmpty() || parsed.IsLocalHost()) return false;
+    std::vector<Text> domains;
+    bool isAllowList;
+    instance.ComposeNavigationDomainList(domains, isAllowList);
+    allowed = VexaUtil::IsUrlHostInDomainList(domains, url) == isAllowList;
+  }
+  if (!allowed) instance.Log403ErrorToDevToolsConsole(url);
+  return allowed;
+}
+
+void VexaInterfaceImplV2::OnNavigateFinish(ITolvaWebView* webview, const Text& url, int32_t errorCode, int32_t httpStatus) {
+  Log(kLogInfo, "OnNavigateFinish") << ":, url=" << kMasked << ", errCode=" << errorCode << ", httpstatus=" << httpStatus;
+}
+
+// --- pages
+
+void VexaInterfaceImplV2::OnRecvWebMessage(ITolvaWebView* webview, const Text& message, bool& handled) {
+  ModuleLock::Hold lock;
+  const Text webviewId = IdOf(webview, "OnRecvWebMessage");
+  auto instance = GetAppCommonInst(webviewId);
+  if (!instance || !instance->Webview() || message.IsEmpty()) return;
+  const Text url = instance->Webview().Call(&ITolvaWebView::GetUrl);
+  const Text requestId = Kor::KorGUID().ToText();
+  handled = CallFromPage({instance->Context().appId, url, message, {}, webviewId, instance->RunningEnv()},
+                         RequestType::JsCall, requestId);
+  Log(kLogInfo, "OnRecvWebMessage") << ":, message:" << LengthForLog(message) << ", jsReqId:" << requestId
+                                    << ", handled:" << handled;
+}
+
+void VexaInterfaceImplV2::OnGetRequestHeaderMap(ITolvaWebView* webview, const Text& url, std::map<Text, Text>& headers,
+                                                bool& handled) {
+  ModuleLock::Hold lock;
+  auto instance = GetAppCommonInst(IdOf(webview, "OnGetRequestHeaderMap"));
+  if (!instance) return;
+  instance->ComposeHttpRequestHeaderMap(headers);
+  handled = true;
+  Log(kLogInfo, "OnGetRequestHeaderMap") << ", url" << LengthForLog(url) << ", headers size:" << headers.size();
+}
+
+void VexaInterfaceImplV2::OnGetDocumentCreatedRunScript(ITolvaWebView* webview, Text& script, bool& handled) {
+  ModuleLock::Hold lock;
+  const Text webviewId = IdOf(webview, "OnGetDocumentCreatedRunScript");
+  auto instance = GetAppCommonInst(webviewId);
+  if (!instance || !instance->Webview()) return;
+  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+  const Text appId = instance->AppId();
+
+  script = Text();
+  const auto add = [&](const Text& piece) {
+    if (!piece.IsEmpty()) script += piece + ";";
+  };
+  add(core->GetWebSocketAllowListScript(QuotedDomains(instance->GetAllowedDomainsForApp()), appId, webviewId,
+                                        instance->RunningEnv()));
+  Text noServiceWorkers;
+  core->GetUnregisterServiceWorkersScript(appId, noServiceWorkers);
+  add(noServiceWorkers);
+  Text ofHost;
+  instance->Sink().Call(&IVexaSink::GetDocumentCreatedScript, webviewId, ofHost);
+  add(ofHost);
+  if (instance->Context().IsLocalResource() || IsHybridAppFromLocalResources(instance->Webview()))
+    script += "window.vexa_local_load = \"yes\";";
+  script += kSecurityPolicyListener;
+  handled = true;
+}
+
+void VexaInterfaceImplV2::OnWindowOpenRequested(ITolvaWebView* webview, const TolvaWindowOpenRequest& request,
+                                                TolvaWindowOpenResult& result) {
+  ModuleLock::Hold lock;
+  auto instance = GetAppCommonInst(IdOf(webview, "OnWindowOpenRequested"));
+  if (!instance) return;
+  const bool opensWindows = instance->IsWindowOpenAllowed();
+  if (opensWindows) {
+    result.handled = true;
+    result.action = request.newTab ? 3 : 4;
+    if (!request.newTab) result.domains = {"*"};
+  }
+  if (request.newTab || !opensWindows) instance->TriggerOpenLinkEvent(request.url, "newTab");
+}
+
+void VexaInterfaceImplV2::OnWebviewRecycled(ITolvaWebView* webview) {
+  ModuleLock::Hold lock;
+  const Text webviewId = IdOf(webview, "OnWebviewRecycled");
+  if (webviewId.IsEmpty()) return;
+  auto instance = GetAppCommonInst(webviewId);
+  if (!instance) return VexaInterfaceImpl::GetInstance()->RemoveRunningAppsByWebviewId(webviewId);
+  instance->RemoveRunningAppRecord();
+  Log(kLogInfo, "OnWebviewRecycled") << ":, webviewId:" << webviewId;
+}
+
+void VexaInterfaceImplV2::OnWebViewRestoreStart(ITolvaWebView* webview, bool& handled) {
+  ModuleLock::Hold lock;
+  const Text webviewId = IdOf(webview, "OnWebViewRestoreStart");
+  auto instance = GetAppCommonInst(webviewId);
+  if (!instance || instance->IsLauncherApp()) return;
+  TolvaHybridAppInfo hybrid;
+  instance->Webview().Call(&ITolvaWebView::GetHybridAppInfo, hybrid);
+  if (hybrid.state != 0) {
+    Log(kLogInfo, "OnWebViewRestoreStart") << ", OnWebViewRestoreStart skipped for hybrid app.";
+  } else if (instance->RefreshApp(kRefreshReload)) {
+    Log(kLogInfo, "OnWebViewRestoreStart") << ", OnWebViewRestoreStart handled by vexa common.";
+    handled = true;
+  }
+}
+
+void VexaInterfaceImplV2::OnWebViewEvent(ITolvaWebView* webview, int32_t eventId, const void* argument, bool& handled) {
+  enum { kReloadPressed = 4001, kReloadFromMenu = 4009 };
+  if (eventId != kReloadPressed && eventId != kReloadFromMenu) return;
+  ModuleLock::Hold lock;
+  auto instance = GetAppCommonInst(IdOf(webview, "OnWebViewEvent"));
+  if (!instance || !instance->RefreshApp(kRefreshHome)) return;
+  Log(kLogInfo, "OnWebViewEvent") << ",refresh handled by vexa common.";
+  handled = true;
+}
+
+void VexaInterfaceImplV2::OnOpenHybridApp(ITolvaWebView* webview, const TolvaHybridOpenResult& opened) {
+  ModuleLock::Hold lock;
+  if (auto instance = GetAppCommonInst(IdOf(webview, "OnOpenHybridApp"))) instance->OnOpenHybridApp(opened);
+}
+
+void VexaInterfaceImplV2::OnOsrPaint(ITolvaWebView* webview, const void* pixels, const TolvaViewSize& size, bool& handled) {
+  ModuleLock::Hold lock;
+  handled = false;
+  const Text webviewId = IdOf(webview, "OnOsrPaint");
+  if (!IsRenderingWebView(webviewId)) {
+    Log(kLogInfo, "OnOsrPaint") << ": not layers osr browser:" << webviewId;
+    return;
+  }
+  const std::shared_ptr<VideoTransferSender> sender = mVideoSender;
+  if (!sender || sender->IsQuitting()) return;
+  const int32_t width = static_cast<int32_t>(size.width);
+  const int32_t height = static_cast<int32_t>(size.height);
+  ModuleLock::Release copying;
+  if (!sender->IsInited() && !sender->Init()) return;
+  sender->SaveToSharedMemory({{0, 0, width, height}}, pixels, width, height);
+  handled = true;
+}
+
+void VexaInterfaceImplV2::OnWebViewVisibilityChange(ITolvaWebView* webview, bool visible) {
+  ModuleLock::Hold lock;
+  const Text webviewId = IdOf(webview, "OnWebViewVisibilityChange");
+  auto instance = GetAppCommonInst(webviewId);
+  if (!instance) return;
+  const Text appId = instance->AppId();
+  Log(kLogInfo, "OnWebViewVisibilityChange") << ":, appId:" << appId << ", isVisible:" << visible;
+  if (!instance->Webview()) return;
+  if (QuolAppDataCache::GetInstance()->GetRunningContextName(instance->RunningEnv(), appId, webviewId) == "inMail") {
+    Log(kLogInfo, "OnWebViewVisibilityChange") << ", will trigger visibility event by mail itself.";
+    return;
+  }
+  Json::Value data;
+  data["visible"] = visible;
+  VexaInterfaceImpl::GetInstance()->TriggerJsEventByWebviewId(webviewId, "onAppVisibilityChange",
+                                                              VexaUtil::JsonToString(data));
+}
+
+}  // namespace quol_apps

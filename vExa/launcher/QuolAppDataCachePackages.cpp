@@ -1,0 +1,170 @@
+// The client's own apps: what is configured for them, and the packages from which some of them are loaded.
+#include <filesystem>
+
+#include "platform/Convert.h"
+#include "platform/FileName.h"
+#include "platform/Settings.h"
+#include "vExa/core/JsonRead.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
+#include "vExa/jssdk/CallRecords.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/services/IPtAppDelegate.h"
+#include "vExa/webservice/QuolAppWebService.h"
+
+namespace quol_apps {
+namespace {
+
+constexpr const char* kVersionsKey = "com.quol.client.vexa.app.resource.version";
+constexpr const char* kSection = "QuolApps";
+constexpr uint64_t kMaxPackageSize = 20 * 1024 * 1024;
+constexpr const char* kLocalOrigin = "https://apps.localhost";
+
+enum LabAppOption : int64_t { kNeedsNoCheck = 8, kLoadsFromPackage = 0x100 };
+
+// A JSON object with a member for each package on this disk.
+Json::Value ParseVersions(const Text& text) {
+  Json::Value versions;
+  return VexaUtil::ParseJsonData(text, versions, true) ? versions : Json::Value(Json::objectValue);
+}
+
+uint64_t ToVersion(const Text& text) {
+  uint64_t version = 0;
+  Kor::StringToUInt64(text, version);
+  return version;
+}
+
+}  // namespace
+
+// Both processes of the client download packages, so the settings hold the truth, and they are read each time. That is done
+// under the module lock: the store never calls back, and nobody may look between a package and its record.
+LocalResourceVersionInfo QuolAppDataCache::GetLocalResourceVersion(const Text& appId) const {
+  Text text = mLocalResourceVersions;
+  if (Kor::PropDataApi* settings = Kor::GetQuolAppPropDataApi()) settings->ReadText(kVersionsKey, text = {}, kSection);
+  LocalResourceVersionInfo info;
+  const Json::Value versions = ParseVersions(text);
+  if (const Json::Value* entry = FindMember(versions, appId.c_str())) {
+    Read(*entry, "version", info.version);
+    Read(*entry, "sha256", info.sha256);
+    Read(*entry, "indexFileName", info.indexFileName);
+  }
+  return info;
+}
+
+void QuolAppDataCache::SaveLocalResourceVersion(const Text& appId, const Text& sha256, uint64_t version) {
+  if (appId.IsEmpty()) return;
+  const auto change = [&](const Text& text) {
+    Json::Value versions = ParseVersions(text);
+    versions.removeMember(appId.Str());
+    if (version != 0) {
+      Json::Value& entry = versions[appId.Str()];
+      entry["version"] = Json::UInt64(version);
+      entry["sha256"] = ToJson(sha256);
+      entry["indexFileName"] = "";
+    }
+    return VexaUtil::JsonToString(versions);
+  };
+  Kor::PropDataApi* settings = Kor::GetQuolAppPropDataApi();
+  if (!settings) {
+    mLocalResourceVersions = change(mLocalResourceVersions);
+    return;
+  }
+  // Each refusal means that the other process has written in between, or that nothing can be written at all.
+  for (int attempt = 0; attempt < 100; ++attempt) {
+    Text stored;
+    settings->ReadText(kVersionsKey, stored, kSection);
+    if (settings->ReplaceText(kVersionsKey, stored, change(stored), kSection)) return;
+  }
+  Log(kLogFailure, "SaveLocalResourceVersion") << ", not stored, appId:" << appId;
+}
+
+QuolAppDataCache::PackageStatus QuolAppDataCache::CheckLocalVexaResource(const Text& appId, VExaRunningEnv env) {
+  const Text path = VexaUtil::GetAppResourceZipPath(appId);
+  if (!Kor::CFileName(path).IsExists()) return kNoPackage;
+  const auto refuse = [&](PackageStatus status) {
+    Log(kLogInfo, "CheckLocalVexaResource") << " removed, appId:" << appId << ", status:" << status;
+    SaveLocalResourceVersion(appId, {}, 0);
+    RemoveFile(path);
+    return status;
+  };
+  VexaInternalAppConf app;
+  if (!GetAppRecordOfEnv(appId, env, app)) return refuse(kNoPackage);
+  std::error_code error;
+  const uint64_t size = std::filesystem::file_size(path.c_str(), error);
+  if (!error && size > kMaxPackageSize) return refuse(kPackageIsTooLarge);
+
+  const StaticResourceConf& conf = app.staticResourceConf;
+  const uint64_t latest = ToVersion(conf.latestVersion), supported = ToVersion(conf.supportedVersion);
+  for (;;) {
+    const LocalResourceVersionInfo cached = GetLocalResourceVersion(appId);
+    Log(kLogInfo, "CheckLocalVexaResource") << " appId:" << appId << ", cached:" << cached.version << ", latest:" << latest
+                                            << ", supported:" << supported;
+    if (conf.forceUpgrade ? cached.version != latest : cached.version < supported) return refuse(kPackageIsInvalid);
+    const Text digest = VexaUtil::CalcSha256(path);
+    // The digest takes its time, and a download may have brought another package meanwhile.
+    const LocalResourceVersionInfo now = GetLocalResourceVersion(appId);
+    if (now.version != cached.version || now.sha256 != cached.sha256) continue;
+    if (digest.IsEmpty() || digest.CompareNoCase(cached.sha256) != 0) return refuse(kPackageIsInvalid);
+    return cached.version < latest ? kPackageIsOlder : kPackageIsLatest;
+  }
+}
+
+bool QuolAppDataCache::IsLocalResourceApp(const Text& appId, const Text& webviewId) const {
+  if (const auto shown = VexaInterfaceImplV2::GetInstance().GetAppCommonInst(webviewId)) return shown->Context().IsLocalResource();
+  VexaAppListItem head;
+  return QuolAppWebService::GetInstance()->GetCachedAppListItem(appId, head) && head.isLocalResource != 0;
+}
+
+bool QuolAppDataCache::IsLocalResourceAppAllowedJsApi(const J2CAPIInfo& call, bool isEvent) const {
+  if (!IsLocalResourceApp(call.appId, call.webviewId)) return false;
+  if (call.funcName == "config") return true;
+  VexaAppListItem head;
+  return QuolAppWebService::GetInstance()->GetCachedAppListItem(call.appId, head) && head.isLocalResource != 0 &&
+         head.allowedNames.contains(isEvent ? call.eventName : call.funcName);
+}
+
+bool QuolAppDataCache::IsLabAppEnabled(const Text& appId, VExaRunningEnv env) const {
+  VexaLabAppInfo app;
+  return FindLabApp(appId, app, env) && app.enable && (app.options & kNeedsNoCheck) != 0;
+}
+
+bool QuolAppDataCache::GetLocalResourceAppSwitch(const Text& appId, VExaRunningEnv env, uint32_t& isOn) const {
+  isOn = 0;
+  VexaLabAppInfo app;
+  if (!FindLabApp(appId, app, env)) return false;
+  Log(kLogInfo, "GetLocalResourceAppSwitch") << ", options:" << app.options;
+  tqv::MEMORY_LOG("2CD4VGYchRT", "options:" + std::to_string(app.options));
+  isOn = app.options & kLoadsFromPackage;
+  return true;
+}
+
+void QuolAppDataCache::GetLocalResourceAppIds(VExaRunningEnv env, std::list<Text>& ids) const {
+  Text joined = GetUserRecord(env)->localResourceAppIds;
+  if (joined.IsEmpty()) return;
+  joined.MakeLower();
+  for (Text& id : VexaUtil::SplitString(joined, ",")) ids.push_back(std::move(id));
+}
+
+Text QuolAppDataCache::GetLocalIndexFileName(const Text& appId, VExaRunningEnv env) const {
+  VexaInternalAppConf app;
+  GetAppRecordOfEnv(appId, env, app);
+  const Text& name = app.staticResourceConf.indexHtmlFileName;
+  return name.IsEmpty() ? "index.html" : name;
+}
+
+Text QuolAppDataCache::GetLocalBaseUrl(const Text& appId, VExaRunningEnv env) const {
+  VexaInternalAppConf app;
+  GetAppRecordOfEnv(appId, env, app);
+  return app.localDomain.IsEmpty() ? kLocalOrigin : app.localDomain;
+}
+
+Text QuolAppDataCache::GetAppDomain(const Text& appId, VExaRunningEnv env) const {
+  VexaInternalAppConf app;
+  if (!GetAppRecordOfEnv(appId, env, app)) return {};
+  IPtAppDelegate* client = IsMeetingEnv(env) ? nullptr : VexaInterfaceImpl::GetPtAppDelegate();
+  return client ? client->ResolvePtUrl(app.requestDomain) : app.requestDomain;
+}
+
+}  // namespace quol_apps

@@ -1,0 +1,452 @@
+// The three roads on which an app opens: its local package, a context that is composed here for an app of the client's own,
+// and the marketplace's context for all others.
+#include "vExa/launcher/QuolAppLauncher.h"
+
+#include <algorithm>
+
+#include "platform/Convert.h"
+#include "platform/Tasks.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
+#include "vExa/hosting/WebViews.h"
+#include "vExa/launcher/JsApiIds.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/services/IPtAppDelegate.h"
+#include "vExa/webservice/GetAppContextParam.h"
+#include "vExa/webservice/QuolAppWebService.h"
+#include "vExa/webservice/IWebServiceDelegate.h"
+
+namespace quol_apps {
+namespace {
+
+constexpr int64_t kLabAppHasOwnUrl = 0x80, kLabAppIsInternal = 4;  // options of a lab app
+
+QuolAppDataCache& Cache() { return *QuolAppDataCache::GetInstance(); }
+
+bool IsTrue(const Text& text) { return text.CompareNoCase("true") == 0; }
+
+std::vector<Text> SplitDomains(const Text& joined) {
+  return joined.IsEmpty() ? std::vector<Text>() : VexaUtil::SplitString(joined, ",");
+}
+
+// The kind of conversation, as pages know it.
+const char* ChatTypeWord(VExaRunningEnv env) {
+  switch (env) {
+    case 11:
+      return "chat";
+    case 12:
+      return "channel";
+    case 32:
+      return "phone_sms_dm";
+    case 33:
+      return "phone_sms_channel";
+    case 36:
+      return "meeting_chat";
+    case 44:
+      return "meeting_chat_dm";
+    default:
+      return "";
+  }
+}
+
+VexaChatContext BuildChatContext(const OpenAppParam& param) {
+  VexaChatContext chat;
+  chat.session_id = param.Extra(OpenExtra::SessionId);
+  chat.message_id = param.Extra(OpenExtra::MessageId);
+  chat.thread_id = param.Extra(OpenExtra::ThreadId);
+  chat.of = param.Extra(OpenExtra::OpenSrc);
+  chat.action_id = param.Extra(OpenExtra::ActionId);
+  chat.trigger_id = param.Extra(OpenExtra::TriggerId);
+  chat.passThroughText7 = param.Extra(OpenExtra::ChatText7);
+  chat.passThroughText8 = param.Extra(OpenExtra::ChatText8);
+  chat.typ = ChatTypeWord(param.runningEnv);
+  chat.allowedDomains = SplitDomains(param.Extra(OpenExtra::AllowedDomainList));
+  chat.phone_sms_extension = param.Extra(OpenExtra::SmsSessionInfo);
+  chat.link = param.Extra(OpenExtra::HoverLink);
+  Kor::StringToUInt(param.Extra(OpenExtra::MeetingUserNodeId), chat.meetingUserNodeId);
+  chat.isE2EChat = IsTrue(param.Extra(OpenExtra::IsE2EChat));
+  chat.customPayload = param.Extra(OpenExtra::ChatCustomPayload);
+  return chat;
+}
+
+// Who opened the app, for the marketplace.
+Text LaunchSourceWord(const OpenAppParam& param) {
+  if (!param.auxText3.IsEmpty()) return param.auxText3;
+  if (param.openPurpose == kOpenByPage || param.openPurpose == kOpenToInstall) return "WEB";
+  return param.openPurpose == 16 ? "QUICK_LAUNCH_OFF_WEB_PAGE" : "NATIVE";
+}
+
+// An app that a room system hands over opens for the room system's user. False when too little is known of that one.
+bool ComposeParamForTransferApp(GetAppContextParam& request) {
+  QHAccessInfo room = Cache().mQHAccessInfo;
+  if (room.userId.IsEmpty() || room.headers.empty()) {
+    Log(kLogFailure, "ComposeParamForTransferApp")
+        << ", userId IsEmpty:" << room.userId.IsEmpty() << ", headers size:" << room.headers.size();
+    return false;
+  }
+  Log(kLogInfo, "ComposeParamForTransferApp") << ", transferred app, isInMeeting:" << room.isInMeeting;
+  const auto take = [&](const char* name) {
+    const auto header = room.headers.extract(name);
+    return header ? header.mapped() : Text();
+  };
+  request.context = take("context");
+  request.themeMode = take("themeMode");
+  const Text trackingId = take("launchTrackingId");
+  if (request.openPurpose == kOpenToRefreshToken) request.launchTrackingId = trackingId;
+  if (room.isInMeeting && request.runningEnv == 0) {
+    if (room.meetingToken.IsEmpty()) {
+      Log(kLogFailure, "ComposeParamForTransferApp") << ", meeting token is empty";
+      return false;
+    }
+    request.meetingToken = room.meetingToken;
+  }
+  request.qhAccessInfo = std::move(room);
+  return true;
+}
+
+// The configured ids of page APIs: decimal words of 63 bits each, the last word first.
+std::set<Text> DecodeApiNames(const Text& sdkBitArray) {
+  std::set<Text> names;
+  const std::vector<Text> words = VexaUtil::SplitString(sdkBitArray, ",");
+  for (size_t i = 0; i < words.size(); ++i) {
+    uint64_t bits = 0;
+    Kor::StringToUInt64(words[words.size() - 1 - i], bits);
+    for (int b = 0; b < 63; ++b)
+      if (const char* name = (bits >> b & 1) != 0 ? FindJsApiName(static_cast<int32_t>(i * 63 + b + 1)) : nullptr)
+        names.insert(name);
+  }
+  return names;
+}
+
+// What the answer to an open carries back of its request.
+VexaContext ContextOf(const OpenAppParam& param) {
+  VexaContext context;
+  context.appId = param.appId;
+  context.openPurpose = param.openPurpose;
+  context.passThroughText2 = param.auxText4;
+  context.hashRoute = param.Extra(OpenExtra::HashRoute);
+  context.resourceText = param.Extra(OpenExtra::UrlHomePath);
+  return context;
+}
+
+}  // namespace
+
+QuolAppLauncher::QuolAppLauncher() = default;
+QuolAppLauncher::~QuolAppLauncher() = default;
+
+bool QuolAppLauncher::IsChatEnv(VExaRunningEnv env) {
+  return env == 9 || env == 11 || env == 12 || env == 32 || env == 33 || env == 36 || env == 44;
+}
+
+void QuolAppLauncher::SaveChatContextOfOpenParam(const OpenAppParam& param) {
+  Cache().SetChatContext(param.appId, param.runningEnv, BuildChatContext(param));
+  Cache().mOpenAppParamTexts.Set(param.appId, param.runningEnv, param.openParamJson);
+}
+
+bool QuolAppLauncher::OpenApp(const OpenAppParam& param, const Text& requestId) {
+  if (param.appId.IsEmpty()) return false;
+  if (OpenStaticResourceApp(param, requestId)) return true;
+  Log(kLogInfo, "OpenApp") << "appId:" << param.appId << ", purpose:" << param.openPurpose << ", env:" << param.runningEnv;
+  return OpenAppInPt(param, requestId);
+}
+
+bool QuolAppLauncher::OpenStaticResourceApp(const OpenAppParam& param, const Text& requestId) {
+  const auto refuse = [](const char* reason) { return Log(kLogInfo, "CheckSupportStaticResource") << reason, false; };
+  if (param.forceRemote) return refuse(" force remote");
+  if (param.openPurpose == kOpenToRefreshToken) return refuse(" purpose error");
+  if (uint32_t isOn = 0; Cache().GetLocalResourceAppSwitch(param.appId, param.runningEnv, isOn)) {
+    Log(kLogInfo, "CheckSupportStaticResource") << ", check switch on" << isOn;
+    if (isOn == 0) return false;
+  } else if (const Text* options = param.FindExtra(OpenExtra::FeatureOptions)) {
+    uint64_t flags = 0;
+    Kor::StringToUInt64(*options, flags);
+    Log(kLogInfo, "CheckStaticResourceFeatureOption") << ", featureOptions:" << flags;
+    IPtAppDelegate* client = VexaInterfaceImpl::GetPtAppDelegate();
+    if (client && !client->IsStaticResourceFeatureOn(flags)) return refuse(", check featureOptions failed");
+  }
+  VexaInternalAppConf app;
+  if (!Cache().GetAppRecordOfEnv(param.appId, param.runningEnv, app)) {
+    Log(kLogInfo, "OpenStaticResourceApp") << " resource error, appid:" << param.appId << "env:" << param.runningEnv;
+    return false;
+  }
+  Log(kLogInfo, "OpenStaticResourceApp") << " start appid:" << param.appId << "env:" << param.runningEnv;
+  if (param.openPurpose != kOpenToReload && IsChatEnv(param.runningEnv)) SaveChatContextOfOpenParam(param);
+
+  mPendingResourceOpens[requestId] = std::make_shared<const OpenAppParam>(param);
+  const PackageAnswer answer = PrepareStaticResource(param.appId, param.runningEnv, app.staticResourceConf, requestId);
+  if (answer == kWaitForPackage) return true;
+  mPendingResourceOpens.erase(requestId);
+  if (answer == kOpenFromRemote) return false;
+  UpdateLocalAppVexaInfo(param.appId, param.runningEnv);
+  DeliverLocalAppContext(requestId, param.runningEnv, ContextOf(param));
+  return true;
+}
+
+QuolAppLauncher::PackageAnswer QuolAppLauncher::PrepareStaticResource(const Text& appId, VExaRunningEnv env,
+                                                                      const StaticResourceConf& conf, const Text& requestId) {
+  QuolAppWebService* web = QuolAppWebService::GetInstance();
+  VexaResourceDownloadInfo download;
+  download.appId = appId;
+  Kor::StringToUInt64(conf.latestVersion, download.version);
+  download.sha256 = conf.fileSHA256;
+  download.waiters = {{requestId, 0, env}};
+
+  const bool isDownloading = web->IsVexaResourceDownloading(appId);
+  if (isDownloading) {
+    Log(kLogInfo, "IsVexaResourceDownloading") << " is downloading, appId: " << appId;
+  } else {
+    switch (Cache().CheckLocalVexaResource(appId, env)) {
+      case QuolAppDataCache::kPackageIsLatest:
+        return kOpenFromPackage;
+      case QuolAppDataCache::kPackageIsOlder:
+        web->DownloadVexaResource(download);
+        return kOpenFromPackage;
+      case QuolAppDataCache::kPackageIsTooLarge:
+        return kOpenFromRemote;
+      case QuolAppDataCache::kNoPackage:
+      case QuolAppDataCache::kPackageIsInvalid:
+        break;
+    }
+  }
+  download.waiters[0].isWaiting = conf.needResourceDownloaded;
+  const bool willCome = isDownloading ? web->AddDownloadingVexaResourceVector(download) : web->DownloadVexaResource(download);
+  return willCome && conf.needResourceDownloaded ? kWaitForPackage : kOpenFromRemote;
+}
+
+bool QuolAppLauncher::HandleResourceAppContext(const Text& requestId, const Text& appId, const Text& hashRoute,
+                                               const Text& resourceText, bool success, VExaRunningEnv env) {
+  const auto pending = mPendingResourceOpens.extract(requestId);
+  const OpenAppParam param = pending ? *pending.mapped() : OpenAppParam(appId, kOpenByHost, env);
+  if (success) {
+    VexaContext context = ContextOf(param);
+    if (!hashRoute.IsEmpty()) context.hashRoute = hashRoute;
+    if (!resourceText.IsEmpty()) context.resourceText = resourceText;
+    UpdateLocalAppVexaInfo(appId, env);
+    DeliverLocalAppContext(requestId, env, std::move(context));
+    return true;
+  }
+  auto& facade = VexaInterfaceImplV2::GetInstance();
+  const Text webviewId = facade.GetWebviewIdByReqId(RequestType::AppOpen, requestId, true);
+  if (!webviewId.IsEmpty()) {
+    OpenAppResult result;
+    result.appId = appId;
+    result.localLoadFailed = 1;
+    facade.NotifyOpenAppResult(webviewId, result);
+  } else if (pending && OpenAppInPt(param, requestId)) {
+    Log(kLogInfo, "HandleResourceAppContext") << ", reqId:" << requestId << ", appId:" << appId << " env:" << env;
+  } else {
+    DeliverFailedOpen(requestId, appId, param.openPurpose, env);
+  }
+  return false;
+}
+
+void QuolAppLauncher::DeliverLocalAppContext(const Text& requestId, VExaRunningEnv env, VexaContext context) {
+  VexaInternalAppConf app;
+  Cache().GetAppRecordOfEnv(context.appId, env, app);
+  context.appResourcePath = VexaUtil::GetAppResourceZipPath(context.appId);
+  context.homeUrl = app.staticResourceConf.htmlUrl;
+  context.homeUrl.Replace("{version}", app.staticResourceConf.latestVersion.c_str());
+  IPtAppDelegate* client = IsMeetingEnv(env) ? nullptr : VexaInterfaceImpl::GetPtAppDelegate();
+  if (client) context.homeUrl = client->ResolvePtUrl(context.homeUrl);
+  context.HtmlUrl = context.homeUrl;
+  context.indexFileName = Cache().GetLocalIndexFileName(context.appId, env);
+  context.baseUrl = Cache().GetLocalBaseUrl(context.appId, env);
+  context.localFlag = 1;
+  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+  if (!Cache().GetLauncherAppId(env).IsEmpty() && Cache().IsLauncherApp(context.appId, env))
+    core->PumpMsgOnGetLauncherContextDone(requestId, context);
+  else
+    core->PumpMsgOnGetAppContextDone(requestId, env, context);
+}
+
+void QuolAppLauncher::UpdateLocalAppVexaInfo(const Text& appId, VExaRunningEnv env) {
+  QuolAppWebService* web = QuolAppWebService::GetInstance();
+  VexaAppListItem head;
+  web->GetCachedAppListItem(appId, head);
+  head.appId = appId;
+  VexaInternalAppConf app;
+  Cache().GetAppRecordOfEnv(appId, env, app);
+  head.allowedNames = DecodeApiNames(app.sdkBitArray);
+  Log(kLogInfo, "UpdateLocalAppVexaInfo") << "local appId:" << appId << ", config js list:" << head.allowedNames.size();
+  app.domainAllowList.MakeLower();
+  head.allowedDomains = SplitDomains(app.domainAllowList);
+  head.isInternalApp = 1;
+  head.isLocalResource = 1;
+  web->UpdateCachedAppHead(head, env);
+}
+
+bool QuolAppLauncher::OpenAppInPt(const OpenAppParam& param, const Text& requestId) {
+  const Text& appId = param.appId;
+  const VExaRunningEnv env = param.runningEnv;
+  const bool isRefresh = param.openPurpose == kOpenToRefreshToken;
+  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+
+  GetAppContextParam request;
+  request.appId = appId;
+  request.context = Cache().GetUserRecord(env)->contextText;
+  request.openPurpose = param.openPurpose;
+  request.runningEnv = env;
+  request.invitationUUID = param.invitationId;
+  request.hostAppText = param.openParamJson;
+  request.targetURL = param.targetURL;
+  request.type = param.type;
+  request.isTransferredApp = param.auxFlag;
+  request.passThroughText1 = param.auxText2;
+  request.passThroughText2 = param.auxText4;
+  request.passThroughText3 = param.auxText5;
+  request.unfurlingExt = param.unfurlingExt;
+  request.routingUrl = param.routingUrl;
+  request.envAttribute = Cache().IsMeetingGuestUser(env);
+  request.themeMode = GetThemeModeFromUISink(core->GetUISink(), env);
+  request.launchSourceWord = LaunchSourceWord(param);
+  VexaLabAppInfo labApp;
+  if (request.targetURL.IsEmpty() && Cache().FindLabApp(appId, labApp, env) && (labApp.options & kLabAppHasOwnUrl) != 0)
+    request.targetURL = labApp.homeUrl;
+  if (const Text* hostText = Cache().mHostAppTexts.Find(appId, env)) request.hostAppText = *hostText;
+
+  request.meetingNumber = param.Extra(OpenExtra::MeetingNumber);
+  request.chatContext = BuildChatContext(param);
+  request.isInternalApp = IsTrue(param.Extra(OpenExtra::IsInternalApp));
+  if (const Text* check = param.FindExtra(OpenExtra::IsCheckWuxState)) request.isCheckWuxState = IsTrue(*check);
+  if (const Text* queue = param.FindExtra(OpenExtra::CcQueueId)) request.passThroughText1 = *queue;
+  if (isRefresh) {
+    request.launchTrackingId = Cache().GetLaunchTrackingId(appId, env);
+    if (IsChatEnv(env)) Cache().GetChatContext(appId, env, request.chatContext);
+  }
+  if (param.auxFlag && !ComposeParamForTransferApp(request)) return false;
+
+  if (env == 30) {
+    if (request.passThroughText1.IsEmpty())
+      request.passThroughText1 = Cache().GetContactCenterAppText(appId, env);
+    else
+      Cache().mContactCenterTexts.Set(appId, env, request.passThroughText1);
+  }
+  if (!isRefresh) {
+    Cache().mLaunchActions.Set(appId, env, {request.hostAppText, request.invitationUUID});
+    if (IsChatEnv(env)) Cache().SetChatContext(appId, env, request.chatContext);
+  }
+  if (env == 14 && Cache().FindLabApp(appId, labApp, 0) && labApp.enable && (labApp.options & kLabAppIsInternal) != 0)
+    request.isInternalApp = 1;
+
+  if (IsMeetingEnv(env)) {
+    const auto askWithToken = [this, request, requestId](const Text& token, uint32_t) mutable {
+      if (!token.IsEmpty()) request.meetingToken = token;
+      const bool isSent = QuolAppWebService::GetInstance()->GetOpenAppContext(request, requestId);
+      // Whoever waits for a refreshed token hears of its failure from the web service.
+      if (!isSent && request.openPurpose != kOpenToRefreshToken)
+        DeliverFailedOpen(requestId, request.appId, request.openPurpose, request.runningEnv);
+    };
+    return RequestMeetingToken(env, isRefresh ? kTokenForRefresh : kTokenForOpen, askWithToken) ||
+           QuolAppWebService::GetInstance()->GetOpenAppContext(request, requestId);
+  }
+  if (!VexaInterfaceImpl::GetWebServiceDelegate()) return false;
+  if (request.isInternalApp && !isRefresh) return OpenInternalApp(request, requestId);
+  return QuolAppWebService::GetInstance()->GetOpenAppContext(request, requestId);
+}
+
+// The client's own apps need nothing but the access key, and wait for it where they say so.
+bool QuolAppLauncher::OpenInternalApp(const GetAppContextParam& param, const Text& requestId) {
+  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+  QuolAppWebService* web = QuolAppWebService::GetInstance();
+  VexaContext context;
+  if (IPtAppDelegate* client = VexaInterfaceImpl::GetPtAppDelegate()) {
+    context.appId = param.appId;
+    context.openPurpose = param.openPurpose;
+    context.passThroughText2 = param.passThroughText2;
+    context.homeUrl = client->ResolvePtUrl(param.targetURL);
+    context.headers["x-quol-app-device-type"] = QuolAppDataCache::GetDeviceType();
+    context.headers["wux"] = web->GetSessionIDText();
+    if (IsChatEnv(param.runningEnv)) {
+      const VexaChatContext& chat = param.chatContext;
+      context.headers["action_id"] = chat.action_id;
+      context.headers["message_id"] = chat.message_id;
+      context.headers["thread_id"] = chat.thread_id;
+      context.headers["session_id"] = chat.session_id;
+      context.headers["trigger_id"] = chat.trigger_id;
+      context.headers["of"] = chat.of;
+      context.headers["typ"] = chat.typ;
+      context.headers["phone_sms_extension"] = chat.phone_sms_extension;
+    }
+  }
+  VexaAppListItem head;
+  head.appId = param.appId;
+  head.allowedDomains = param.chatContext.allowedDomains;
+  head.homeUrl = context.homeUrl;
+  head.isInternalApp = 1;
+  web->UpdateCachedAppHead(head, param.runningEnv);
+
+  // Parked before the key is looked at: the refresh may end meanwhile.
+  mPendingWuxOpens[requestId] = {param.runningEnv, context};
+  IWebServiceDelegate* webService = VexaInterfaceImpl::GetWebServiceDelegate();
+  const int32_t state = webService ? webService->GetWuxState(1) : 0;
+  Log(kLogInfo, "OpenAppInPt") << "wux state:" << state << ", mWUXReady:" << mWUXReady;
+  if (param.isCheckWuxState && (state != 1 || !mWUXReady)) {
+    AskForFreshWux(param.runningEnv);
+  } else if (const auto parked = mPendingWuxOpens.extract(requestId)) {
+    core->PumpMsgOnGetAppContextDone(requestId, parked.mapped().env, parked.mapped().context);
+  }
+  return true;
+}
+
+void QuolAppLauncher::DeliverFailedOpen(const Text& requestId, const Text& appId, int32_t openPurpose, VExaRunningEnv env) {
+  VexaContext context;
+  context.appId = appId;
+  context.openPurpose = openPurpose;
+  VexaInterfaceImpl::GetInstance()->PumpMsgOnGetAppContextDone(requestId, env, context);
+}
+
+bool QuolAppLauncher::CheckLauncherSupportStaticResource(const OpenLauncherParam& param, const Text& requestId) {
+  if (param.forceRemote || param.purpose == kLauncherOauth || param.purpose == kLauncherMeetingChat) {
+    Log(kLogInfo, "CheckLauncherSupportStaticResource")
+        << ",load from remote, force:" << param.forceRemote << ",purpose:" << param.purpose;
+    return false;
+  }
+  const VExaRunningEnv env = param.runningEnv;
+  const Text launcherId = Cache().GetLauncherAppId(env);
+  if (uint32_t isOn = 0; Cache().GetLocalResourceAppSwitch(launcherId, env, isOn)) {
+    Log(kLogInfo, "CheckLauncherSupportStaticResource") << ", check switch on" << isOn;
+    if (isOn == 0) return false;
+  }
+  VexaInternalAppConf launcher;
+  if (launcherId.IsEmpty() || !Cache().GetAppRecordOfEnv(launcherId, env, launcher)) {
+    Log(kLogInfo, "OpenStaticResourceLauncher") << ", get launcher resource faild";
+    return false;
+  }
+  Log(kLogInfo, "OpenStaticResourceLauncher") << ", start launcherId:" << launcherId << "env : " << env;
+  switch (PrepareStaticResource(launcherId, env, launcher.staticResourceConf, requestId)) {
+    case kWaitForPackage:
+      return true;
+    case kOpenFromPackage:
+      return DeliverLocalLauncherContext(requestId, launcherId, {}, {}, true, env);
+    case kOpenFromRemote:
+      break;
+  }
+  return false;
+}
+
+bool QuolAppLauncher::DeliverLocalLauncherContext(const Text& requestId, const Text& launcherId, const Text& hashRoute,
+                                                  const Text& resourceText, bool success, VExaRunningEnv env) {
+  if (success) {
+    UpdateLocalAppVexaInfo(launcherId, env);
+    VexaContext context;
+    context.appId = launcherId;
+    context.hashRoute = hashRoute;
+    context.resourceText = resourceText;
+    DeliverLocalAppContext(requestId, env, std::move(context));
+    return true;
+  }
+  auto& facade = VexaInterfaceImplV2::GetInstance();
+  const Text webviewId = facade.GetWebviewIdByReqId(RequestType::LauncherOpen, requestId, false);
+  const auto launcher = facade.GetAppCommonInst(webviewId);
+  if (launcher && !IsTolvaWebViewLocalLoadEnabled(launcher->Webview())) {
+    launcher->NotifyLauncherOpenResult(0, 1);
+    facade.GetWebviewIdByReqId(RequestType::LauncherOpen, requestId, true);
+  } else {
+    VexaInterfaceImpl::GetInstance()->PumpMsgOnGetLauncherContextDone(requestId, {});
+  }
+  return false;
+}
+
+}  // namespace quol_apps

@@ -1,0 +1,140 @@
+// The context of the launcher's own pages, and the requests that are made for the meeting once its user's token is there.
+#include "platform/Guid.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/hosting/OpenParams.h"
+#include "vExa/jssdk/ApiCall.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/launcher/QuolAppLauncher.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/VexaServiceHelper.h"
+#include "vExa/webservice/MarketplaceRequests.h"
+#include "vExa/webservice/QuolAppWebService.h"
+
+namespace quol_apps {
+namespace {
+
+constexpr VExaRunningEnv kMeeting = 1;
+
+QuolAppDataCache& Cache() { return *QuolAppDataCache::GetInstance(); }
+VexaWebApiAccessor& Accessor() { return *QuolAppWebService::GetInstance()->GetAccessor(); }
+
+// The launcher's context with the headers of its page.
+VexaContext ComposeLauncherContext(VExaRunningEnv env, const Text& meetingToken) {
+  VexaContext context = Cache().GetEnvLauncherContext(env);
+  const VexaUserRecordPtr user = Cache().GetUserRecord(env);
+  context.headers = Cache().GetLauncherHeaders(user->contextText, user->deviceNonce, env);
+  if (env == kMeeting && !meetingToken.IsEmpty()) context.headers["x-quol-app-meeting-token"] = meetingToken;
+  return context;
+}
+
+}  // namespace
+
+bool QuolAppLauncher::RequestLauncherContext(VExaRunningEnv env, const Text& requestId, VexaContext& context) {
+  context = Cache().GetEnvLauncherContext(env);
+  const auto deliver = [this, requestId](const Text& token, uint32_t) { DeliverLauncherContext(token, requestId, kMeeting); };
+  if (env == kMeeting && RequestMeetingToken(env, kTokenForLauncherContext, deliver)) return true;
+  context = ComposeLauncherContext(env, {});
+  return false;
+}
+
+void QuolAppLauncher::DeliverLauncherContext(const Text& token, const Text& requestId, VExaRunningEnv env) {
+  VexaInterfaceImpl::GetInstance()->PumpMsgOnGetLauncherContextDone(requestId, ComposeLauncherContext(env, token));
+}
+
+LauncherContextAnswer QuolAppLauncher::PrepareLauncherContext(VExaRunningEnv env, const Text& appId, VexaContext& context,
+                                                              const Text& requestId, bool refresh) {
+  const VexaUserRecordPtr user = Cache().GetUserRecord(env);
+  if (!Cache().IsLauncherContextAvailable(env) || appId.IsEmpty() || user->launcherUrlTemplate.IsEmpty() ||
+      user->contextText.IsEmpty())
+    return LauncherContextAnswer::None;
+  context = Cache().GetEnvLauncherContextForApp(appId, env);
+  if (!refresh) return LauncherContextAnswer::AtHand;
+  return RefreshWux(env, appId, requestId, kTokenForAppDetail) || AttachLauncherToken(env, requestId, appId, context)
+             ? LauncherContextAnswer::Follows
+             : LauncherContextAnswer::AtHand;
+}
+
+bool QuolAppLauncher::AttachLauncherToken(VExaRunningEnv env, const Text& requestId, const Text& appId, VexaContext& context) {
+  context = Cache().GetEnvLauncherContextForApp(appId, env);
+  const auto deliver = [this, appId, requestId](const Text& token, uint32_t) {
+    DeliverAppDetailContext(token, appId, requestId, kMeeting);
+  };
+  if (env == kMeeting && RequestMeetingToken(env, kTokenForAppDetail, deliver)) return true;
+  context = Cache().ComposeLauncherContextWithToken(env, appId, {});
+  return false;
+}
+
+void QuolAppLauncher::DeliverAppDetailContext(const Text& token, const Text& appId, const Text& requestId, VExaRunningEnv env) {
+  VexaContext context = Cache().ComposeLauncherContextWithToken(env, appId, token);
+  VexaServiceHelper* helper = Cache().GetServiceHelperByEnv(env);
+  if (appId.IsEmpty() || !helper) return;
+  if (helper->HasPendingOpen(requestId)) context.openPurpose = kOpenByDeepLink;
+  Log(kLogInfo, "OnGetVexaDetailUrl") << ", appId: " << appId << " reqId: " << requestId << "homeUrl: " << kMasked;
+  HostPtr<IVexaServiceUISink>(helper->GetVexaUISink()).Call(&IVexaServiceUISink::OnOpenAppContextReady, appId, context, requestId);
+}
+
+bool QuolAppLauncher::RequestLauncherToken(const Text& token, VExaRunningEnv env, const Text& lobbyToken) {
+  const bool isSignedInUser = Cache().IsAttendeeMeetingTokenAllowed(kMeeting) || !Cache().IsMeetingGuestUser(kMeeting);
+  return QuolAppWebService::GetInstance()->GetMarketplaceLauncherToken(
+      token, isSignedInUser, Cache().GetUserRecord(env)->contextText, env, Cache().GetAuthFeatureOption(kMeeting), lobbyToken, {});
+}
+
+void QuolAppLauncher::LaunchCollaborateOrPushApp(const Text& token, const Text& requestId, const Text& appId, int type,
+                                                 int flag, const Text& action) {
+  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  if (!meeting) return;
+  Log(kLogInfo, "LaunchCollaborateOrPushApp")
+      << ", appId=" << appId << ", type:" << type << ", action IsEmpty:" << action.IsEmpty();
+  if (token.IsEmpty()) {
+    Log(kLogFailure, "LaunchCollaborateOrPushApp") << ", meeting token failed";
+    const uint32_t failure = type == 0 ? 0 : type <= 2 ? kTokenForPushedApp : kTokenForCollaborate;
+    return VexaServiceHelper::OnGetMeetingTokenFail(appId, kMeeting, failure);
+  }
+  auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaLaunchCollaborateOrPushApp>(
+      appId, kMeeting, kTokenOfLauncher | kTokenOfMeetingUser);
+  request->meetingToken_ = token;
+  request->tokenRequestId_ = requestId;
+  request->launchType_ = type;
+  if (flag == 0 && IsConfInBreakoutRoom()) request->mainMeetingUUID_ = meeting->GetMainMeetingUUID();
+  request->action_ = action;
+  request->idSet_ = Accessor().GetIdSet();
+  Accessor().SendMarketplaceRequest(std::move(request), requestId);
+}
+
+void QuolAppLauncher::SendMeetingAttrToServer(const Text& token, const MeetingAttrToServerStruct& attr) {
+  if (token.IsEmpty()) {
+    const uint32_t failure = attr.kind == 0 ? 0 : attr.kind <= 2 ? 8 : attr.kind == 3 ? 6 : 7;
+    return VexaServiceHelper::OnGetMeetingTokenFail(attr.appId, kMeeting, failure);
+  }
+  const int32_t tokens = kTokenOfMeetingUser | (attr.kind == 1 || attr.kind == 3 ? kTokenOfApp : 0);
+  auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaMeetingAttr>(attr.appId, kMeeting, tokens);
+  request->meetingToken_ = token;
+  request->attrKind_ = attr.kind;
+  request->text2_ = attr.text2;
+  request->text3_ = attr.text3;
+  request->text4_ = attr.text4;
+  request->text5_ = attr.text5;
+  Accessor().SendMarketplaceRequest(std::move(request), Kor::KorGUID().ToText());
+}
+
+void QuolAppLauncher::CheckAppInstallState(const Text& token, const Text& requestId, const Text& appId, VExaRunningEnv env) {
+  Accessor().CheckAppInstallState(token, requestId, appId, env, requestId);
+}
+
+void QuolAppLauncher::OnJsCallMeetingTokenDone(const Text& token, const Text& requestId) {
+  const Text answer = VexaInterfaceImpl::GetInstance()->OnJsCallMeetingToken(requestId, token);
+  if (!answer.IsEmpty()) DeliverJsSdkCallResult(requestId, 0, answer);
+}
+
+bool QuolAppLauncher::GetInstallAppsMetadata(VExaRunningEnv env) {
+  if (!Cache().GetUserRecord(env)->Has(VexaUserRecord::kInstalledAppsMetadata) ||
+      QuolAppWebService::GetInstance()->GetSessionIDText().IsEmpty())
+    return false;
+  Log(kLogInfo, "GetInstallAppsMetadata") << ", runningEnv=" << env;
+  auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaGetInstalledAppsMetadata>({}, env, kTokenNone);
+  return Accessor().SendMarketplaceRequest(std::move(request), Kor::KorGUID().ToText());
+}
+
+}  // namespace quol_apps

@@ -1,0 +1,187 @@
+// The meeting user's token and the access key: who waits for them, and what each of them gets.
+#include "platform/Tasks.h"
+#include "vExa/core/JsonRead.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/NamedTask.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/jssdk/ApiCall.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/launcher/QuolAppLauncher.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/webservice/QuolAppWebService.h"
+#include "vExa/webservice/IWebServiceDelegate.h"
+
+namespace quol_apps {
+namespace {
+
+constexpr uint32_t kTimedOut = 0xFFFFFFFF;
+
+bool IsShared(GetMeetingTokenPurpose purpose) { return purpose == kTokenForLauncherContext || purpose == kTokenForAppDetail; }
+
+void Stop(const std::shared_ptr<QuolTask>& timeout) {
+  if (timeout) timeout->Stop(0);
+}
+
+}  // namespace
+
+bool QuolAppLauncher::RequestMeetingToken(VExaRunningEnv env, GetMeetingTokenPurpose purpose, MeetingTokenCallback answer) {
+  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  if (!IsMeetingEnv(env) || !meeting) return false;
+  if (IsShared(purpose))
+    for (auto& [number, request] : mPendingMeetingTokenInfos)
+      if (request.purpose == purpose) return request.waiters.push_back(std::move(answer)), true;
+
+  // The lock is away during the call, so the meeting may answer before its number is known here.
+  ++mTokenRequestsUnderWay;
+  uint32_t number = 0;
+  const bool isStarted = meeting->GetMyMeetingUserToken(number);
+  Log(kLogInfo, "GetMyMeetingUserToken") << ", reqId:" << number << ", result:" << isStarted;
+  const auto early = isStarted ? mEarlyTokens.extract(number) : decltype(mEarlyTokens)::node_type();
+  if (--mTokenRequestsUnderWay == 0) mEarlyTokens.clear();
+  if (!isStarted) return false;
+
+  AnswerTokenRequest(number, {});  // a number that is given out anew leaves its former waiters without a token
+  const uint64_t ticket = ++mLastTicket;
+  mPendingMeetingTokenInfos[number] = {purpose, {std::move(answer)}, nullptr, ticket};
+  if (early) {
+    VexaInterfaceImpl::GetInstance()->PostTask([this, number, token = early.mapped()] { OnMeetingToken(token, number); });
+    return true;
+  }
+  auto timeout = PostNamedTask("MeetingTokenTimeoutOnce", IsShared(purpose) ? 30000 : 120000, kOnce, 0, [this, number, ticket] {
+    const auto found = mPendingMeetingTokenInfos.find(number);
+    if (found == mPendingMeetingTokenInfos.end() || found->second.ticket != ticket) return;
+    Log(kLogInfo, "ClearOutdatedGetMeetingToken") << ", purpose:" << found->second.purpose;
+    AnswerTokenRequest(number, {});
+  });
+  const auto found = mPendingMeetingTokenInfos.find(number);
+  if (found != mPendingMeetingTokenInfos.end() && found->second.ticket == ticket)
+    found->second.timeout = std::move(timeout);
+  else
+    Stop(timeout);
+  return true;
+}
+
+void QuolAppLauncher::OnMeetingToken(const Text& token, uint32_t requestNumber) {
+  if (mPendingMeetingTokenInfos.contains(requestNumber))
+    AnswerTokenRequest(requestNumber, token);
+  else if (mTokenRequestsUnderWay > 0)
+    mEarlyTokens[requestNumber] = token;
+}
+
+void QuolAppLauncher::AnswerTokenRequest(uint32_t requestNumber, const Text& token) {
+  const auto request = mPendingMeetingTokenInfos.extract(requestNumber);
+  if (!request) return;
+  Stop(request.mapped().timeout);
+  for (const MeetingTokenCallback& answer : request.mapped().waiters) answer(token, requestNumber);
+}
+
+bool QuolAppLauncher::RefreshWux(VExaRunningEnv env, const Text& appId, const Text& requestId,
+                                 GetMeetingTokenPurpose purpose) {
+  if (QuolAppDataCache::GetInstance()->IsMeetingGuestUser(env)) return false;
+  if (!QuolAppWebService::GetInstance()->GetSessionIDText().IsEmpty()) return false;
+
+  const auto answer = [this, env, appId, requestId, purpose](uint32_t result) {
+    VexaContext context;
+    if (purpose == kTokenForLauncherContext) {
+      if (result != 0 || !RequestLauncherContext(env, requestId, context)) DeliverLauncherContext({}, requestId, env);
+    } else if (result != 0 || !AttachLauncherToken(env, requestId, appId, context)) {
+      DeliverAppDetailContext({}, appId, requestId, env);
+    }
+  };
+  const bool isFirst = mPendingWuxRefreshes.empty();
+  const uint64_t ticket = ++mLastTicket;
+  mPendingWuxRefreshes[ticket].answer = answer;
+  auto timeout = PostNamedTask("RefreshWuxTimeoutOnce", 30000, kOnce, 0, [this, ticket] {
+    if (const auto waiter = mPendingWuxRefreshes.extract(ticket)) waiter.mapped().answer(kTimedOut);
+  });
+  if (const auto found = mPendingWuxRefreshes.find(ticket); found != mPendingWuxRefreshes.end())
+    found->second.timeout = std::move(timeout);
+  else
+    Stop(timeout);
+  if (isFirst) AskForFreshWux(env);
+  return true;
+}
+
+// A refresh that is under way serves everybody who waits.
+void QuolAppLauncher::AskForFreshWux(VExaRunningEnv env) {
+  IWebServiceDelegate* webService = mWUXReady ? VexaInterfaceImpl::GetWebServiceDelegate() : nullptr;
+  if (webService) webService->GetSideService(IsMeetingEnv(env)).Call(&KX_webservice::ISideService::RefreshAccessKey);
+}
+
+bool QuolAppLauncher::GetValidWUX(const Text& requestId, bool& valid, Kor::Time& expiry, Text& key) {
+  IWebServiceDelegate* webService = VexaInterfaceImpl::GetWebServiceDelegate();
+  if (!webService) return false;
+  // The call waits before the key is looked at: the refresh may end meanwhile, and has answered it then.
+  mWuxWaitingJsCalls.insert(requestId);
+  const int32_t state = webService->GetWuxState(1);
+  valid = state == 1 && mWUXReady && mWuxWaitingJsCalls.erase(requestId) > 0;
+  Log(kLogInfo, "GetValidWUX") << " mWUXReady: " << mWUXReady << "wuxState: " << state << "reqId: " << requestId
+                               << "bValid: " << valid;
+  if (valid)
+    key = webService->GetWuxWithExpiry(expiry).c_str();
+  else
+    AskForFreshWux(0);
+  return true;
+}
+
+void QuolAppLauncher::OnRefreshingWUX() {
+  Log(kLogInfo, "OnRefreshingWUX") << ", WUX is refreshing";
+  mWUXReady = false;
+}
+
+void QuolAppLauncher::OnRefreshWUX(uint32_t result) {
+  Log(kLogInfo, "OnRefreshWUX") << ", WUX refresh done, result" << result;
+  if (result == 0) {
+    mWUXReady = true;
+    const Text key = QuolAppWebService::GetInstance()->GetSessionIDText();
+    for (auto& [requestId, open] : std::exchange(mPendingWuxOpens, {})) {
+      if (const auto header = open.context.headers.find("wux"); header != open.context.headers.end()) header->second = key;
+      VexaInterfaceImpl::GetInstance()->PumpMsgOnGetAppContextDone(requestId, open.env, open.context);
+    }
+    AnswerWuxCalls();
+  }
+  for (const auto& [ticket, waiter] : std::exchange(mPendingWuxRefreshes, {})) {
+    Stop(waiter.timeout);
+    waiter.answer(result);
+  }
+}
+
+// Calls of pages that want the key itself, or headers with it.
+void QuolAppLauncher::AnswerWuxCalls() {
+  const std::set<Text> requestIds = std::exchange(mWuxWaitingJsCalls, {});
+  IWebServiceDelegate* webService = VexaInterfaceImpl::GetWebServiceDelegate();
+  if (requestIds.empty() || !webService) return;
+  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  Kor::Time expiry;
+  const Text key = webService->GetWuxWithExpiry(expiry).c_str();
+  for (const Text& requestId : requestIds) {
+    J2CAPIInfo call;
+    if (!VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, call)) continue;
+    Json::Value answer(Json::objectValue);
+    if (call.funcName == "qxGetMarketplaceConfiguration") {
+      Json::Value& headers = answer["headers"] = Json::Value(Json::objectValue);
+      for (const auto& [name, value] : cache->GetLauncherHeaders({}, {}, call.runningEnv))
+        headers[name == "x-quol-app-auth" ? "X-Auth-Wux" : name.Str()] = ToJson(value);
+      answer["domain"] = ToJson(cache->GetAppDomain(call.appId, call.runningEnv));
+    } else {
+      answer["token"] = ToJson(key);
+      answer["expires"] = ToJson(VexaUtil::FormatDateTime(expiry));
+    }
+    DeliverJsSdkCallResult(requestId, 0, VexaUtil::JsonToString(answer));
+  }
+}
+
+void QuolAppLauncher::SignOff() {
+  Log(kLogInfo, "SignOff");
+  for (const auto& [number, request] : std::exchange(mPendingMeetingTokenInfos, {})) Stop(request.timeout);
+  for (const auto& [ticket, waiter] : std::exchange(mPendingWuxRefreshes, {})) Stop(waiter.timeout);
+  mEarlyTokens.clear();
+  // The next user's key must not open what the former one asked for.
+  mPendingWuxOpens.clear();
+  mPendingResourceOpens.clear();
+  mWuxWaitingJsCalls.clear();
+  mWUXReady = true;
+}
+
+}  // namespace quol_apps
