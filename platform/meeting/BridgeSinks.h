@@ -83,15 +83,15 @@ struct IVexasEventSink {
   virtual void OnShareInfoAttrChange(const Text& oldAttr, const Text& newAttr) {}
   virtual void OnParticipantChange(const std::vector<ConfParticipantChange>& changes) {}
   virtual void OnMyVideoSizeChange(uint32_t width, uint32_t height) {}
-  virtual void OnForwardedEvent(const Text& text) {}
+  virtual void OnForwardedEvent(uint32_t event, const Text& arguments) {}
   virtual void OnCollaborationSignal1() {}
   virtual void OnCollaborationSignal2() {}
   virtual void OnCollaborationSignal3() {}
   virtual void OnCollaborationDataChange(const quol_apps::MeetingCollaborationRecord& oldData,
                                          const quol_apps::MeetingCollaborationRecord& newData, uint32_t kind) {}
-  virtual void OnSetDynamicIndicatorResult(uint32_t requestNumber, bool failed, const Text& detail) {}
-  virtual void OnRemoveDynamicIndicatorResult(uint32_t requestNumber, bool failed, const Text& detail) {}
-  virtual void OnUpdateDynamicIndicatorResult(uint32_t requestNumber, bool failed, const Text& detail) {}
+  virtual void OnSetDynamicIndicatorResult(uint32_t requestNumber, bool failed, uint32_t detail) {}
+  virtual void OnRemoveDynamicIndicatorResult(uint32_t requestNumber, bool failed, uint32_t detail) {}
+  virtual void OnUpdateDynamicIndicatorResult(uint32_t requestNumber, bool failed, uint32_t detail) {}
   virtual void OnTimerUpdateIndication(const tqv::timer_update_data_t& previous, const tqv::timer_update_data_t& current,
                                        uint32_t instType) {}
   virtual void OnUserInfoMeetingTokenResult(bool success, const Text& callKey, const Text& token) {}

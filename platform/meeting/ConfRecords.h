@@ -430,6 +430,12 @@ struct MeetingAppInvitation {
   Text appDisplayName;
   uint32_t number = 0;
   Text invitationUUID;
-  std::vector<Text> texts;
+  uint32_t isImmersive = 0;
+  uint32_t renderingNumber = 0;
+  uint32_t hasCustomContent = 0;
+  std::vector<Text> texts;  // of the dialog, from its message to its picture
+  uint32_t alg = 0;
+  Text downloadUrl;
+  uint64_t generateKey = 0;
   Text notice;
 };

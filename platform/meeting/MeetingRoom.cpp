@@ -669,7 +669,7 @@ class Room final : public IConfInst,
   }
 
   bool ChangeIndicator(uint32_t& requestNumber, tqv::timer_update_data_t record, bool mustExist,
-                       void (Event::*result)(uint32_t, bool, const Text&));
+                       void (Event::*result)(uint32_t, bool, uint32_t));
   bool ChangeCollaboration(const quol_apps::MeetingCollaborationRecord& record) {
     if (IsRefused()) return false;
     const auto old = std::exchange(Lock()->collaboration[0], record);
@@ -832,7 +832,7 @@ uint32_t Room::SendCommand(uint32_t command, const void* data, uint32_t length) 
 }
 
 bool Room::ChangeIndicator(uint32_t& requestNumber, tqv::timer_update_data_t record, bool mustExist,
-                           void (Event::*result)(uint32_t, bool, const Text&)) {
+                           void (Event::*result)(uint32_t, bool, uint32_t)) {
   if (IsRefused()) return false;
   tqv::timer_update_data_t previous;
   uint32_t number;
@@ -852,7 +852,7 @@ bool Room::ChangeIndicator(uint32_t& requestNumber, tqv::timer_update_data_t rec
   }
   const uint32_t type = InstType();
   Meeting::RaiseApp([=](Event& sink) {
-    (sink.*result)(number, !done, {});
+    (sink.*result)(number, !done, 0);
     if (done) sink.OnTimerUpdateIndication(previous, record, type);
   });
   return true;

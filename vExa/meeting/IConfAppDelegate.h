@@ -369,7 +369,8 @@ class IConfAppDelegate {
   // Prepares it in that quality; StartControllerModeRendering follows once the page is there.
   virtual bool RunRenderingContextForControllerMode(bool hiRes) = 0;
   virtual bool StopRenderingContextForControllerMode() = 0;
-  virtual bool DrawImage(const CameraImageDescriptor& image, uint32_t descriptorSize, int32_t zIndex, const Text& imageId) = 0;
+  virtual bool DrawImage(const CameraImageDescriptor& image, uint32_t descriptorSize, int32_t zIndex,
+                         const Text& imageId) = 0;
   virtual bool ClearImage(const Text& imageId) = 0;
   virtual bool DrawParticipant(uint32_t userId, int32_t zIndex, int32_t mirroring, const Rect64& place) = 0;
   virtual bool ClearParticipant(uint32_t userId) = 0;

@@ -11,7 +11,9 @@ LvsxServiceHelper::~LvsxServiceHelper() = default;
 
 void LvsxServiceHelper::LoadMeetingState() { UNBUILT((void)0); }
 bool LvsxServiceHelper::GetLvsxAANListInfo(std::vector<LvsxAANAppInfo>& apps) { return UNBUILT(false); }
-uint32_t LvsxServiceHelper::UpdateLvsxAppState(uint32_t ownerIndex, const Text& appId, uint32_t action) { return UNBUILT(0); }
+uint32_t LvsxServiceHelper::UpdateLvsxAppState(uint32_t ownerIndex, const Text& appId, uint32_t action) {
+  return UNBUILT(0);
+}
 void LvsxServiceHelper::GetLvsxAppList(std::vector<Text>& appIds) { UNBUILT((void)0); }
 uint32_t LvsxServiceHelper::GetLvsxMode() { return UNBUILT(0); }
 void LvsxServiceHelper::SetLvsxMode(uint32_t mode) { UNBUILT((void)0); }

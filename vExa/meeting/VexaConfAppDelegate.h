@@ -1,6 +1,8 @@
 // The delegate that the module builds: it keeps nothing of the meeting and asks the host anew for every answer.
 #pragma once
 
+#include "platform/meeting/ConfManager.h"
+#include "platform/meeting/MeetingBridge.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 
 namespace quol_apps {
@@ -385,6 +387,99 @@ class VexaConfAppDelegate : public IConfAppDelegate {
   bool IsSameUser(uint32_t nodeId, uint32_t otherNodeId) override;
   void WriteLvsxDiagLogToMeeting(const Text& tag, const Text& line) override;
 
+
+ private:
+  // The host's objects. Each may be missing; then its questions answer with the neutral value.
+  static HostPtr<IKorConfMgrAPI> GetConfMgrAPI();
+  static HostPtr<IPinning> GetConfUniversalUi();
+  static HostPtr<IMeeting> GetActiveMeeting();
+  static HostPtr<IMeeting> GetMeetingByConfInstType(uint32_t instType);
+  static HostPtr<IBusinessHelper> GetGlobalBusinessHelper();
+
+  static HostPtr<IConfInst> GetCurrentConfInst();
+  static HostPtr<IConfInst> GetGreenRoomConfInst();
+  static HostPtr<IConfInst> GetNewBOConfInst();
+  // While I am in a room beside the main meeting, the room answers.
+  enum class FirstAsked { GreenRoom, NewBreakoutRoom };
+  HostPtr<IConfInst> GetSelectedConfInst(FirstAsked first);
+  HostPtr<IMeetingItem> GetSelectedMeetingItem();
+  HostPtr<IConfAppComponent> GetSelectedAppComponent();
+  HostPtr<IConfVideo> GetSelectedVideoObject();
+  HostPtr<IConfAudio> GetSelectedAudioObject();
+  HostPtr<IRendering> GetRenderingObject();
+  static HostPtr<IAudioDevices> GetAudioDevices();
+
+  static HostPtr<IMeetingItem> GetCurrentMeetingItem();
+  static HostPtr<IConfUserList> GetCurrentUsers();
+  static HostPtr<IConfLocalStatus> GetMyConfStatus();
+  static HostPtr<IMeetingInfo> GetMeetingInfo();
+  static HostPtr<IMeetingApp> GetMeetingApp();
+  static HostPtr<IConfUserList> GetBreakoutUsers();
+
+  std::vector<HostBackgroundItem> GetBackgroundItems();
+  bool FindBackground(Text HostBackgroundItem::*key, const Text& value, HostBackgroundItem& item);
+  bool CanUseVirtualBackgroundItem(const HostBackgroundItem& item);
+  std::vector<QueryPrivilegeSetting> GetQueryPrivileges();
+
+  // What they say.
+  MeetingItemInfo SelectedItem() { return GetSelectedMeetingItem().Call(&IMeetingItem::ReadItem); }
+  static MeetingItemInfo CurrentItem() { return GetCurrentMeetingItem().Call(&IMeetingItem::ReadItem); }
+  static MeetingDetailsInfo CurrentDetails();
+  static ConfLocalStatus MyStatus() { return GetMyConfStatus().Call(&IConfLocalStatus::ReadStatus); }
+  static MeetingInfo Info() { return GetMeetingInfo().Call(&IMeetingInfo::ReadInfo); }
+  static MeetingAppInfo App() { return GetMeetingApp().Call(&IMeetingApp::ReadApp); }
+  static MeetingIdentity Identity();
+  static MeetingShareInfo Share();
+  static bool ImWebinarAttendee();
+
+  // One user, or nobody. The first key that is given and known decides.
+  ConfUser GetMyUserInSelectedConfInst();
+  static ConfUser GetCurrentUserById(uint32_t userId);
+  ConfUser PickConfInstByUser(const Text& participantUUID, uint32_t userId, uint32_t nodeId);
+  static ConfUser FindUserInList(HostPtr<IConfUserList> users, const Text& participantUUID, uint32_t userId,
+                                 uint32_t nodeId);
+  static ConfUser FindUserInOtherLists(const Text& participantUUID, uint32_t userId, uint32_t nodeId);
+  static ConfUser FindUserHereOrInRooms(const Text& participantUUID, uint32_t userId);
+  ConfUser FindUserInNewBO(uint32_t userId);
+  ConfUser FindUserForWaitingRoom(const Text& participantUUID);
+
+  static HostPtr<IBreakoutController> GetBreakoutController();
+  HostPtr<INewBreakoutData> GetNewBreakoutData();
+  HostPtr<INewBreakoutRooms> GetNewBreakoutRooms();
+  static HostPtr<IBreakoutService> GetBreakoutService();
+  int32_t TakeOutOfBreakoutRooms(const Text& participantUUID);
+  int32_t MoveToNewRoom(const Text& roomId, const Text& participantUUID);
+  int32_t MoveToClassicRoom(const Text& roomId, const Text& participantUUID);
+
+  // What the controller of the classic rooms is told after a change.
+  enum RoomAction : uint32_t {
+    kRoomsCreated = 1,
+    kRoomRenamed = 4,
+    kOptionsWritten = 5,
+    kParticipantAssigned = 6,
+    kParticipantTakenOut = 7,
+    kRoomsOpened = 8,
+  };
+  static constexpr const char* kDefaultRoomName = "Room %d";
+  static NewBreakoutRoom FindNewRoom(HostPtr<INewBreakoutRooms> rooms, const Text& id);  // id 0: there is none
+
+  // The page's call that waits until the meeting has made its rooms.
+  struct PendingRooms {
+    Text requestId;           // empty: none waits
+    bool single = false;      // for one more room
+    std::vector<Text> names;  // to give to the new ones
+    uint32_t renamed = 0;
+  };
+  void AnswerPendingRooms(int32_t code, const Text& result);
+  void WaitForRooms(PendingRooms pending);
+  int32_t StopWaitingForRooms(const Text& requestId, int32_t code);
+  PendingRooms pendingRooms_;
 };
+
+// Goes on to the object that an operation of `from` gives, or to none.
+template <class T, class R, class... P, class... A>
+HostPtr<R> Next(HostPtr<T> from, R* (T::*operation)(P...), A&&... arguments) {
+  return from.Call(operation, std::forward<A>(arguments)...);
+}
 
 }  // namespace quol_apps

@@ -1,52 +1,267 @@
-#include "vExa/core/Unbuilt.h"
+// Making, changing, opening and closing breakout rooms, and their options.
+#include <array>
+#include <bit>
+#include <utility>
+
+#include "platform/Convert.h"
+#include "vExa/core/IVexaJSRegister.h"
+#include "vExa/core/JsonRead.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/jssdk/JsError.h"
 #include "vExa/meeting/VexaConfAppDelegate.h"
 
 namespace quol_apps {
+namespace {
 
-void VexaConfAppDelegate::OnBreakoutRoomsCreated(bool renamed, bool single, uint32_t& handled) {
-  UNBUILT((void)0);
+enum Assignment : uint32_t { kUnknown = 0, kAutomatically = 1, kManually = 2, kParticipantsChoose = 3 };
+
+Assignment ParseAssignment(const Text& word) {
+  return word == "automatically"        ? kAutomatically
+         : word == "manually"           ? kManually
+         : word == "participantsChoose" ? kParticipantsChoose
+                                        : kUnknown;
+}
+
+// How many rooms are asked for; the names count when no number is given.
+int32_t CountRooms(uint32_t count, uint32_t max, const Text& assignment, const std::vector<Text>& names, uint32_t& rooms) {
+  rooms = count ? count : static_cast<uint32_t>(names.size());
+  if (rooms > max) return JsError::TooMany;
+  if (count && !names.empty() && names.size() != count) return JsError::BreakoutRoomNamesMismatch;
+  return ParseAssignment(assignment) == kUnknown ? JsError::BadAssignmentType : JsError::Ok;
+}
+
+using Words = std::array<uint32_t, 9>;
+
+}  // namespace
+
+// --- Rooms of the new kind: the meeting makes them later, and a page waits
+
+void VexaConfAppDelegate::AnswerPendingRooms(int32_t code, const Text& result) {
+  const Text requestId = std::exchange(pendingRooms_, {}).requestId;
+  if (requestId.IsEmpty()) return;
+  IVexaJSRegister* calls = VexaInterfaceImpl::GetInstance()->GetJSRegister();
+  if (calls) calls->SetJsSdkCallResult(requestId, {code, result, {}});
+}
+
+// One call waits at a time. Who comes later takes the place, and the former page is told.
+void VexaConfAppDelegate::WaitForRooms(PendingRooms pending) {
+  AnswerPendingRooms(JsError::CreateBreakoutRoomFailed, {});
+  pendingRooms_ = std::move(pending);
+}
+
+int32_t VexaConfAppDelegate::StopWaitingForRooms(const Text& requestId, int32_t code) {
+  if (pendingRooms_.requestId == requestId) pendingRooms_ = {};
+  return code;
 }
 
 int32_t VexaConfAppDelegate::CreateBreakoutRooms(const Text& requestId, uint32_t count, const Text& assignment,
                                                  const std::vector<Text>& names) {
-  return UNBUILT(10001);
+  uint32_t roomCount = 0;
+  if (!IsBreakoutRoomsNotOpen()) return JsError::BreakoutRoomsNotEditable;
+  if (const int32_t code = CountRooms(count, GetMaxBreakoutRoomCount(), assignment, names, roomCount)) return code;
+  HostPtr rooms = GetNewBreakoutRooms();
+  if (!rooms) return JsError::Failed;
+
+  const Assignment mode = ParseAssignment(assignment);
+  NewBreakoutCreation creation;
+  creation.assignmentMode = mode == kAutomatically ? kAutomatically : kManually;
+  creation.participantsChoose = mode == kParticipantsChoose;
+  creation.count = static_cast<uint16_t>(roomCount);
+  creation.namePattern = kDefaultRoomName;
+  WaitForRooms({requestId, false, names, 0});
+  if (!rooms.Call(&INewBreakoutRooms::CreateRooms, creation))
+    return StopWaitingForRooms(requestId, JsError::CreateBreakoutRoomFailed);
+
+  BreakoutRoomConfig config;
+  config.allowReturn = 1;
+  if (GetBreakoutRoomConfig(config)) {
+    config.allowChoose = creation.participantsChoose;
+    SetBreakoutRoomConfig(config);
+  }
+  return JsError::Ok;
 }
 
 int32_t VexaConfAppDelegate::AddBreakoutRoom(const Text& requestId, const Text& name) {
-  return UNBUILT(10001);
+  if (!IsBreakoutRoomsNotOpen()) return JsError::BreakoutRoomsNotEditable;
+  HostPtr editor = Next(GetBreakoutService(), &IBreakoutService::Editor);
+  if (!editor) return JsError::Failed;
+  WaitForRooms({requestId, true, {}, 0});
+  if (editor.Call(&IBreakoutEditor::AddNewRoom, name)) return JsError::Ok;
+  return StopWaitingForRooms(requestId, JsError::CreateBreakoutRoomFailed);
 }
 
-int32_t VexaConfAppDelegate::DeleteBreakoutRoom(const Text& roomId) {
-  return UNBUILT(10001);
+// New rooms carry default names. Those that the page asked for are given to them first; each comes back as one more report,
+// and the last of them ends the call.
+void VexaConfAppDelegate::OnBreakoutRoomsCreated(bool renamed, bool single, uint32_t& handled) {
+  if (pendingRooms_.requestId.IsEmpty()) return;
+  handled = 1;
+  if (renamed && ++pendingRooms_.renamed != pendingRooms_.names.size()) return;
+  if (!renamed && single != pendingRooms_.single) return;
+
+  const PendingRooms pending = pendingRooms_;
+  const uint32_t count = GetBreakoutRoomCount();
+  if (!count) return AnswerPendingRooms(JsError::NoBreakoutRoom, {});
+  HostPtr data = GetNewBreakoutData();
+  const std::vector<NewBreakoutRoom> rooms = GetNewBreakoutRooms().Call(&INewBreakoutRooms::NewRooms);
+  if (rooms.empty()) return AnswerPendingRooms(JsError::Failed, {});
+
+  if (single) {
+    Json::Value answer;
+    answer["uuid"] = ToJson(Kor::UIntToString(rooms.back().id));
+    return AnswerPendingRooms(JsError::Ok, VexaUtil::JsonToString(answer));
+  }
+  if (!renamed && !pending.names.empty()) {
+    if (rooms.size() != pending.names.size()) return AnswerPendingRooms(JsError::CreateBreakoutRoomFailed, {});
+    for (size_t i = 0; i < rooms.size(); ++i)
+      if (!data.Call(&INewBreakoutData::RenameNewRoom, rooms[i].id, pending.names[i]))
+        return AnswerPendingRooms(JsError::UpdateBreakoutRoomFailed, {});
+    return;
+  }
+  Text list;
+  GetBreakoutRoomsJson(count, list);
+  AnswerPendingRooms(JsError::Ok, list);
 }
 
-int32_t VexaConfAppDelegate::OpenBreakoutRooms() {
-  return UNBUILT(10001);
-}
+// --- Classic rooms
 
-int32_t VexaConfAppDelegate::CloseBreakoutRooms() {
-  return UNBUILT(10001);
+// "Automatically" deals the participants out in the order of their list, the first rooms getting one more.
+int32_t VexaConfAppDelegate::CreateClassicBreakoutRooms(uint32_t count, const Text& assignment,
+                                                        const std::vector<Text>& names) {
+  HostPtr controller = GetBreakoutController();
+  uint32_t roomCount = 0;
+  if (!controller) return JsError::Failed;
+  if (!IsBreakoutRoomsNotOpen()) return JsError::BreakoutRoomsNotEditable;
+  const uint32_t max = controller.Call(&IBreakoutController::MaxRooms);
+  if (const int32_t code = CountRooms(count, max, assignment, names, roomCount)) return code;
+
+  controller.Call(&IBreakoutController::ClearRooms);
+  controller.Call(&IBreakoutController::ClearPendingChanges);
+  const Assignment mode = ParseAssignment(assignment);
+  std::vector<MeetingParticipantInfo> people;
+  if (mode == kAutomatically) people = GetParticipantList(1, {});
+  size_t next = 0;
+  for (uint32_t room = 0; room < roomCount; ++room) {
+    ClassicBreakoutRoomUpdate update{names.empty() ? GetDefaultBreakoutRoomName() : names[room], {}};
+    const size_t share = people.size() / roomCount + (room < people.size() % roomCount ? 1 : 0);
+    for (size_t i = 0; i < share; ++i) update.participantUUIDs.push_back(people[next++].participantUUID);
+    if (!controller.Call(&IBreakoutController::AddRoom, update)) return JsError::CreateBreakoutRoomFailed;
+  }
+
+  ClassicBreakoutOptions options;
+  if (controller.Call(&IBreakoutController::ReadOptions, options)) {
+    BreakoutRoomConfig config = std::bit_cast<BreakoutRoomConfig>(std::to_array(options.words));
+    config.allowChoose = mode == kParticipantsChoose;
+    std::ranges::copy(std::bit_cast<Words>(config), options.words);
+    controller.Call(&IBreakoutController::WriteOptions, options);
+  }
+  controller.Call(&IBreakoutController::NotifyAction, kRoomsCreated, Text(), Text(), mode);
+  return JsError::Ok;
 }
 
 int32_t VexaConfAppDelegate::AddClassicBreakoutRoom(const Text& name, Text& roomId) {
-  return UNBUILT(10001);
+  if (!IsBreakoutRoomsNotOpen()) return JsError::BreakoutRoomsNotEditable;
+  HostPtr editor = Next(GetBreakoutService(), &IBreakoutService::Editor);
+  if (!editor) return JsError::Failed;
+  return editor.Call(&IBreakoutEditor::AddClassicRoom, name, roomId) ? JsError::Ok : JsError::CreateBreakoutRoomFailed;
 }
 
-int32_t VexaConfAppDelegate::CreateClassicBreakoutRooms(uint32_t count, const Text& assignment,
-                                                        const std::vector<Text>& names) {
-  return UNBUILT(10001);
+// --- Rooms of both kinds
+
+int32_t VexaConfAppDelegate::DeleteBreakoutRoom(const Text& roomId) {
+  if (HostPtr rooms = GetNewBreakoutRooms(); rooms && !FindNewRoom(rooms, roomId).id)
+    return JsError::DeleteBreakoutRoomFailed;
+  HostPtr editor = Next(GetBreakoutService(), &IBreakoutService::Editor);
+  if (!editor) return JsError::Failed;
+  return editor.Call(&IBreakoutEditor::DeleteRoom, roomId) ? JsError::Ok : JsError::DeleteBreakoutRoomFailed;
 }
 
 int32_t VexaConfAppDelegate::RenameBreakoutRoom(const Text& roomId, const Text& name) {
-  return UNBUILT(10001);
+  HostPtr controller = GetBreakoutController();
+  if (!controller) return JsError::Failed;
+  if (!IsBreakoutRoomsNotOpen()) return JsError::BreakoutRoomsNotEditable;
+  ClassicBreakoutRoomUpdate update{name, {}};
+  if (!GetBreakoutRoomUserList(roomId, update.participantUUIDs)) return JsError::BadBreakoutRoomId;
+  HostPtr editor = Next(GetBreakoutService(), &IBreakoutService::Editor);
+  const bool done = IsNewBreakoutRoomEnabled() ? editor.Call(&IBreakoutEditor::RenameRoom, roomId, name)
+                                               : controller.Call(&IBreakoutController::UpdateRoom, roomId, update);
+  if (!done) return JsError::UpdateBreakoutRoomFailed;
+  controller.Call(&IBreakoutController::NotifyAction, kRoomRenamed, roomId, Text(), 0);
+  return JsError::Ok;
 }
 
+int32_t VexaConfAppDelegate::OpenBreakoutRooms() {
+  if (!IsBreakoutRoomsNotOpen()) return JsError::BreakoutRoomsOpenAlready;
+  if (!GetBreakoutRoomCount()) return JsError::NoBreakoutRoom;
+  if (IsNewBreakoutRoomEnabled()) {
+    HostPtr rooms = Next(GetBreakoutService(), &IBreakoutService::Operator);
+    return rooms.Call(&IBreakoutOperator::OpenRooms) ? JsError::Ok : JsError::OpenBreakoutRoomsFailed;
+  }
+  HostPtr controller = GetBreakoutController();
+  if (!controller) return JsError::Failed;
+  if (!controller.Call(&IBreakoutController::AreRoomsReady)) return JsError::BreakoutRoomsNotReady;
+  const bool done = controller.Call(controller.Call(&IBreakoutController::UsesFlow) ? &IBreakoutController::StartRoomsByFlow
+                                                                                    : &IBreakoutController::StartRooms);
+  if (!done) return JsError::OpenBreakoutRoomsFailed;
+  controller.Call(&IBreakoutController::NotifyAction, kRoomsOpened, Text(), Text(), 0);
+  return JsError::Ok;
+}
+
+int32_t VexaConfAppDelegate::CloseBreakoutRooms() {
+  if (IsBreakoutRoomsNotOpen()) return JsError::BreakoutRoomsNotOpen;
+  ClassicBreakoutOptions options;
+  HostPtr editor = Next(GetBreakoutService(), &IBreakoutService::Editor);
+  HostPtr rooms = Next(GetBreakoutService(), &IBreakoutService::Operator);
+  if (!editor.Call(&IBreakoutEditor::ReadClassicOptions, options) || !rooms) return JsError::Failed;
+  return rooms.Call(&IBreakoutOperator::CloseRooms) ? JsError::Ok : JsError::CloseBreakoutRoomsFailed;
+}
+
+// --- Options
+
 bool VexaConfAppDelegate::GetBreakoutRoomConfig(BreakoutRoomConfig& config) {
-  return UNBUILT(false);
+  HostPtr editor = Next(GetBreakoutService(), &IBreakoutService::Editor);
+  if (!IsNewBreakoutRoomEnabled()) {
+    ClassicBreakoutOptions options;
+    if (!editor.Call(&IBreakoutEditor::ReadClassicOptions, options)) return false;
+    config = std::bit_cast<BreakoutRoomConfig>(std::to_array(options.words));
+    return true;
+  }
+  NewBreakoutOptions options;
+  if (!editor.Call(&IBreakoutEditor::ReadNewOptions, options)) return false;
+  config.moveIntoRooms = options.moveIntoRooms;
+  config.allowReturn = options.allowReturn;
+  config.countDown = options.countDownSeconds;
+  config.closes = options.closes;
+  config.closeAfter = options.closeAfterMinutes * 60;
+  config.allowChoose = options.allowChoose;
+  config.moveBackIntoMain = options.moveBackIntoMain;
+  return true;
 }
 
 int32_t VexaConfAppDelegate::SetBreakoutRoomConfig(const BreakoutRoomConfig& config) {
-  return UNBUILT(10001);
+  if (!IsNewBreakoutRoomEnabled()) {
+    HostPtr controller = GetBreakoutController();
+    if (!controller) return JsError::Failed;
+    ClassicBreakoutOptions options;
+    std::ranges::copy(std::bit_cast<Words>(config), options.words);
+    if (!controller.Call(&IBreakoutController::WriteOptions, options)) return JsError::ConfigureBreakoutRoomFailed;
+    controller.Call(&IBreakoutController::NotifyAction, kOptionsWritten, Text(), Text(), 0);
+    return JsError::Ok;
+  }
+  HostPtr editor = Next(GetBreakoutService(), &IBreakoutService::Editor);
+  NewBreakoutOptions current;
+  if (!editor.Call(&IBreakoutEditor::ReadNewOptions, current)) return JsError::ConfigureBreakoutRoomFailed;
+  NewBreakoutOptions changed = current;
+  changed.allowChoose = config.allowChoose;
+  changed.allowReturn = config.allowReturn;
+  changed.moveIntoRooms = config.moveIntoRooms;
+  changed.moveBackIntoMain = config.moveBackIntoMain;
+  changed.closes = config.closes;
+  changed.countDownSeconds = config.countDown;
+  changed.countsDown = config.countDown != 0;
+  changed.closeAfterMinutes = config.closeAfter / 60;
+  if (changed == current) return JsError::Ok;
+  return editor.Call(&IBreakoutEditor::WriteNewOptions, changed) ? JsError::Ok : JsError::ConfigureBreakoutRoomFailed;
 }
 
 }  // namespace quol_apps

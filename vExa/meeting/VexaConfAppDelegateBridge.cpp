@@ -1,22 +1,20 @@
-#include "vExa/core/Unbuilt.h"
 #include "vExa/meeting/VexaConfAppDelegate.h"
+#include "vExa/meeting/VexaMeetingBridgeMgr.h"
 
 namespace quol_apps {
 
-bool VexaConfAppDelegate::LoadMeetingBridgeModule() {
-  return UNBUILT(false);
-}
+bool VexaConfAppDelegate::LoadMeetingBridgeModule() { return VexaMeetingBridgeMgr::GetInstance().LoadMeetingBridgeModule(); }
 
 bool VexaConfAppDelegate::UnloadMeetingBridgeModule() {
-  return UNBUILT(false);
+  return VexaMeetingBridgeMgr::GetInstance().UnloadMeetingBridgeModule();
 }
 
 void VexaConfAppDelegate::AddMeetingBridgeEventSink(IKorConfUIAPI* sink) {
-  UNBUILT((void)0);
+  VexaMeetingBridgeMgr::GetInstance().AddMeetingBridgeEventSink(sink);
 }
 
 void VexaConfAppDelegate::RemoveMeetingBridgeEventSink(IKorConfUIAPI* sink) {
-  UNBUILT((void)0);
+  VexaMeetingBridgeMgr::GetInstance().RemoveMeetingBridgeEventSink(sink);
 }
 
 }  // namespace quol_apps

@@ -1,91 +1,82 @@
-#include "vExa/core/Unbuilt.h"
+// The apps that stream the meeting's media, as the meeting keeps them. Their owners are known by node id.
 #include "vExa/meeting/VexaConfAppDelegate.h"
 
 namespace quol_apps {
 
 bool VexaConfAppDelegate::GetLvsxAppInstanceList(std::vector<LvsxAppInstanceEntry>& instances) {
-  return UNBUILT(false);
+  HostPtr app = GetMeetingApp();
+  instances = app.Call(&IMeetingApp::LvsxInstances);
+  return static_cast<bool>(app);
 }
 
-uint32_t VexaConfAppDelegate::GetLvsxMeetingOption() {
-  return UNBUILT(0);
+std::vector<LvsxAppListEntry> VexaConfAppDelegate::GetLvsxAppList() { return GetMeetingApp().Call(&IMeetingApp::LvsxApps); }
+
+uint32_t VexaConfAppDelegate::GetLvsxInstanceCount() {
+  return static_cast<uint32_t>(GetMeetingApp().Call(&IMeetingApp::ContentApps).size());
 }
 
-uint32_t VexaConfAppDelegate::GetMyLvsxUserValue() {
-  return UNBUILT(0);
+std::vector<Text> VexaConfAppDelegate::GetLvsxAutoOpenAppIds() {
+  return GetMeetingApp().Call(&IMeetingApp::LvsxAutoOpenAppIds);
 }
 
-uint32_t VexaConfAppDelegate::RequestLvsxPermission(const Text& appId, uint32_t appFeatureOptions) {
-  return UNBUILT(0);
+bool VexaConfAppDelegate::GetLvsxAppStartModes(LvsxAppStartModes& modes) {
+  return GetSelectedMeetingItem().Call(&IMeetingItem::LvsxStartModes, modes);
+}
+
+bool VexaConfAppDelegate::IsLvsxFeatureEnabled() { return App().lvsx; }
+uint32_t VexaConfAppDelegate::GetLvsxAppAccessState() { return App().lvsxAccessState; }
+
+// The meeting counts the modes from 0.
+uint32_t VexaConfAppDelegate::GetLvsxPermissionMode() {
+  HostPtr app = GetMeetingApp();
+  const uint32_t mode = app.Call(&IMeetingApp::ReadApp).lvsxMode;
+  return app && mode <= 2 ? mode + 1 : 0;
+}
+
+void VexaConfAppDelegate::SetLvsxPermissionMode(uint32_t mode) {
+  if (mode >= 1 && mode <= 3) GetMeetingApp().Call(&IMeetingApp::SetLvsxMode, mode - 1);
 }
 
 bool VexaConfAppDelegate::RespondLvsxAppRequest(uint32_t ownerIndex, const Text& appId, uint32_t appFeatureOptions,
                                                 uint32_t answer) {
-  return UNBUILT(false);
+  return GetMeetingApp().Call(&IMeetingApp::AnswerLvsxRequest, ownerIndex, appId, appFeatureOptions, answer);
 }
 
-uint32_t VexaConfAppDelegate::GetLvsxPermissionMode() {
-  return UNBUILT(0);
+uint32_t VexaConfAppDelegate::RequestLvsxPermission(const Text& appId, uint32_t appFeatureOptions) {
+  return GetMeetingApp().Call(&IMeetingApp::RequestLvsxApproval, appId, appFeatureOptions);
 }
 
-void VexaConfAppDelegate::SetLvsxPermissionMode(uint32_t mode) {
-  UNBUILT((void)0);
-}
+uint32_t VexaConfAppDelegate::GetLvsxMeetingOption() { return Info().hostPresence; }
+uint32_t VexaConfAppDelegate::GetLvsxMeetingFlag() { return Info().hostAcceptsApproval; }
+uint32_t VexaConfAppDelegate::GetMyLvsxUserValue() { return GetCurrentUsers().Call(&IConfUserList::MyLvsxValue); }
+
+uint32_t VexaConfAppDelegate::GetMyNodeIdInActiveMeeting() { return Identity().nodeId; }
 
 uint32_t VexaConfAppDelegate::GetUserNodeIdInActiveMeeting(uint32_t userId) {
-  return UNBUILT(0);
-}
-
-uint32_t VexaConfAppDelegate::GetLvsxMeetingFlag() {
-  return UNBUILT(0);
-}
-
-bool VexaConfAppDelegate::IsLvsxFeatureEnabled() {
-  return UNBUILT(false);
-}
-
-uint32_t VexaConfAppDelegate::GetMyNodeIdInActiveMeeting() {
-  return UNBUILT(0);
-}
-
-uint32_t VexaConfAppDelegate::GetLvsxAppAccessState() {
-  return UNBUILT(0);
-}
-
-std::vector<LvsxAppListEntry> VexaConfAppDelegate::GetLvsxAppList() {
-  return UNBUILT(std::vector<LvsxAppListEntry>());
-}
-
-bool VexaConfAppDelegate::GetLvsxAppStartModes(LvsxAppStartModes& modes) {
-  return UNBUILT(false);
-}
-
-uint32_t VexaConfAppDelegate::GetUserLvsxOwnerState(uint32_t nodeId) {
-  return UNBUILT(0);
-}
-
-uint32_t VexaConfAppDelegate::GetLvsxInstanceCount() {
-  return UNBUILT(0);
-}
-
-std::vector<Text> VexaConfAppDelegate::GetLvsxAutoOpenAppIds() {
-  return UNBUILT(std::vector<Text>());
-}
-
-bool VexaConfAppDelegate::IsAANSummaryAvailable() {
-  return UNBUILT(false);
-}
-
-uint32_t VexaConfAppDelegate::GetAANState() {
-  return UNBUILT(0);
-}
-
-uint32_t VexaConfAppDelegate::SetAANState(uint32_t value) {
-  return UNBUILT(0);
+  return GetMeetingInfo().Call(&IMeetingInfo::NodeIdOf, userId);
 }
 
 uint32_t VexaConfAppDelegate::GetMainMeetingNodeIdByUserId(uint32_t userId) {
-  return UNBUILT(0);
+  return Next(GetMeetingByConfInstType(kConfInstMain), &IMeeting::Info).Call(&IMeetingInfo::NodeIdOf, userId);
+}
+
+// Who is in my breakout room of the new kind has a state there, not in the main meeting.
+uint32_t VexaConfAppDelegate::GetUserLvsxOwnerState(uint32_t nodeId) {
+  const ConfUser user = FindUserInList(GetCurrentUsers(), {}, 0, nodeId);
+  if (!user.inNewBreakoutRoom) return user.lvsxOwnerState;
+  return FindUserInList(Next(GetNewBOConfInst(), &IConfInst::Users), user.participantUUID, 0, 0).lvsxOwnerState;
+}
+
+bool VexaConfAppDelegate::IsAANSummaryAvailable() {
+  return Next(GetConfMgrAPI(), &IKorConfMgrAPI::ContentAccess).Call(&IContentAccess::IsSummaryAvailable);
+}
+
+uint32_t VexaConfAppDelegate::GetAANState() {
+  return Next(GetConfMgrAPI(), &IKorConfMgrAPI::ContentAccess).Call(&IContentAccess::ContentState);
+}
+
+uint32_t VexaConfAppDelegate::SetAANState(uint32_t value) {
+  return Next(GetConfMgrAPI(), &IKorConfMgrAPI::ContentAccess).Call(&IContentAccess::SetContentState, value);
 }
 
 }  // namespace quol_apps

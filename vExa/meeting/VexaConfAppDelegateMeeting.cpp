@@ -1,306 +1,226 @@
-#include "vExa/core/Unbuilt.h"
+// Which meeting this is, what it allows, and who I am in it.
+#include "platform/Convert.h"
 #include "vExa/meeting/VexaConfAppDelegate.h"
 
 namespace quol_apps {
 
-bool VexaConfAppDelegate::IsMultiConfStateThree() {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::IsMeetingKindOne() {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::IsMeetingKindThree() {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::HasMeetingDetails() {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::IsInGreenRoom() {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::IsInNewBreakoutRoom() {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::IsIdInMeetingList(uint32_t instType, uint32_t id) {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::IsMeetingManageable() {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::HasMyAuthFlag() {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::IsLoggedIn() {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::PromptLogin() {
-  return UNBUILT(false);
-}
-
-Text VexaConfAppDelegate::GetLoginAccountId() {
-  return UNBUILT(Text());
-}
-
-Text VexaConfAppDelegate::GetMeetingAccountText() {
-  return UNBUILT(Text());
-}
-
-bool VexaConfAppDelegate::HasMeetingAuthFlag() {
-  return UNBUILT(false);
-}
-
-Text VexaConfAppDelegate::GetMyScreenName() {
-  return UNBUILT(Text());
-}
-
-Text VexaConfAppDelegate::GetMyParticipantUUID() {
-  return UNBUILT(Text());
-}
-
-Text VexaConfAppDelegate::GetMyAccountUserId() {
-  return UNBUILT(Text());
-}
-
-Text VexaConfAppDelegate::ReservedText40() {
-  return UNBUILT(Text());
-}
-
-Text VexaConfAppDelegate::GetMyJid() {
-  return UNBUILT(Text());
-}
-
-bool VexaConfAppDelegate::IsMyselfHost() {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::IsInWaitingRoom() {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::HasHostPrivilege() {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::HasMyCoHostPrivilege() {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::Reserved47() {
-  return UNBUILT(false);
-}
-
-uint32_t VexaConfAppDelegate::GetMyUserId() {
-  return UNBUILT(0);
-}
-
-bool VexaConfAppDelegate::GetMyVideoStatus(uint32_t& videoOn, uint32_t& hasVideoSource) {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::GetMyAudioStatus(uint32_t& muted, uint32_t& audioConnected) {
-  return UNBUILT(false);
-}
-
-Text VexaConfAppDelegate::GetMainMeetingUUID() {
-  return UNBUILT(Text());
-}
-
-bool VexaConfAppDelegate::IsFollowHostsVideoOrder() {
-  return UNBUILT(false);
-}
-
-Text VexaConfAppDelegate::GetMeetingInfoText() {
-  return UNBUILT(Text());
-}
-
-uint32_t VexaConfAppDelegate::GetMeetingStateCode() {
-  return UNBUILT(0);
-}
-
-bool VexaConfAppDelegate::HasMeetingStateFlag() {
-  return UNBUILT(false);
-}
-
-uint32_t VexaConfAppDelegate::GetConfInstType() {
-  return UNBUILT(0);
-}
-
-bool VexaConfAppDelegate::HasConfInstFlags() {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::GetMeetingInfoFlag() {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::IsOriginalHostCurrentHost() {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::IsMyselfInMainMeeting(uint32_t userId) {
-  return UNBUILT(false);
-}
-
-Text VexaConfAppDelegate::GetMyUserInfoText() {
-  return UNBUILT(Text());
-}
-
-Text VexaConfAppDelegate::GetMyAvatarPath() {
-  return UNBUILT(Text());
-}
-
-Text VexaConfAppDelegate::GetUserMeetingToken() {
-  return UNBUILT(Text());
-}
-
-uint32_t VexaConfAppDelegate::GetMeetingOptionValue() {
-  return UNBUILT(0);
-}
-
-uint32_t VexaConfAppDelegate::GetMyAppActionMask(bool inWebinar) {
-  return UNBUILT(0);
-}
-
-VexaUserRecordPtr VexaConfAppDelegate::GetMeetingUserRecord() {
-  return UNBUILT(VexaUserRecordPtr());
-}
-
-uint32_t VexaConfAppDelegate::GetMeetingAppServiceState() {
-  return UNBUILT(0);
-}
-
-bool VexaConfAppDelegate::IsMeetingEnvReady() {
-  return UNBUILT(false);
-}
-
-Text VexaConfAppDelegate::GetConfMgrText() {
-  return UNBUILT(Text());
-}
-
-uint32_t VexaConfAppDelegate::QueryMeetingAppFlag(uint32_t value) {
-  return UNBUILT(0);
-}
+// --- The meeting
 
 Text VexaConfAppDelegate::GetMeetingNumber() {
-  return UNBUILT(Text());
+  HostPtr info = GetMeetingInfo();
+  return info ? Kor::UInt64ToString(info.Call(&IMeetingInfo::ReadInfo).number) : Text();
 }
 
-Text VexaConfAppDelegate::GetMeetingTopic() {
-  return UNBUILT(Text());
-}
-
-Text VexaConfAppDelegate::GetMeetingUUID() {
-  return UNBUILT(Text());
-}
+Text VexaConfAppDelegate::GetMeetingTopic() { return Info().topic; }
+Text VexaConfAppDelegate::GetMeetingUUID() { return Info().uuid; }
+Text VexaConfAppDelegate::GetMainMeetingUUID() { return Info().mainUUID; }
 
 Text VexaConfAppDelegate::GetBreakoutRoomId() {
-  return UNBUILT(Text());
+  if (IsInNewBreakoutRoom()) {
+    HostPtr rooms = Next(GetConfMgrAPI(), &IKorConfMgrAPI::SecondaryInstances);
+    HostPtr room = Next(rooms, &ISecondaryInstances::NewBreakoutEntry);
+    return room ? Kor::UIntToString(room.Call(&INewBreakoutEntry::RoomId) & 0xFFFF) : Text();
+  }
+  const MeetingItemInfo item = SelectedItem();
+  return item.isBreakoutRoom ? item.breakoutRoomId : Text();
 }
 
-bool VexaConfAppDelegate::IsMeetingJoinUrlAvailable() {
-  return UNBUILT(false);
-}
+bool VexaConfAppDelegate::IsMeetingJoinUrlAvailable() { return Info().joinUrlAvailable; }
 
 Text VexaConfAppDelegate::GetMeetingJoinUrl() {
-  return UNBUILT(Text());
-}
-
-uint32_t VexaConfAppDelegate::GetMeetingOwnerUserId() {
-  return UNBUILT(0);
-}
-
-bool VexaConfAppDelegate::IsWebinar() {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::IsAutoOpenBlocked() {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::IsWebinarAttendee() {
-  return UNBUILT(false);
-}
-
-Text VexaConfAppDelegate::GetShareInfoAttr() {
-  return UNBUILT(Text());
-}
-
-VexaUserRecordPtr VexaConfAppDelegate::GetMeetingAppRecord() {
-  return UNBUILT(VexaUserRecordPtr());
-}
-
-bool VexaConfAppDelegate::IsUserMeetingTokenEnabled() {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::IsMeetingOptionEnabled() {
-  return UNBUILT(false);
-}
-
-uint32_t VexaConfAppDelegate::GetConfStatus() {
-  return UNBUILT(0);
-}
-
-bool VexaConfAppDelegate::GetMyMeetingUserToken(uint32_t& requestNumber) {
-  return UNBUILT(false);
-}
-
-uint32_t VexaConfAppDelegate::GetMyUserStateCode() {
-  return UNBUILT(0);
-}
-
-int32_t VexaConfAppDelegate::GetMeetingLanguages(std::set<Text>& languages) {
-  return UNBUILT(10001);
-}
-
-bool VexaConfAppDelegate::HasGuestUserInMeeting() {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::IsExternalUser() {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::IsValidJoinMeetingLink(const Text& url) {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::IsOriginalHost() {
-  return UNBUILT(false);
-}
-
-uint32_t VexaConfAppDelegate::GetMyUserNodeId() {
-  return UNBUILT(0);
-}
-
-bool VexaConfAppDelegate::GetMeetingModeFlag() {
-  return UNBUILT(false);
-}
-
-Text VexaConfAppDelegate::GetMyAvatarUrl() {
-  return UNBUILT(Text());
+  const MeetingItemInfo item = CurrentItem();
+  if (!item.showsJoinUrl || (item.isWebinar && ImWebinarAttendee())) return {};
+  return CurrentDetails().joinUrl;
 }
 
 Kor::Time VexaConfAppDelegate::GetMeetingStartTime() {
-  return UNBUILT(Kor::Time());
+  return Kor::Time::FromMicroseconds(GetConfMgrAPI().Call(&IKorConfMgrAPI::StartTime));
 }
 
-bool VexaConfAppDelegate::IsLvsxAutoOpenAllowed() {
-  return UNBUILT(false);
+// An owner without an account is nobody: guests have none either.
+uint32_t VexaConfAppDelegate::GetMeetingOwnerUserId() {
+  const Text owner = GetConfMgrAPI().Call(&IKorConfMgrAPI::OwnerAccountId);
+  if (owner.IsEmpty()) return 0;
+  for (const ConfUser& user : GetCurrentUsers().Call(&IConfUserList::All))
+    if (user.accountUserId == owner) return user.userId;
+  return 0;
+}
+
+Text VexaConfAppDelegate::GetShareInfoAttr() { return App().shareInfoAttr; }
+bool VexaConfAppDelegate::IsOriginalHost() { return Identity().isOriginalHost; }
+
+bool VexaConfAppDelegate::IsOriginalHostCurrentHost() {
+  const uint32_t owner = GetMeetingOwnerUserId();
+  return IsUserHost(owner) || IsUserCoHost(owner);
+}
+
+uint32_t VexaConfAppDelegate::GetConfStatus() { return Info().confStatus; }
+uint32_t VexaConfAppDelegate::GetConfInstType() { return GetActiveMeeting().Call(&IMeeting::InstType); }
+bool VexaConfAppDelegate::IsMeetingKindOne() { return Info().kind == MeetingInfo::kKindOne; }
+bool VexaConfAppDelegate::IsMeetingKindThree() { return Info().kind == MeetingInfo::kKindThree; }
+bool VexaConfAppDelegate::IsInGreenRoom() { return Info().kind == MeetingInfo::kGreenRoom; }
+
+bool VexaConfAppDelegate::IsInNewBreakoutRoom() {
+  return GetGlobalBusinessHelper().Call(&IBusinessHelper::InNewBreakoutRoom) != 0 && IsNewBreakoutRoomEnabled();
+}
+
+bool VexaConfAppDelegate::IsMultiConfStateThree() {
+  HostPtr rooms = Next(GetConfMgrAPI(), &IKorConfMgrAPI::SecondaryInstances);
+  return rooms.Call(&ISecondaryInstances::SecondaryState) == 3;
+}
+
+bool VexaConfAppDelegate::IsIdInMeetingList(uint32_t instType, uint32_t id) {
+  const std::vector<uint32_t> ids =
+      Next(GetMeetingByConfInstType(instType), &IMeeting::Info).Call(&IMeetingInfo::ReadInfo).ids;
+  return std::ranges::find(ids, id) != ids.end();
+}
+
+bool VexaConfAppDelegate::HasMeetingDetails() {
+  return static_cast<bool>(Next(GetSelectedMeetingItem(), &IMeetingItem::Details));
+}
+
+bool VexaConfAppDelegate::IsWebinar() { return SelectedItem().isWebinar; }
+bool VexaConfAppDelegate::IsWebinarAttendee() { return Info().imWebinarAttendee; }
+bool VexaConfAppDelegate::IsAutoOpenBlocked() { return SelectedItem().blocksAutoOpen; }
+bool VexaConfAppDelegate::IsMeetingOptionEnabled() { return SelectedItem().option; }
+bool VexaConfAppDelegate::GetMeetingModeFlag() { return CurrentItem().mode; }
+bool VexaConfAppDelegate::IsLvsxAutoOpenAllowed() { return CurrentItem().allowsLvsxAutoOpen; }
+
+bool VexaConfAppDelegate::HasConfInstFlags() {
+  const ConfInstInfo inst = GetCurrentConfInst().Call(&IConfInst::ReadInst);
+  return inst.specialModeA || inst.specialModeB;
 }
 
 std::vector<int64_t> VexaConfAppDelegate::GetAppFeatureOptions() {
-  return UNBUILT(std::vector<int64_t>());
+  return Next(GetCurrentMeetingItem(), &IMeetingItem::FeatureOptions).Call(&IFeatureOptions::Numbers);
 }
+
+bool VexaConfAppDelegate::HasGuestUserInMeeting() { return Info().hasGuest; }
+bool VexaConfAppDelegate::IsMeetingManageable() { return Info().isManageable; }
+bool VexaConfAppDelegate::HasMeetingAuthFlag() { return Info().hasAuthFlag; }
+Text VexaConfAppDelegate::GetMeetingInfoText() { return Info().infoText; }
+Text VexaConfAppDelegate::GetMeetingAccountText() { return Info().accountText; }
+uint32_t VexaConfAppDelegate::GetMeetingStateCode() { return Info().stateCode; }
+bool VexaConfAppDelegate::HasMeetingStateFlag() { return Info().stateFlag; }
+bool VexaConfAppDelegate::GetMeetingInfoFlag() { return Info().flag; }
+uint32_t VexaConfAppDelegate::GetMeetingOptionValue() { return Info().webinarAttendeeCount; }
+Text VexaConfAppDelegate::GetUserMeetingToken() { return Info().userMeetingToken; }
+
+bool VexaConfAppDelegate::GetMyMeetingUserToken(uint32_t& requestNumber) {
+  return GetMeetingApp().Call(&IMeetingApp::RequestUserMeetingToken, requestNumber);
+}
+
+bool VexaConfAppDelegate::IsUserMeetingTokenEnabled() { return App().userMeetingToken; }
+bool VexaConfAppDelegate::IsMeetingEnvReady() { return App().envReady; }
+
+// A meeting that cannot say how it is counts as not ready, like none at all.
+uint32_t VexaConfAppDelegate::GetMeetingAppServiceState() {
+  const uint32_t state = App().state;
+  return state == MeetingAppInfo::kNoState ? 1 : state;
+}
+
+uint32_t VexaConfAppDelegate::QueryMeetingAppFlag(uint32_t value) {
+  return GetMeetingApp().Call(&IMeetingApp::Query, value);
+}
+Text VexaConfAppDelegate::GetConfMgrText() { return GetConfMgrAPI().Call(&IKorConfMgrAPI::ManagerText); }
+
+int32_t VexaConfAppDelegate::GetMeetingLanguages(std::set<Text>& languages) {
+  HostPtr interpretation = Next(GetCurrentConfInst(), &IConfInst::Interpretation);
+  if (!interpretation) return 10001;
+  std::vector<uint32_t> ids;
+  if (!interpretation.Call(&IInterpretation::IsInterpreting)) return 0;
+  if (!interpretation.Call(&IInterpretation::LanguageIds, ids)) return 0;
+  for (uint32_t id : ids)
+    if (Text name; interpretation.Call(&IInterpretation::LanguageById, id, name)) languages.insert(name);
+  return 0;
+}
+
+bool VexaConfAppDelegate::IsValidJoinMeetingLink(const Text& url) {
+  HostPtr links = Next(GetCurrentConfInst(), &IConfInst::Links);
+  return links.Call(&ILinkValidator::IsMeetingLink, url) || links.Call(&ILinkValidator::IsPersonalLink, url);
+}
+
+VexaUserRecordPtr VexaConfAppDelegate::GetMeetingUserRecord() {
+  VexaUserRecordPtr record = Next(GetSelectedMeetingItem(), &IMeetingItem::Details).Call(&IMeetingDetails::UserRecord);
+  return record ? record : EmptyUserRecord();
+}
+
+VexaUserRecordPtr VexaConfAppDelegate::GetMeetingAppRecord() {
+  VexaUserRecordPtr record = GetMeetingApp().Call(&IMeetingApp::AppUserRecord);
+  return record ? record : EmptyUserRecord();
+}
+
+// --- Me
+
+uint32_t VexaConfAppDelegate::GetMyUserId() { return GetMyUserInSelectedConfInst().userId; }
+
+uint32_t VexaConfAppDelegate::GetMyUserNodeId() {
+  return Next(GetMeetingByConfInstType(kConfInstMain), &IMeeting::Identity).Call(&IMeetingIdentity::ReadIdentity).nodeId;
+}
+
+Text VexaConfAppDelegate::GetMyScreenName() { return Identity().screenName; }
+Text VexaConfAppDelegate::GetMyParticipantUUID() { return GetMyUserInSelectedConfInst().participantUUID; }
+Text VexaConfAppDelegate::GetMyAccountUserId() { return GetMyUserInSelectedConfInst().accountUserId; }
+Text VexaConfAppDelegate::GetMyJid() { return GetMyUserInSelectedConfInst().jid; }
+Text VexaConfAppDelegate::GetMyAvatarPath() { return GetMyUserInSelectedConfInst().avatarPath; }
+Text VexaConfAppDelegate::GetMyAvatarUrl() { return GetMyUserInSelectedConfInst().avatarUrl; }
+Text VexaConfAppDelegate::GetMyUserInfoText() { return Identity().email; }
+uint32_t VexaConfAppDelegate::GetMyUserStateCode() { return Identity().stateCode; }
+Text VexaConfAppDelegate::GetLoginAccountId() { return Info().loginAccountId; }
+bool VexaConfAppDelegate::IsLoggedIn() { return !GetLoginAccountId().IsEmpty(); }
+bool VexaConfAppDelegate::PromptLogin() { return GetConfMgrAPI().Call(&IKorConfMgrAPI::PromptLogin, 1); }
+bool VexaConfAppDelegate::HasMyAuthFlag() { return Identity().hasAuthFlag; }
+bool VexaConfAppDelegate::IsExternalUser() { return GetMyUserInSelectedConfInst().isExternal; }
+bool VexaConfAppDelegate::IsInWaitingRoom() { return Identity().inWaitingRoom; }
+bool VexaConfAppDelegate::IsMyselfHost() { return MyStatus().isHost; }
+bool VexaConfAppDelegate::HasHostPrivilege() { return MyStatus().hasHostPrivilege; }
+bool VexaConfAppDelegate::HasMyCoHostPrivilege() { return GetMyUserInSelectedConfInst().hasCoHostPrivilege; }
+bool VexaConfAppDelegate::IsFollowHostsVideoOrder() { return MyStatus().followsHostsVideoOrder; }
+
+bool VexaConfAppDelegate::IsMyselfInMainMeeting(uint32_t userId) {
+  HostPtr meeting = GetMeetingByConfInstType(kConfInstMain);
+  const uint32_t myId = Next(meeting, &IMeeting::Identity).Call(&IMeetingIdentity::ReadIdentity).userId;
+  return Next(meeting, &IMeeting::MeetingUsers).Call(&IMeetingUsers::IsUserMe, userId, myId);
+}
+
+bool VexaConfAppDelegate::GetMyVideoStatus(uint32_t& videoOn, uint32_t& hasVideoSource) {
+  const ConfUser me = GetMyUserInSelectedConfInst();
+  if (!me) return false;
+  videoOn = me.video.IsOn();
+  hasVideoSource = me.video.hasSource;
+  return true;
+}
+
+// Who is not connected is silent, whatever the switch says.
+bool VexaConfAppDelegate::GetMyAudioStatus(uint32_t& muted, uint32_t& audioConnected) {
+  const ConfUser me = GetMyUserInSelectedConfInst();
+  if (!me) return false;
+  audioConnected = me.audio.IsConnected();
+  muted = !audioConnected || me.audio.muted;
+  return true;
+}
+
+// What I may offer to others. Bits: 1 open for everybody, 2 invite anybody, 4 invite hosts, 8 and 16 invite in a webinar,
+// 64 nobody else is here.
+uint32_t VexaConfAppDelegate::GetMyAppActionMask(bool inWebinar) {
+  HostPtr item = GetCurrentMeetingItem();
+  HostPtr myStatus = GetMyConfStatus();
+  if (!item || !myStatus) return 0;
+  const MeetingItemInfo options = item.Call(&IMeetingItem::ReadItem);
+  const ConfLocalStatus status = myStatus.Call(&IConfLocalStatus::ReadStatus);
+  if (options.blocksApps) return 0;
+
+  if (options.isWebinar) {
+    if (!inWebinar || ImWebinarAttendee()) return 0;
+    const bool panelistsToo = !options.invitesPanelistsOnly && HasOtherPanelist();
+    return (panelistsToo ? 8 | 16 : 8) | (status.hasHostPrivilege ? 1 : 0);
+  }
+  if (status.hasHostPrivilege || status.hasSecondPrivilege || status.appSharingLevel == 1)
+    return IsAloneInMeeting() ? 1 | 64 : 1 | 2;
+  return status.appSharingLevel == 5 ? 1 | 4 : status.appSharingLevel == 3 ? 4 : 0;
+}
+
+Text VexaConfAppDelegate::ReservedText40() { return {}; }
+bool VexaConfAppDelegate::Reserved47() { return false; }
 
 }  // namespace quol_apps

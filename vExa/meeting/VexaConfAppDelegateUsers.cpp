@@ -1,176 +1,351 @@
-#include "vExa/core/Unbuilt.h"
+// The other people: who an id, a UUID or an e-mail address means, and what is known of them.
+#include "platform/Convert.h"
+#include "vExa/core/Log.h"
 #include "vExa/meeting/VexaConfAppDelegate.h"
 
 namespace quol_apps {
+namespace {
 
-bool VexaConfAppDelegate::GetUserIdByParticipantUUID(const Text& participantUUID, uint32_t& userId) {
-  return UNBUILT(false);
+MeetingParticipantInfo DescribeUser(const ConfUser& user, float audioLevel) {
+  MeetingParticipantInfo info;
+  info.screenName = user.screenName;
+  info.userId = user.userId;
+  info.participantUUID = user.participantUUID;
+  info.isAttendee = user.isAttendee;
+  info.audioLevel = audioLevel > 0.0f ? 1.0f : 0.0f;
+  info.videoOn = user.video.IsOn();
+  info.hasVideoSource = user.video.hasSource;
+  info.avatarUrl = user.avatarUrl;
+  return info;
 }
 
-uint32_t VexaConfAppDelegate::GetUserCount() {
-  return UNBUILT(0);
+bool Give(const char* method, const Text& found, Text& out) {
+  Log(kLogInfo, method) << ", found:" << !found.IsEmpty();
+  if (found.IsEmpty()) return false;
+  out = found;
+  return true;
+}
+
+}  // namespace
+
+// --- Who is meant
+
+bool VexaConfAppDelegate::GetUserIdByParticipantUUID(const Text& participantUUID, uint32_t& userId) {
+  const ConfUser user = FindUserHereOrInRooms(participantUUID, 0);
+  if (!user) return false;
+  userId = user.userId;
+  return true;
+}
+
+bool VexaConfAppDelegate::GetUserByParticipantUUID(const Text& participantUUID, Text& screenName, uint32_t& userId) {
+  const ConfUser user = FindUserHereOrInRooms(participantUUID, 0);
+  if (!user) return false;
+  screenName = user.screenName;
+  userId = user.userId;
+  return true;
 }
 
 bool VexaConfAppDelegate::GetUserInfoByParticipantUUID(const Text& participantUUID, MeetingUserInfo& info) {
-  return UNBUILT(false);
+  if (!GetUserByParticipantUUID(participantUUID, info.screenName, info.userId)) return false;
+  info.participantUUID = participantUUID;
+  return true;
+}
+
+bool VexaConfAppDelegate::IsParticipantUUIDInMeeting(const Text& participantUUID) {
+  return static_cast<bool>(FindUserHereOrInRooms(participantUUID, 0));
+}
+
+// In the main meeting some users are hidden from the others; in a breakout room everybody is seen.
+bool VexaConfAppDelegate::GetVisibleUserIdByParticipantUUID(const Text& participantUUID, uint32_t& userId) {
+  const ConfUser user = FindUserInList(GetCurrentUsers(), participantUUID, 0, 0);
+  if (!user || !GetCurrentMeetingItem()) return false;
+  if ((user.isHidden || user.isHiddenToo) && !CurrentItem().isBreakoutRoom && !IsInNewBreakoutRoom()) return false;
+  userId = user.userId;
+  return true;
+}
+
+bool VexaConfAppDelegate::GetUserIdByParticipantUUIDInRoom(const Text& participantUUID, uint32_t& userId) {
+  if (!IsInGreenRoom() && !IsInNewBreakoutRoom()) return GetVisibleUserIdByParticipantUUID(participantUUID, userId);
+  HostPtr room = GetSelectedConfInst(FirstAsked::GreenRoom);
+  const ConfUser user = FindUserInList(Next(room, &IConfInst::Users), participantUUID, 0, 0);
+  if (!user) return false;
+  userId = user.userId;
+  return true;
+}
+
+bool VexaConfAppDelegate::GetParticipantUUIDByUserId(uint32_t userId, Text& participantUUID) {
+  if (!GetCurrentConfInst()) return false;
+  const uint32_t instType = GetConfInstType();
+  const ConfUser user = instType == kConfInstNewBreakoutRoom ? FindUserInNewBO(userId)
+                        : instType == kConfInstGreenRoom
+                            ? Next(GetGreenRoomConfInst(), &IConfInst::Users).Call(&IConfUserList::ById, userId)
+                            : GetCurrentUserById(userId);
+  if (!user) return false;
+  participantUUID = user.participantUUID;
+  return true;
+}
+
+bool VexaConfAppDelegate::FindParticipantUUID(uint32_t userId, Text& participantUUID) {
+  ConfUser user = FindUserInNewBO(userId);
+  if (!user) user = FindUserHereOrInRooms({}, userId);
+  if (!user) return false;
+  participantUUID = user.participantUUID;
+  return true;
+}
+
+Text VexaConfAppDelegate::GetParticipantUUIDOrMine(uint32_t userId) {
+  if (userId) return GetCurrentUserById(userId).participantUUID;
+  return GetCurrentUsers().Call(&IConfUserList::Me).participantUUID;
+}
+
+bool VexaConfAppDelegate::ResolveUserId(uint32_t userId, uint32_t& resolved) {
+  const ConfUser user = GetCurrentUserById(userId);
+  if (!user) return false;
+  resolved = user.userId;
+  return true;
+}
+
+// For the main meeting `userId` is a node id, as the owners of streams are known by it.
+bool VexaConfAppDelegate::ConvertUserIdForConfInst(uint32_t instType, uint32_t inMainMeeting, uint32_t userId,
+                                                   uint32_t& converted) {
+  if (instType == kConfInstGreenRoom || (instType == kConfInstNewBreakoutRoom && IsNewBreakoutRoomEnabled())) {
+    HostPtr info = Next(GetMeetingByConfInstType(instType), &IMeeting::Info);
+    if (!info) return false;
+    const uint32_t there = info.Call(&IMeetingInfo::ConvertUserId, userId);
+    if (there) converted = there;
+    return there != 0;
+  }
+  HostPtr users = inMainMeeting ? Next(GetConfMgrAPI(), &IKorConfMgrAPI::MainUsers) : GetCurrentUsers();
+  const ConfUser user = FindUserInList(users, {}, 0, userId);
+  if (!user) return false;
+  converted = user.userId;
+  return true;
+}
+
+bool VexaConfAppDelegate::IsValidUserIdText(const Text& text) {
+  uint32_t userId = 0;
+  const std::string& digits = text.Str();
+  if (digits.empty() || digits.find_first_not_of("0123456789") != std::string::npos) return false;
+  return Kor::StringToUInt(text, userId) && (GetCurrentUserById(userId) || FindUserInNewBO(userId));
+}
+
+// Guests have no account, so that two of them are never one person.
+bool VexaConfAppDelegate::IsSameUser(uint32_t nodeId, uint32_t otherNodeId) {
+  if (nodeId == otherNodeId) return true;
+  const Text account = FindUserInList(GetCurrentUsers(), {}, 0, nodeId).accountUserId;
+  return !account.IsEmpty() && account == FindUserInList(GetCurrentUsers(), {}, 0, otherNodeId).accountUserId;
+}
+
+bool VexaConfAppDelegate::GetUserByUserEncEmail(const Text& encryptedEmail, std::vector<uint32_t>& nodeIds) {
+  nodeIds = GetMeetingInfo().Call(&IMeetingInfo::NodeIdsByEncEmail, encryptedEmail);
+  Log(kLogInfo, "GetUserByUserEncEmail") << ", email:" << kMasked << ", users:" << nodeIds.size();
+  return !nodeIds.empty();
+}
+
+bool VexaConfAppDelegate::GetEncEmailByUserId(uint32_t userId, Text& encryptedEmail) {
+  return Give("GetEncEmailByUserId", GetMeetingInfo().Call(&IMeetingInfo::EncEmailOf, userId), encryptedEmail);
+}
+
+bool VexaConfAppDelegate::GetConfUserIdByUserId(uint32_t userId, Text& confUserId) {
+  return Give("GetConfUserIdByUserId", GetMeetingInfo().Call(&IMeetingInfo::ConfUserIdOf, userId), confUserId);
+}
+
+bool VexaConfAppDelegate::GetEncEmailByConfUserID(const Text& confUserId, Text& encryptedEmail) {
+  if (confUserId.IsEmpty()) return false;
+  return Give("GetEncEmailByConfUserID", GetMeetingInfo().Call(&IMeetingInfo::EncEmailOfConfUser, confUserId),
+              encryptedEmail);
+}
+
+bool VexaConfAppDelegate::IsEmailInMeetingList(const Text& email) {
+  const std::vector<Text> emails = GetMeetingInfo().Call(&IMeetingInfo::People, 0);
+  return std::ranges::find(emails, email) != emails.end();
+}
+
+// --- One user
+
+Text VexaConfAppDelegate::GetUserScreenName(uint32_t userId) {
+  if (const ConfUser user = FindUserInNewBO(userId)) return user.screenName;
+  return Next(GetActiveMeeting(), &IMeeting::MeetingUsers).Call(&IMeetingUsers::UserName, userId);
+}
+
+// The person whom a bot stands for. Bots are named by their node id.
+Text VexaConfAppDelegate::GetBotRelatedUserName(uint32_t userId) {
+  const ConfUser bot = PickConfInstByUser({}, 0, userId);
+  if (!bot.isBot) return {};
+  uint32_t relatedId = bot.botRelatedUserId;
+  if (!relatedId) relatedId = FindUserInOtherLists({}, 0, userId).botRelatedUserId;
+  return PickConfInstByUser({}, relatedId, 0).screenName;
+}
+
+bool VexaConfAppDelegate::GetUserEmailText(uint32_t userId, Text& email) {
+  const ConfUser user = GetCurrentUserById(userId);
+  if (!user) return false;
+  email = user.email;
+  return true;
+}
+
+bool VexaConfAppDelegate::IsUserHost(uint32_t userId) { return GetCurrentUserById(userId).isHost; }
+bool VexaConfAppDelegate::IsUserCoHost(uint32_t userId) { return GetCurrentUserById(userId).isCoHost; }
+bool VexaConfAppDelegate::HasUserCoHostPrivilege(uint32_t userId) { return GetCurrentUserById(userId).hasCoHostPrivilege; }
+
+uint32_t VexaConfAppDelegate::GetUserRole(uint32_t userId) {
+  enum : uint32_t { kOther, kHost, kCoHost, kPanelist };
+  HostPtr status = GetMyConfStatus();
+  if (!status) return kOther;
+  if (status.Call(&IConfLocalStatus::IsHostUser, userId)) return kHost;
+  const ConfUser user = userId ? GetCurrentUserById(userId) : GetCurrentUsers().Call(&IConfUserList::Me);
+  if (!user) return kOther;
+  if (user.isCoHost || user.hasCoHostPrivilege) return kCoHost;
+  if (!CurrentItem().isWebinar) return kOther;
+  if (!userId) return ImWebinarAttendee() ? kOther : kPanelist;
+  const ConfWebinarAttendee known = Next(GetCurrentConfInst(), &IConfInst::QA).Call(&IConfQA::AttendeeByNodeId, user.nodeId);
+  return known && known.kind == 1 ? kPanelist : kOther;
+}
+
+bool VexaConfAppDelegate::IsUserAttendeeByConf(uint32_t userId) { return GetCurrentUserById(userId).isAttendee; }
+
+bool VexaConfAppDelegate::IsUserAttendeeByMeeting(uint32_t userId) {
+  return Next(GetActiveMeeting(), &IMeeting::MeetingUsers).Call(&IMeetingUsers::IsAttendee, userId);
+}
+
+bool VexaConfAppDelegate::IsUserWebinarAttendee(uint32_t userId) {
+  return IsWebinar() && (IsUserAttendeeByMeeting(userId) || IsUserAttendeeByConf(userId));
+}
+
+bool VexaConfAppDelegate::IsUserInOtherRoom(uint32_t userId) {
+  return Next(GetActiveMeeting(), &IMeeting::MeetingUsers).Call(&IMeetingUsers::IsInOtherRoom, userId);
+}
+
+bool VexaConfAppDelegate::IsUserUnavailable(uint32_t userId) {
+  return Next(GetActiveMeeting(), &IMeeting::MeetingUsers).Call(&IMeetingUsers::IsUnavailable, userId);
+}
+
+bool VexaConfAppDelegate::IsUserAudioConnected(uint32_t userId) {
+  if (const ConfUser user = FindUserInNewBO(userId)) return user.audio.IsConnected();
+  return Next(GetActiveMeeting(), &IMeeting::MeetingUsers).Call(&IMeetingUsers::UserAudio, userId).IsConnected();
+}
+
+float VexaConfAppDelegate::GetUserAudioLevel(uint32_t userId) {
+  return Next(GetActiveMeeting(), &IMeeting::MeetingAudio).Call(&IMeetingAudio::AudioLevel, userId);
+}
+
+bool VexaConfAppDelegate::IsMyself(uint32_t userId) {
+  if (const ConfUser user = FindUserInNewBO(userId)) return user.userId == GetMyUserId();
+  return Next(GetActiveMeeting(), &IMeeting::MeetingUsers).Call(&IMeetingUsers::IsUserMe, userId, Identity().userId);
+}
+
+// --- Everybody
+
+uint32_t VexaConfAppDelegate::GetUserCount() {
+  if (!GetCurrentConfInst()) return 0;
+  HostPtr everybody = GetBreakoutUsers();
+  return static_cast<uint32_t>((everybody ? everybody : GetCurrentUsers()).Call(&IConfUserList::All).size());
+}
+
+uint32_t VexaConfAppDelegate::GetParticipantCount() {
+  return GetCurrentConfInst().Call(&IConfInst::ReadInst).participantCount;
+}
+
+HostPtr<IConfUserList> VexaConfAppDelegate::GetUserList() { return GetCurrentUsers(); }
+
+bool VexaConfAppDelegate::HasOtherPanelist() {
+  HostPtr users = GetCurrentUsers();
+  const uint32_t me = users.Call(&IConfUserList::Me).userId;
+  for (const ConfUser& user : users.Call(&IConfUserList::All))
+    if (user.userId != me && !user.isAttendee) return true;
+  return false;
+}
+
+bool VexaConfAppDelegate::IsAloneInMeeting() {
+  HostPtr users = GetCurrentUsers();
+  if (!users || !GetCurrentMeetingItem()) return true;
+  const MeetingItemInfo item = CurrentItem();
+  if (item.blocksApps) return true;
+  const uint32_t me = users.Call(&IConfUserList::Me).userId;
+  for (const ConfUser& user : users.Call(&IConfUserList::All)) {
+    const bool isUnlisted = item.countsListedUsersOnly ? !user.isCounted || user.kind != 3 : user.isSkipped;
+    const bool isUnseen = user.isHidden && !item.isBreakoutRoom;
+    if (user.userId != me && !user.inWaitingRoom && !user.isAttendee && !isUnlisted && !isUnseen) return false;
+  }
+  return true;
 }
 
 std::vector<MeetingParticipantInfo> VexaConfAppDelegate::GetParticipantList(uint32_t mode,
                                                                             const std::vector<uint32_t>& userIds) {
-  return UNBUILT(std::vector<MeetingParticipantInfo>());
+  std::vector<MeetingParticipantInfo> participants;
+  HostPtr users = GetCurrentUsers();
+  if (!users || !GetCurrentMeetingItem()) return participants;
+  const MeetingItemInfo item = CurrentItem();
+  if (item.isWebinar && ImWebinarAttendee()) return participants;
+
+  auto add = [&](const ConfUser& user) { participants.push_back(DescribeUser(user, GetUserAudioLevel(user.userId))); };
+  if (mode == 0) {
+    for (uint32_t userId : userIds)
+      if (const ConfUser user = GetCurrentUserById(userId)) add(user);
+    return participants;
+  }
+  const bool inNewRoom = IsInNewBreakoutRoom();
+  if (HostPtr room = inNewRoom ? GetNewBOConfInst() : nullptr) users = Next(room, &IConfInst::Users);
+  const bool showsHidden = item.isBreakoutRoom || inNewRoom;
+  const uint32_t me = users.Call(&IConfUserList::Me).userId;
+  for (const ConfUser& user : users.Call(&IConfUserList::All))
+    if (user.userId != me && !user.inWaitingRoom && (showsHidden || !(user.isHidden || user.isHiddenToo))) add(user);
+  return participants;
 }
 
 std::vector<MeetingParticipantInfo> VexaConfAppDelegate::GetWebinarAttendeeList() {
-  return UNBUILT(std::vector<MeetingParticipantInfo>());
-}
-
-bool VexaConfAppDelegate::ConvertUserIdForConfInst(uint32_t instType, uint32_t inMainMeeting, uint32_t userId,
-                                                   uint32_t& converted) {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::IsMyself(uint32_t userId) {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::GetParticipantUUIDByUserId(uint32_t userId, Text& participantUUID) {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::ResolveUserId(uint32_t userId, uint32_t& resolved) {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::GetUserByParticipantUUID(const Text& participantUUID, Text& screenName, uint32_t& userId) {
-  return UNBUILT(false);
-}
-
-Text VexaConfAppDelegate::GetUserScreenName(uint32_t userId) {
-  return UNBUILT(Text());
-}
-
-bool VexaConfAppDelegate::GetUserEmailText(uint32_t userId, Text& email) {
-  return UNBUILT(false);
-}
-
-uint32_t VexaConfAppDelegate::GetParticipantCount() {
-  return UNBUILT(0);
-}
-
-bool VexaConfAppDelegate::IsUserAudioConnected(uint32_t userId) {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::IsUserHost(uint32_t userId) {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::IsUserCoHost(uint32_t userId) {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::HasUserCoHostPrivilege(uint32_t userId) {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::IsUserAttendeeByConf(uint32_t userId) {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::IsUserAttendeeByMeeting(uint32_t userId) {
-  return UNBUILT(false);
-}
-
-uint32_t VexaConfAppDelegate::GetUserRole(uint32_t userId) {
-  return UNBUILT(0);
-}
-
-bool VexaConfAppDelegate::IsUserWebinarAttendee(uint32_t userId) {
-  return UNBUILT(false);
-}
-
-Text VexaConfAppDelegate::GetParticipantUUIDOrMine(uint32_t userId) {
-  return UNBUILT(Text());
+  std::vector<MeetingParticipantInfo> participants;
+  for (const ConfWebinarAttendee& attendee : Next(GetCurrentConfInst(), &IConfInst::QA).Call(&IConfQA::Attendees, Text())) {
+    if (attendee.isUnlisted || attendee.name.IsEmpty()) continue;
+    MeetingParticipantInfo info;
+    info.screenName = attendee.name;
+    info.userId = attendee.nodeId;
+    info.participantUUID = attendee.participantUUID;
+    info.audioLevel = GetUserAudioLevel(attendee.nodeId) > 0.0f ? 1.0f : 0.0f;
+    participants.push_back(info);
+  }
+  return participants;
 }
 
 bool VexaConfAppDelegate::GetMeetingOwnerIfHost(uint32_t& userId) {
-  return UNBUILT(false);
+  const Text owner = GetConfMgrAPI().Call(&IKorConfMgrAPI::OwnerAccountId);
+  if (owner.IsEmpty()) return false;
+  const bool showsHidden = CurrentItem().isBreakoutRoom;
+  for (const ConfUser& user : GetCurrentUsers().Call(&IConfUserList::All)) {
+    if (user.accountUserId != owner || (user.isHidden && !showsHidden)) continue;
+    if (!user.HasHostRole() && !user.hasCoHostPrivilege) return false;
+    userId = user.userId;
+    return true;
+  }
+  return false;
 }
 
-bool VexaConfAppDelegate::IsUserInOtherRoom(uint32_t userId) {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::IsUserUnavailable(uint32_t userId) {
-  return UNBUILT(false);
-}
-
-HostPtr<IConfUserList> VexaConfAppDelegate::GetUserList() {
-  return UNBUILT(HostPtr<IConfUserList>());
-}
-
-bool VexaConfAppDelegate::HasOtherPanelist() {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::IsAloneInMeeting() {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::IsParticipantUUIDInMeeting(const Text& participantUUID) {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::IsValidUserIdText(const Text& text) {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::GetVisibleUserIdByParticipantUUID(const Text& participantUUID, uint32_t& userId) {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::GetUserIdByParticipantUUIDInRoom(const Text& participantUUID, uint32_t& userId) {
-  return UNBUILT(false);
-}
-
-float VexaConfAppDelegate::GetUserAudioLevel(uint32_t userId) {
-  return UNBUILT(0.0f);
-}
-
-bool VexaConfAppDelegate::FindParticipantUUID(uint32_t userId, Text& participantUUID) {
-  return UNBUILT(false);
-}
-
+// The people who were invited with the meeting, then those who were added later. One person may be in both lists.
 std::vector<MeetingInviteeInfo> VexaConfAppDelegate::GetMeetingInviteesList() {
-  return UNBUILT(std::vector<MeetingInviteeInfo>());
-}
-
-bool VexaConfAppDelegate::GetUserByUserEncEmail(const Text& encryptedEmail, std::vector<uint32_t>& nodeIds) {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::GetEncEmailByUserId(uint32_t userId, Text& encryptedEmail) {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::GetConfUserIdByUserId(uint32_t userId, Text& confUserId) {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::GetEncEmailByConfUserID(const Text& confUserId, Text& encryptedEmail) {
-  return UNBUILT(false);
-}
-
-bool VexaConfAppDelegate::IsEmailInMeetingList(const Text& email) {
-  return UNBUILT(false);
-}
-
-Text VexaConfAppDelegate::GetBotRelatedUserName(uint32_t userId) {
-  return UNBUILT(Text());
-}
-
-bool VexaConfAppDelegate::IsSameUser(uint32_t nodeId, uint32_t otherNodeId) {
-  return UNBUILT(false);
+  std::vector<MeetingInviteeInfo> invitees;
+  HostPtr info = GetMeetingInfo();
+  for (const MeetingInvitee& invitee : info.Call(&IMeetingInfo::Invitees)) {
+    MeetingInviteeInfo record{invitee.encryptedEmail, {}, invitee.confUserId, 1};
+    GetEncEmailByConfUserID(invitee.confUserId, record.encryptedEmail);
+    invitees.push_back(record);
+  }
+  for (const Text& confUserId : info.Call(&IMeetingInfo::People, 1)) {
+    MeetingInviteeInfo record{{}, {}, confUserId, 0};
+    GetEncEmailByConfUserID(confUserId, record.encryptedEmail);
+    auto isSame = [&](const MeetingInviteeInfo& known) {
+      return (!record.encryptedEmail.IsEmpty() && known.encryptedEmail == record.encryptedEmail) ||
+             (!confUserId.IsEmpty() && known.confUserId.CompareNoCase(confUserId) == 0);
+    };
+    auto known = std::ranges::find_if(invitees, isSame);
+    if (known == invitees.end()) {
+      invitees.push_back(record);
+      continue;
+    }
+    known->confUserId = confUserId;
+    if (!record.encryptedEmail.IsEmpty()) known->encryptedEmail = record.encryptedEmail;
+  }
+  Log(kLogInfo, "GetMeetingInviteesList") << ", invitees:" << invitees.size();
+  return invitees;
 }
 
 }  // namespace quol_apps

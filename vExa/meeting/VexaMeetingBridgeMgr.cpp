@@ -1,10 +1,112 @@
 #include "vExa/meeting/VexaMeetingBridgeMgr.h"
 
-#include "vExa/core/Unbuilt.h"
+#include <dlfcn.h>
+
+#include <utility>
+
+#include "platform/MessageQueue.h"
+#include "platform/meeting/MeetingBridge.h"
+#include "vExa/core/Log.h"
+#include "vExa/meeting/MeetingBridgeSinks.h"
 
 namespace quol_apps {
+namespace {
 
-struct VexaMeetingBridgeMgr::Bridge {};
+// The bridge may call these once more while it is told to stop. So they outlive everything.
+struct Sinks {
+  VexaMeetingBridgeVexaSinkHandle app;
+  VexaMeetingBridgeUISinkHandle ui;
+  VexaMeetingBridgeIntepretationSinkHandle interpretation;
+  VexaMeetingBridgeBOEventSinkHandle rooms;
+};
+Sinks& TheSinks() {
+  static Sinks* sinks = new Sinks;
+  return *sinks;
+}
+
+template <class Function>
+void Resolve(void* library, const char* name, Function& function) {
+  function = reinterpret_cast<Function>(dlsym(library, name));
+}
+
+}  // namespace
+
+struct VexaMeetingBridgeMgr::Bridge {
+  int (*init)(int, int) = nullptr;
+  int (*term)(int, int) = nullptr;
+  IMeeting* (*activeMeeting)() = nullptr;
+  IBusinessHelper* (*businessHelper)() = nullptr;
+  IMeeting* (*meetingByType)(uint32_t) = nullptr;
+  IBridgeExport* exports = nullptr;
+  IAppEventSource* appEvents = nullptr;
+  IBOControlSource* roomEvents = nullptr;
+
+  // Runs unlocked. Answers what is missing, or null; what was started is ended again then.
+  const char* Connect();
+  void Disconnect();
+  void AddSinks();
+  void RemoveSinks(const std::set<IKorConfUIAPI*>& callerSinks);
+};
+
+const char* VexaMeetingBridgeMgr::Bridge::Connect() {
+  void* library = Kor::LoadQXMeetingBridgeModule();
+  if (!library) return ", meeting bridge module load fail.";
+  Resolve(library, "InitMeetingBridgeEx", init);
+  Resolve(library, "TermMeetingBridgeEx", term);
+  if (!init || !term) {
+    Kor::UnLoadQXMeetingBridgeModule();
+    return ", meeting bridge init or term api get fail.";
+  }
+  init(0, 1);
+  exports =
+      FindHostInterface<IBridgeExport>("com.quolus.module.qxmeeting.bridge", "QXMeetingBridgeExportInterface_Class_ID");
+  if (!exports) {
+    Disconnect();
+    return ", meeting bridge get interface fail.";
+  }
+  appEvents = exports->AppEvents();
+  roomEvents = appEvents ? appEvents->BreakoutEvents() : nullptr;
+  Resolve(library, "GetActiveMeeting", activeMeeting);
+  Resolve(library, "GetGlobalBusinessHelper", businessHelper);
+  Resolve(library, "GetMeetingByConfInstType", meetingByType);
+  if (exports->CurrentBridge() && appEvents && activeMeeting && businessHelper && meetingByType) return nullptr;
+  Disconnect();
+  return ", meeting bridge get instance fail.";
+}
+
+void VexaMeetingBridgeMgr::Bridge::Disconnect() {
+  term(0, 1);
+  Kor::UnLoadQXMeetingBridgeModule();
+}
+
+void VexaMeetingBridgeMgr::Bridge::AddSinks() {
+  Sinks& sinks = TheSinks();
+  sinks.rooms.Clear();
+  IBridgeInst* inst = exports->CurrentBridge();
+  if (!inst) return;
+  appEvents->AddAppSink(&sinks.app, false);
+  inst->AddMultiShareSink(&sinks.app, false);
+  appEvents->AddConfFlowSink(&sinks.app);
+  inst->AddConfUISink(&sinks.ui, false);
+  inst->AddQAUISink(&sinks.ui, false);
+  inst->AddInterpretationSink(&sinks.interpretation, false);
+  if (roomEvents) roomEvents->AddBOControlSink(&sinks.rooms, true);
+}
+
+// Once the meeting is over there is no bridge instance any more; whatever else is there lets go of the sinks all the same.
+void VexaMeetingBridgeMgr::Bridge::RemoveSinks(const std::set<IKorConfUIAPI*>& callerSinks) {
+  Sinks& sinks = TheSinks();
+  appEvents->RemoveAppSink(&sinks.app);
+  appEvents->RemoveConfFlowSink(&sinks.app);
+  if (roomEvents) roomEvents->RemoveBOControlSink(&sinks.rooms);
+  IBridgeInst* inst = exports->CurrentBridge();
+  if (!inst) return;
+  inst->RemoveMultiShareSink(&sinks.app);
+  inst->RemoveConfUISink(&sinks.ui);
+  inst->RemoveQAUISink(&sinks.ui);
+  inst->RemoveInterpretationSink(&sinks.interpretation);
+  for (IKorConfUIAPI* sink : callerSinks) inst->RemoveConfUISink(sink);
+}
 
 VexaMeetingBridgeMgr::VexaMeetingBridgeMgr() = default;
 
@@ -13,14 +115,91 @@ VexaMeetingBridgeMgr& VexaMeetingBridgeMgr::GetInstance() {
   return *instance;
 }
 
-bool VexaMeetingBridgeMgr::LoadMeetingBridgeModule() { return UNBUILT(false); }
-bool VexaMeetingBridgeMgr::UnloadMeetingBridgeModule() { return UNBUILT(true); }
-void VexaMeetingBridgeMgr::AddMeetingBridgeEventSink(IKorConfUIAPI* sink) { UNBUILT((void)0); }
-void VexaMeetingBridgeMgr::RemoveMeetingBridgeEventSink(IKorConfUIAPI* sink) { UNBUILT((void)0); }
-void VexaMeetingBridgeMgr::AddMultiConfInsSinkHandler(uint32_t instType) { UNBUILT((void)0); }
-void VexaMeetingBridgeMgr::RemoveMultiConfInsSinkHandler(uint32_t instType) { UNBUILT((void)0); }
-HostPtr<IMeeting> VexaMeetingBridgeMgr::GetActiveMeeting() const { return UNBUILT(nullptr); }
-HostPtr<IMeeting> VexaMeetingBridgeMgr::GetMeetingByConfInstType(uint32_t instType) const { return UNBUILT(nullptr); }
-HostPtr<IBusinessHelper> VexaMeetingBridgeMgr::GetGlobalBusinessHelper() const { return UNBUILT(nullptr); }
+bool VexaMeetingBridgeMgr::LoadMeetingBridgeModule() {
+  ModuleLock::Hold hold;
+  if (bridge_ || isLoading_) {
+    Log(kLogInfo, "LoadMeetingBridgeModule") << ", Meeting Bridge has already been loaded.";
+    return false;
+  }
+  isLoading_ = true;
+  auto bridge = std::make_shared<Bridge>();
+  const char* missing;
+  {
+    ModuleLock::Release away;
+    missing = bridge->Connect();
+    if (!missing) bridge->AddSinks();
+  }
+  isLoading_ = false;
+  if (missing) {
+    Log(kLogInfo, "GetMeetingBridgeInstance") << missing;
+    Log(kLogInfo, "LoadMeetingBridgeModule") << ", Get Meeting Bridge Instance failed.";
+    return false;
+  }
+  bridge_ = std::move(bridge);
+  return true;
+}
+
+bool VexaMeetingBridgeMgr::UnloadMeetingBridgeModule() {
+  ModuleLock::Hold hold;
+  const std::shared_ptr<Bridge> bridge = std::exchange(bridge_, nullptr);
+  const std::set<IKorConfUIAPI*> callerSinks = std::exchange(callerSinks_, {});
+  ModuleLock::Release away;
+  if (bridge) {
+    bridge->RemoveSinks(callerSinks);
+    bridge->Disconnect();
+  } else {
+    Kor::UnLoadQXMeetingBridgeModule();
+  }
+  return true;
+}
+
+HostPtr<IBridgeInst> VexaMeetingBridgeMgr::GetBridgeInst(uint32_t instType) const {
+  HostPtr<IBridgeExport> exports = bridge_ ? bridge_->exports : nullptr;
+  return instType ? exports.Call(&IBridgeExport::BridgeByType, instType) : exports.Call(&IBridgeExport::CurrentBridge);
+}
+
+void VexaMeetingBridgeMgr::AddMeetingBridgeEventSink(IKorConfUIAPI* sink) {
+  ModuleLock::Hold hold;
+  HostPtr inst = GetBridgeInst(0);
+  if (sink && inst && callerSinks_.insert(sink).second) inst.Call(&IBridgeInst::AddConfUISink, sink, false);
+}
+
+void VexaMeetingBridgeMgr::RemoveMeetingBridgeEventSink(IKorConfUIAPI* sink) {
+  ModuleLock::Hold hold;
+  if (callerSinks_.erase(sink)) GetBridgeInst(0).Call(&IBridgeInst::RemoveConfUISink, sink);
+}
+
+void VexaMeetingBridgeMgr::AddMultiConfInsSinkHandler(uint32_t instType) {
+  ModuleLock::Hold hold;
+  HostPtr inst = GetBridgeInst(instType);
+  if (!inst) return;
+  Log(kLogInfo, "AddMultiConfInsSinkHandler") << ", Add VexasEventHandler success: " << instType;
+  inst.Call(&IBridgeInst::AddMultiShareSink, &TheSinks().app, false);
+}
+
+void VexaMeetingBridgeMgr::RemoveMultiConfInsSinkHandler(uint32_t instType) {
+  ModuleLock::Hold hold;
+  HostPtr inst = GetBridgeInst(instType);
+  if (!inst) return;
+  Log(kLogInfo, "RemoveMultiConfInsSinkHandler") << ", remove VexasEventHandler: " << instType;
+  inst.Call(&IBridgeInst::RemoveMultiShareSink, &TheSinks().app);
+}
+
+// Each keeps the bridge while it asks it, as another thread may unload it meanwhile.
+template <class Function, class... Arguments>
+auto VexaMeetingBridgeMgr::Ask(Function Bridge::*function, Arguments... arguments) const {
+  ModuleLock::Hold hold;
+  const std::shared_ptr<Bridge> bridge = bridge_;
+  ModuleLock::Release away;
+  return bridge ? ((*bridge).*function)(arguments...) : nullptr;
+}
+
+HostPtr<IMeeting> VexaMeetingBridgeMgr::GetActiveMeeting() const { return Ask(&Bridge::activeMeeting); }
+
+HostPtr<IMeeting> VexaMeetingBridgeMgr::GetMeetingByConfInstType(uint32_t instType) const {
+  return Ask(&Bridge::meetingByType, instType);
+}
+
+HostPtr<IBusinessHelper> VexaMeetingBridgeMgr::GetGlobalBusinessHelper() const { return Ask(&Bridge::businessHelper); }
 
 }  // namespace quol_apps

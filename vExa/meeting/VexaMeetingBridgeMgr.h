@@ -7,6 +7,7 @@
 
 #include "vExa/core/ModuleLock.h"
 
+struct IBridgeInst;
 struct IBusinessHelper;
 struct IKorConfUIAPI;
 struct IMeeting;
@@ -37,7 +38,12 @@ class VexaMeetingBridgeMgr {
   VexaMeetingBridgeMgr();
 
   struct Bridge;
-  std::unique_ptr<Bridge> bridge_;
+  HostPtr<IBridgeInst> GetBridgeInst(uint32_t instType) const;  // 0: of the current meeting
+  template <class Function, class... Arguments>
+  auto Ask(Function Bridge::*function, Arguments... arguments) const;
+
+  std::shared_ptr<Bridge> bridge_;  // null while there is none
+  bool isLoading_ = false;
   std::set<IKorConfUIAPI*> callerSinks_;
 };
 

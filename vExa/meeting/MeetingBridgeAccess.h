@@ -1,0 +1,21 @@
+// What every event of the bridge needs. Ask for each anew after a call that may have left the module: the meeting's helper
+// can be gone by then.
+#pragma once
+
+#include "platform/meeting/ConfManager.h"
+#include "vExa/core/ModuleLock.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/VexaServiceHelperConf.h"
+
+namespace quol_apps {
+
+inline VexaServiceHelperConf* GetConfServiceHelper() { return VexaInterfaceImpl::GetMeetingHelper(); }
+inline IConfAppDelegate* GetMeeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
+inline HostPtr<IVexaServiceUISink> GetMeetingUI() {
+  VexaServiceHelperConf* helper = GetConfServiceHelper();
+  return helper ? helper->GetVexaUISink() : nullptr;
+}
+
+}  // namespace quol_apps

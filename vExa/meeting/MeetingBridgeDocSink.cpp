@@ -1,0 +1,136 @@
+// A participant shares a document of an outside service. Its sharer's client lets the invited people in, one by one as their
+// addresses become known; the others are told only.
+#include "vExa/core/Log.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/meeting/MeetingBridgeAccess.h"
+#include "vExa/meeting/MeetingBridgeSinks.h"
+
+namespace quol_apps {
+namespace {
+
+FileCollaborationInfo& TheFile() { return QuolAppDataCache::GetInstance()->mFileCollaborationInfo; }
+
+const Text* Find(const std::map<Text, Text>& byEmail, const Text& email) {
+  auto found = byEmail.find(email);
+  return found == byEmail.end() ? nullptr : &found->second;
+}
+
+// Where the invitee with this address is in the meeting now.
+bool FindNodeIds(const FileCollaborationInfo& file, const Text& email, std::vector<uint32_t>& nodeIds) {
+  auto invitee = std::ranges::find(file.invitees, email, &MeetingInviteeInfo::email);
+  return invitee != file.invitees.end() &&
+         VexaServiceHelperConf::GetMeetingInviteesNodeIds(invitee->confUserId, invitee->encryptedEmail, nodeIds);
+}
+
+}  // namespace
+
+void VexaMeetingBridgeVexaSinkHandle::OnDocPropertyChanged(uint32_t shareSourceId, uint32_t value,
+                                                           const CollaborateEntry& document) {
+  ModuleLock::Hold hold;
+  IConfAppDelegate* meeting = GetMeeting();
+  if (!GetConfServiceHelper()) return;
+  const uint32_t sharerId = meeting ? meeting->GetSharerUserId(shareSourceId) : 0;
+  Log(kLogInfo, "OnThirdPartyDocPropertyChanged") << ", share_user_id: " << sharerId << ", valid:" << document.IsValid();
+  GetMeetingUI().Call(&IVexaServiceUISink::OnThirdPartyDocPropertyChanged, sharerId, value, document);
+  if (!meeting || !document.IsValid() || !meeting->IsMyself(sharerId)) return;
+
+  const FileCollaborationInfo file = TheFile();
+  std::vector<uint32_t> together;
+  for (const auto& [email, url] : file.granted) {
+    std::vector<uint32_t> nodeIds;
+    if (!FindNodeIds(file, email, nodeIds)) continue;
+    if (url.IsEmpty())
+      together.insert(together.end(), nodeIds.begin(), nodeIds.end());
+    else
+      meeting->NotifyThirdPartyDocCollaborationGrantResult(shareSourceId, nodeIds, url, true, {});
+  }
+  if (!together.empty())
+    meeting->NotifyThirdPartyDocCollaborationGrantResult(shareSourceId, together, document.url, true, {});
+  for (const auto& [email, reason] : file.denied) {
+    std::vector<uint32_t> nodeIds;
+    if (FindNodeIds(file, email, nodeIds))
+      meeting->NotifyThirdPartyDocCollaborationGrantResult(shareSourceId, nodeIds, document.url, false, reason);
+  }
+
+  std::vector<uint32_t> unknown;
+  for (const MeetingInviteeInfo& invitee : file.invitees) {
+    std::vector<uint32_t> nodeIds;
+    if (!invitee.email.IsEmpty() || invitee.encryptedEmail.IsEmpty()) continue;
+    if (VexaServiceHelperConf::GetMeetingInviteesNodeIds({}, invitee.encryptedEmail, nodeIds))
+      unknown.insert(unknown.end(), nodeIds.begin(), nodeIds.end());
+  }
+  if (!unknown.empty()) meeting->RequestThirdPartyDocCollaborationCredentials(shareSourceId, unknown);
+}
+
+void VexaMeetingBridgeVexaSinkHandle::OnDocGrantResult(uint32_t shareSourceId, uint32_t value, bool collaborate,
+                                                       const Text& reason) {
+  ModuleLock::Hold hold;
+  IConfAppDelegate* meeting = GetMeeting();
+  if (!GetConfServiceHelper() || !meeting) return;
+  const uint32_t sharerId = meeting->GetSharerUserId(shareSourceId);
+  Log(kLogInfo, "OnThirdPartyDocCollaborationGrantResult")
+      << ", share_source_id: " << shareSourceId << ", share_user_id: " << sharerId << ", collaborate: " << collaborate;
+  GetMeetingUI().Call(&IVexaServiceUISink::OnThirdPartyDocCollaborationGrantResult, sharerId, value, collaborate, reason);
+}
+
+void VexaMeetingBridgeVexaSinkHandle::OnDocCredentialsRequested(uint32_t shareSourceId, const Text& url) {
+  ModuleLock::Hold hold;
+  IConfAppDelegate* meeting = GetMeeting();
+  if (!GetConfServiceHelper() || !meeting) return;
+  const uint32_t sharerId = meeting->GetSharerUserId(shareSourceId);
+  Log(kLogInfo, "OnThirdPartyDocCollaborationCredentialsRequested")
+      << ", share_user_id: " << sharerId << ", doc_url: " << kMasked;
+  GetMeetingUI().Call(&IVexaServiceUISink::OnThirdPartyDocCredentialsRequested, sharerId, url);
+}
+
+void VexaMeetingBridgeVexaSinkHandle::OnDocCredentialsResponded(uint32_t viewerId, const Text& url, const Text& email) {
+  ModuleLock::Hold hold;
+  Log(kLogInfo, "OnThirdPartyDocCollaborationCredentialsResponsed")
+      << ", viewer_user_id: " << viewerId << ", doc_url: " << kMasked << ", email: " << kMasked;
+  IConfAppDelegate* meeting = GetMeeting();
+  Text encryptedEmail;
+  if (!GetConfServiceHelper() || !meeting || email.IsEmpty()) return;
+  if (!meeting->GetEncEmailByUserId(viewerId, encryptedEmail)) return;
+  std::vector<MeetingInviteeInfo>& invitees = TheFile().invitees;
+  auto invitee = std::ranges::find(invitees, encryptedEmail, &MeetingInviteeInfo::encryptedEmail);
+  if (invitee == invitees.end()) return;
+  invitee->email = email;
+  if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->OnParticipantDetails(email);
+}
+
+void VexaMeetingBridgeVexaSinkHandle::OnDocParticipantChange(uint32_t userId) {
+  ModuleLock::Hold hold;
+  IConfAppDelegate* meeting = GetMeeting();
+  if (!GetConfServiceHelper() || !meeting) return;
+  uint32_t shareSourceId = 0;
+  const CollaborateEntry document = meeting->GetMyMeetingAppOwnerEntry(shareSourceId);
+  if (!document.IsValid()) {
+    Log(kLogInfo, "HandleOnParticipantChangeForDoc") << ", doc error";
+    return;
+  }
+  Text encryptedEmail, confUserId;
+  meeting->GetEncEmailByUserId(userId, encryptedEmail);
+  meeting->GetConfUserIdByUserId(userId, confUserId);
+  const FileCollaborationInfo file = TheFile();
+  auto invitee = std::ranges::find_if(file.invitees, [&](const MeetingInviteeInfo& known) {
+    return (!encryptedEmail.IsEmpty() && known.encryptedEmail == encryptedEmail) ||
+           (!confUserId.IsEmpty() && known.confUserId == confUserId);
+  });
+  if (invitee == file.invitees.end()) return;
+
+  std::vector<uint32_t> nodeIds;
+  const Text* url = Find(file.granted, invitee->email);
+  const Text* reason = Find(file.denied, invitee->email);
+  if (invitee->email.IsEmpty()) {
+    if (meeting->GetUserByUserEncEmail(encryptedEmail, nodeIds))
+      meeting->RequestThirdPartyDocCollaborationCredentials(shareSourceId, nodeIds);
+  } else if (invitee->isScheduledUser) {
+    VexaServiceHelperConf* helper = GetConfServiceHelper();
+    if (helper && !(url && reason)) helper->OnParticipantDetails(invitee->email);
+  } else if ((url || reason) && meeting->GetUserByUserEncEmail(encryptedEmail, nodeIds)) {
+    meeting->NotifyThirdPartyDocCollaborationGrantResult(shareSourceId, nodeIds, document.url, url != nullptr,
+                                                         url ? Text() : *reason);
+  }
+}
+
+}  // namespace quol_apps
