@@ -64,11 +64,15 @@ bool AskConf(const Text& requestId, ProcessMessage message, const Json::Value& j
   return Ask(requestId, [&] { return SendToConf(message, json); });
 }
 
-bool AskPt(const Text& requestId, ProcessMessage message, const Json::Value& json) {
-  return Ask(requestId, [&] { return SendToPt(message, json); });
+bool AskPt(const Text& requestId, ProcessMessage message, const Text& text) {
+  return Ask(requestId, [&] { return SendToPt(message, text); });
 }
 
-void OnAnswerOfOtherProcess(const Text& requestId) { TakeAwaitedAnswer(requestId); }
+bool AskPt(const Text& requestId, ProcessMessage message, const Json::Value& json) {
+  return AskPt(requestId, message, VexaUtil::JsonToString(json));
+}
+
+bool OnAnswerOfOtherProcess(const Text& requestId) { return TakeAwaitedAnswer(requestId); }
 
 void OnOtherProcessGone() {
   for (const auto& [requestId, timeout] : std::exchange(AwaitedAnswers(), {})) {

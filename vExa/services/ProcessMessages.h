@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "platform/KorString.h"
+#include "vExa/core/JsonRead.h"
 
 namespace quol_apps {
 
@@ -70,13 +71,17 @@ bool SendToPt(ProcessMessage message, const Json::Value& json);
 // message, the call is answered 10001 after half a minute. The user's own time doesn't count: a consent is asked in between.
 bool AskConf(const Text& requestId, ProcessMessage message, const Json::Value& json);
 bool AskPt(const Text& requestId, ProcessMessage message, const Json::Value& json);
-// The other process has answered; whoever reads the answer sees to the call.
-void OnAnswerOfOtherProcess(const Text& requestId);
+bool AskPt(const Text& requestId, ProcessMessage message, const Text& text);
+// The other process has answered; whoever reads the answer sees to the call. False when the call doesn't wait any more.
+bool OnAnswerOfOtherProcess(const Text& requestId);
 // The other process is gone: answers all that wait for it.
 void OnOtherProcessGone();
 
 // Reads a message. False, with a line in the log, when it is no JSON object.
 bool ParseMessage(const Text& text, const char* reader, Json::Value& json);
+inline bool ReadNonEmpty(const Json::Value& json, const char* key, Text& out) {
+  return Read(json, key, out) && !out.IsEmpty();
+}
 
 // A question about the user's settings, or the answer to one.
 struct UserDataMessage {

@@ -88,6 +88,23 @@ struct PendingSpotlightRequest {
   VExaRunningEnv runningEnv = 0;
 };
 
+// What came of the pictures that a page had generated from words.
+struct AIGenerateVBResult {
+  struct Image {
+    Text id;
+    Text original;  // this one and the next two are links
+    Text small;
+    Text big;
+  };
+
+  Text uniqueId;  // of the generation
+  Text query;
+  int32_t totalResults = 0;
+  std::vector<Image> images;
+  int32_t errorCode = 0;
+  Text errorMessage;
+};
+
 // A lab app as the meeting's window shows it.
 struct MeetingLabAppInfo {
   Text displayName;

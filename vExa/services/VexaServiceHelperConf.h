@@ -3,7 +3,7 @@
 
 #include <functional>
 #include <map>
-#include <memory>
+#include <optional>
 #include <set>
 #include <unordered_map>
 #include <vector>
@@ -78,6 +78,7 @@ class VexaServiceHelperConf : public VexaServiceHelper, public Kor::CTimerProc {
   bool GetAutoOpenedInMeeting(std::vector<Text>& appIds, Text& requestId) override;
   bool SetAutoOpenAppInfo(const Text& appId, int32_t openType, Text& requestId) override;
   bool GetAutoOpenAppsInfo(std::vector<AutoOpenAppEntry>& apps, Text& requestId) override;
+  bool GetAutoOpenRecords(std::vector<AutoOpenAppInfo>& records) override;
   bool GetAutoOpenAppsFeature(Text& requestId) override;
   uint32_t GetCollapseToolTipPromptState() override;
   void SetCollapseToolTipPromptState() override;
@@ -218,6 +219,20 @@ class VexaServiceHelperConf : public VexaServiceHelper, public Kor::CTimerProc {
   void OnWaitingRoomParticipantJoin(const Text& participantUUID, const Text& screenName, bool putFromMainMeeting);
   void OnWaitingRoomParticipantLeave(const Text& participantUUID, const Text& screenName);
   static Text ComposeWaitingRoomStateJson();
+  enum ShareStatus : uint32_t {
+    kShareStarted = 1,
+    kShareStopped = 2,
+    kOwnShareStarted = 3,
+    kOwnShareStopped = 4,
+    kOwnSoundStarted = 5,  // sound: the computer's, shared without a screen or with one
+    kOwnSoundStopped = 6,
+    kSoundStarted = 7,
+    kSoundStopped = 8,
+    kShareSoundChanged = 9,
+    kShareResized = 10,
+    kLocalShareStarted = 11,
+    kLocalShareStopped = 12,
+  };
   void OnShareStatusChange(uint32_t status, uint32_t userId);
   void OnMeetingQueryStatusChange(uint32_t status, bool isSummary);
   void OnQuerySummarySwitchChange(bool isSummary, bool enabled);
@@ -318,11 +333,27 @@ class VexaServiceHelperConf : public VexaServiceHelper, public Kor::CTimerProc {
  private:
   struct MessageHandler;
   static const MessageHandler* FindHandler(int32_t type);
-  struct VideoSettingsRequest;
-  struct AudioSettingsRequest;
-  struct Lvsx;
-  struct Photos;
-  struct Backgrounds;
+
+  // What a page asked to set, until the user has decided.
+  struct VideoSettingsRequest {
+    std::optional<bool> hideNonVideoParticipants;
+    std::optional<bool> hdVideo;
+    std::optional<bool> displayParticipantNames;
+    std::optional<bool> mirrorMyVideo;
+    std::optional<bool> originalRatio;
+    std::optional<CameraDeviceRecord> camera;
+  };
+  struct AudioSettingsRequest {
+    std::optional<Text> audioProfile;
+    std::optional<bool> originalSound;
+    std::optional<int32_t> backgroundNoiseSuppression;
+    std::optional<Text> speakerDeviceId;
+    std::optional<Text> microphoneDeviceId;
+    std::optional<double> outputVolume;
+    std::optional<bool> highFidelityMusic;
+    std::optional<bool> echoCancellation;
+    std::optional<bool> stereo;
+  };
 
   // What the main client sends, one handler a message.
   void ParseDeepLinkJsonData(const Text& text);
@@ -338,6 +369,7 @@ class VexaServiceHelperConf : public VexaServiceHelper, public Kor::CTimerProc {
   void OnSendIpcToCheckVB(const Text& text);
   void OnSendIpcToSetVB(const Text& text);
   void OnSendIpcToHandleVB(const Text& text);
+  int32_t HandleBackground(int32_t action, const Text& data, uint32_t location, Text& answer);
   void OnSendIpcToLeaveOrJoinMeeting(const Text& text);
   void OnSendIpcToCheckLeaveOrJoinMeetingInfo(const Text& text);
   void OnSendIpcToOpenTransferredApp(const Text& text);
@@ -361,9 +393,10 @@ class VexaServiceHelperConf : public VexaServiceHelper, public Kor::CTimerProc {
   void SetPromptState(const char* key, bool& state);
   // True when the main client waits for this call about a virtual background; it is answered then.
   bool FinishVBRequestFromPt(const Text& requestId, int32_t errorType);
-  void SendAVSettingsConsentToPt(ApiCall& call, const JsCallConsentRequest& request);
-  void TriggerJsEventOnShareScreen(uint32_t userId, const char* action, bool withSound, bool shareWithApp);
-  void TriggerJsEventOnShareComputerAudio(uint32_t userId, bool start);
+  int AskSettingsConsent(ApiCall& call, JsCallConsentRequest& request);
+  Json::Value ComposeCameras();
+  void TriggerJsEventOnShareScreen(const Text& participantUUID, const char* action, bool withSound);
+  void TriggerJsEventOnShareComputerAudio(const Text& participantUUID, bool start);
 
   // Settings, as the main client has told them.
   std::vector<Text> mAutoOpenInMeeting;
@@ -375,6 +408,7 @@ class VexaServiceHelperConf : public VexaServiceHelper, public Kor::CTimerProc {
     Text appId;
     Text requestId;  // the page's call
   };
+  void AnswerAutoOpenState(const AutoOpenStateCall& call);
   std::map<Text, AutoOpenStateCall> mAutoOpenStateCalls;  // by the id of our question
   std::map<Text, int32_t> mVBRequestsFromPt;              // the main client's request id -> what it asked for
   bool mCollapseToolTipPromptState = false;
@@ -402,9 +436,6 @@ class VexaServiceHelperConf : public VexaServiceHelper, public Kor::CTimerProc {
   std::set<Text> mIndicatorWebViews;
   std::map<uint32_t, EmailShareRequest> mEmailShareRequests;  // by the number of the token request
 
-  std::unique_ptr<Photos> mPhotos;
-  std::unique_ptr<Backgrounds> mBackgrounds;
-  std::unique_ptr<Lvsx> mLvsx;
   std::set<Text> mLvsxAutoOpenRequests;  // ids of our questions
   LvsxServiceHelper mLvsxService;
 };

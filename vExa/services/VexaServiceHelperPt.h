@@ -1,6 +1,7 @@
 // The service helper of the main client's process: of its main window, its phone and its contact centre.
 #pragma once
 
+#include "vExa/jssdk/ConsentRequest.h"
 #include "vExa/services/ProcessMessages.h"
 #include "vExa/services/VexaServiceHelper.h"
 
@@ -91,7 +92,11 @@ class VexaServiceHelperPt : public VexaServiceHelper {
   static const MessageHandler* FindHandler(int32_t type);
 
   void SendAppEventCodeToConf(const Text& appId, const Text& appName, int32_t eventCode);
+  void ReportAppEvent(const Text& appId, const Text& appName, int32_t code);
+  void ForgetApp(const Text& appId);
   bool StoreClearCacheTimeNow(int64_t& seconds);
+  void TellConfOfRefusal(const Text& requestId, const J2CAPIInfo& call, const JsCallConsentRequest& request, int32_t code);
+  static Json::Value ComposeJsCall(const Text& requestId, const Text& appId, const Text& appName, const Text& funcName);
   void SendUserData(ProcessMessage message, const Text& requestId, const char* type, const Text& value);
 
   // What the meeting sends, one handler a message.
@@ -105,6 +110,7 @@ class VexaServiceHelperPt : public VexaServiceHelper {
   void HandleSetSyncedAppIdList(const Text& text);
   void HandleGetSyncedAppIdList(const Text& text);
   void HandleVexaJsonMessageFromConf(const Text& text);
+  void AskSettingsConsent(const Text& requestId, const Json::Value& json, ConsentItem item);
   void HandleSendIpcToCheckVB(const Text& text);
   void HandleSendIpcToSetVB(const Text& text);
   void HandleSendIpcToHandleVB(const Text& text);
@@ -114,6 +120,7 @@ class VexaServiceHelperPt : public VexaServiceHelper {
   void HandleOnGetTransferredAppContextFromConf(const Text& text);
   void HandleVideoSettingsChanged(const Text& text);
   void HandleAudioSettingsChanged(const Text& text);
+  void HandleGetEmails(const Text& text);
   void HandleGetDateFormat(const Text& text);
   void HandleVBTelemetry(const Text& text);
   void HandleGetStaticResource(const Text& text);

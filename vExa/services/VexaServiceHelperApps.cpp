@@ -1,0 +1,472 @@
+// Apps, the launcher and the marketplace.
+#include "platform/Guid.h"
+#include "vExa/core/JsonRead.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/IPtAppDelegate.h"
+#include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/ProcessMessages.h"
+#include "vExa/services/VexaServiceHelper.h"
+#include "vExa/webservice/MarketplaceRequests.h"
+#include "vExa/webservice/QuolAppWebService.h"
+
+namespace quol_apps {
+namespace {
+
+constexpr uint32_t kMarketplaceDetail = 2;
+constexpr uint32_t kCollaborationOpened = 8;
+constexpr uint32_t kCollaborationUnconfirmed = 4;
+
+VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
+QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
+
+void GiveId(Text& requestId) {
+  if (requestId.IsEmpty()) requestId = Kor::KorGUID().ToText();
+}
+
+bool IsPushOrCollaborateLink(const VexaCollaborationData& data, const Text& appId) {
+  return !data.appId.IsEmpty() && data.appId == appId &&
+         (data.feature & kCollaborationOpened || !(data.feature & kCollaborationUnconfirmed));
+}
+
+}  // namespace
+
+// --- Opening apps
+
+int32_t VexaServiceHelper::OpenApp(const OpenAppParam& param, Text& requestId) {
+  ModuleLock::Hold hold;
+  GiveId(requestId);
+  const Text id = requestId;
+  mPendingOpens.insert_or_assign(id, param);
+  if (Core()->OpenApp(OpenAppParam(param), id)) return 1;
+  mPendingOpens.erase(id);
+  requestId = {};
+  return 0;
+}
+
+int32_t VexaServiceHelper::OpenAppById(const Text& appId, const Text& invitationId, Text& requestId, const Text& auxText) {
+  ModuleLock::Hold hold;
+  const OpenAppParam param(appId, kOpenById, mRunningEnv, invitationId, {}, {}, {}, {}, auxText);
+  if (!auxText.IsEmpty()) return OpenApp(param, requestId);
+  GiveId(requestId);
+  if (Core()->OpenApp(param, Text(requestId))) return 1;
+  requestId = {};
+  return 0;
+}
+
+int32_t VexaServiceHelper::OpenAppForPurpose12(const Text& appId, Text& requestId) {
+  ModuleLock::Hold hold;
+  if (!IsRunningEnvReady()) return 0;
+  if (mServiceType == kMeetingService && Cache()->IsWebinarAttendee()) return 0;
+  GiveId(requestId);
+  if (Core()->OpenApp(OpenAppParam(appId, kOpenToRefresh, mRunningEnv), Text(requestId))) return 1;
+  requestId = {};
+  return 0;
+}
+
+void VexaServiceHelper::SetQHAccessInfo(const QHAccessInfo& info) {
+  ModuleLock::Hold hold;
+  Log(kLogInfo, "SetQHAccessInfo") << ", userId:" << kMasked << ", meetingToken:" << kMasked
+                                   << ", isInMeeting:" << info.isInMeeting;
+  Cache()->mQHAccessInfo = info;
+}
+
+void VexaServiceHelper::OpenTransferredAppForQH(const VexaTransferredAppInfo& app) {
+  ModuleLock::Hold hold;
+  SetQHAccessInfo(app.accessInfo);
+  OpenAppParam param(app.appId, app.openPurpose, app.qxcEnv);
+  param.auxFlag = true;
+  param.targetURL = app.targetUrl;
+  Core()->UpdateLobbyContext(param, Kor::KorGUID().ToText());
+}
+
+bool VexaServiceHelper::GetOpenLauncherParam(const Text& webviewId, OpenLauncherParam& param) {
+  ModuleLock::Hold hold;
+  return VexaInterfaceImplV2::GetInstance().GetOpenLauncherParam(webviewId, param);
+}
+
+bool VexaServiceHelper::GetLauncherContextForEnv(VExaRunningEnv runningEnv, VexaContext& context) {
+  ModuleLock::Hold hold;
+  return Core()->GetLauncherContextForEnv(runningEnv, context, {}, false) == LauncherContextAnswer::AtHand;
+}
+
+bool VexaServiceHelper::RefreshWux(const Text& appId, VexaContext& context, Text& requestId, bool refresh) {
+  ModuleLock::Hold hold;
+  GiveId(requestId);
+  const auto answer = Core()->PrepareLauncherContext(mRunningEnv, Text(appId), context, Text(requestId), refresh);
+  if (answer != LauncherContextAnswer::Follows) requestId = {};
+  return answer != LauncherContextAnswer::None;
+}
+
+// --- Deep links
+
+void VexaServiceHelper::KeepInvitation(const Text& appId, const Text& invitationId) {
+  if (!appId.IsEmpty() && !invitationId.IsEmpty()) mInvitations[appId] = invitationId;
+}
+
+Text VexaServiceHelper::TakeInvitation(const Text& appId) {
+  auto entry = mInvitations.extract(appId);
+  return entry ? entry.mapped() : Text();
+}
+
+void VexaServiceHelper::CheckUserId(const DeepLinkInfo& link) {
+  if (link.target == "modal") return Core()->NotifyChatAppStatusChange(link.clientId, link.action);
+  if (link.type == 2) {
+    VexaContext context;
+    Text requestId;
+    // A key that has to be refreshed first brings the context to the sink later.
+    if (!RefreshWux(link.clientId, context, requestId, true) || !requestId.IsEmpty()) return;
+    context.openPurpose = kOpenByDeepLink;
+    Sink().Call(&IVexaServiceUISink::OnOpenAppContextReady, link.clientId, context, Text());
+    return;
+  }
+  if (link.deeplink == 0 && GetCurrentUserId().CompareNoCase(link.userId) != 0) {
+    Log(kLogFailure, "[VexaServiceHelper::CheckUserId] User id mismatch")
+        << ", curr user id : " << kMasked << ", vexa user id : " << kMasked;
+    return;
+  }
+  if (Cache()->GetUserRecord(mRunningEnv) == EmptyUserRecord()) return;
+  if (CheckMtgFromCollaborateOrPushApp(link.clientId, link.action)) return;
+  const Text invitationId = TakeInvitation(link.clientId);
+  Core()->OpenApp(OpenAppParam(link.clientId, kOpenByDeepLink, mRunningEnv, invitationId, link.action),
+                  Kor::KorGUID().ToText());
+}
+
+// An app that the meeting shares or uses together opens as a part of that.
+bool VexaServiceHelper::CheckMtgFromCollaborateOrPushApp(const Text& appId, const Text& action) {
+  VexaShareInfoAttr share;
+  GetShareInfoMeetingAttr(share);
+  uint32_t type = share.kind;
+  VexaCollaborationData data;
+  GetCollaborationData(0, data);
+  bool isSecond = false;
+  if (IsPushOrCollaborateLink(data, appId)) {
+    type = kAttrCollaborate;
+  } else {
+    data = {};
+    GetCollaborationData(1, data);
+    isSecond = IsPushOrCollaborateLink(data, appId);
+    if (isSecond) type = kAttrCollaborate;
+  }
+  if (type != kAttrCollaborate && !(type == kAttrPushed && share.appId == appId)) return false;
+  Log(kLogInfo, "CheckMtgFromCollaborateOrPushApp")
+      << " appId:" << appId << ", action IsEmpty:" << action.IsEmpty() << ", type:" << type;
+  return Core()->RequestLaunchCollaborateOrPushApp(appId, static_cast<int>(type), isSecond, action, Kor::KorGUID().ToText());
+}
+
+// --- An app's context has arrived
+
+void VexaServiceHelper::OnGetAppContextDone(const Text& requestId, VExaRunningEnv runningEnv, const VexaContext& context,
+                                            const Text& meetingToken, int32_t code) {
+  ModuleLock::Hold hold;
+  if (!Sink() || runningEnv != mRunningEnv) return;
+  if (VexaInterfaceImplV2::GetInstance().IsOwnRequest(requestId)) {
+    Log(kLogInfo, "IsReqFromV2") << ", req from V2:" << requestId;
+    return;
+  }
+  const Text id = requestId;
+  OpenAppParam param(context.appId, context.openPurpose, runningEnv, context.invitationUUID);
+  switch (context.openPurpose) {
+    case kOpenByDeepLink:
+      if (context.errorCode != 0 || !context.installUrl.IsEmpty()) {
+        VexaContext detail = Cache()->ComposeLauncherContextWithToken(runningEnv, context.appId, meetingToken);
+        detail.openPurpose = kOpenByDeepLink;
+        Sink().Call(&IVexaServiceUISink::OnOpenAppContextReady, context.appId, detail, id);
+        return;
+      }
+      [[fallthrough]];
+    case kOpenForCollaboration:
+    case kOpenAfterAuthorization:
+    case kOpenForPush:
+      if (runningEnv == 30) param.SetExtra(OpenExtra::CcQueueId, Cache()->GetContactCenterAppText(context.appId, runningEnv));
+      OpenInPreparedWebview(id, context, param);
+      break;
+
+    case kOpenById:
+    case kOpenToRefresh:
+    case kOpenAgain:
+      if (context.launchMode == kLaunchModeDetail || context.launchMode == kLaunchModeBrowserDetail)
+        return ShowAppDetail(context, runningEnv);
+      OfferAppContext(id, context, meetingToken);
+      break;
+
+    default:
+      const auto kept = mPendingOpens.find(id);
+      if (context.openPurpose == 22 || kept == mPendingOpens.end()) break;
+      param = kept->second;
+      if (CheckOpenAppResultCode(id, context)) return;
+      OpenInPreparedWebview(id, context, param);
+  }
+  mPendingOpens.erase(id);
+}
+
+// The host decides where it shows, once it knows whether the app can run already or has to be installed first.
+void VexaServiceHelper::OfferAppContext(const Text& requestId, const VexaContext& context, const Text& meetingToken) {
+  const bool isReady = context.installUrl.IsEmpty();
+  const bool isRefresh = context.openPurpose != kOpenById;
+  VexaContext offered = context;
+  if (isRefresh) offered.openPurpose = kOpenToRefresh;
+  VexaContext shown = offered;
+  if (!isReady) {
+    KeepInvitation(context.appId, context.invitationUUID);
+    int32_t launchMode = -1;
+    if (isRefresh) Sink().Call(&IVexaServiceUISink::GetAppLaunchMode, context.appId, launchMode);
+    if (launchMode != -1 && launchMode != context.launchMode) Cache()->ClearMeetingEnvState(true);
+    shown = Cache()->ComposeLauncherContextWithToken(mRunningEnv, context.appId, meetingToken);
+  } else if (isRefresh) {
+    NotifyMyUserContextChangeToAppInstances(context.appId);
+  }
+  Sink().Call(isRefresh ? &IVexaServiceUISink::OnAppContextForWebviewEx : &IVexaServiceUISink::OnAppContextForWebview,
+              requestId, isReady, shown);
+
+  offered.canOpen = isReady;
+  OpenAppParam param(context.appId, context.openPurpose, mRunningEnv, context.invitationUUID);
+  if (const auto kept = mPendingOpens.find(requestId); !isRefresh && kept != mPendingOpens.end()) param = kept->second;
+  OpenInPreparedWebview(requestId, offered, param);
+}
+
+void VexaServiceHelper::OpenInPreparedWebview(const Text& requestId, const VexaContext& context, OpenAppParam param) {
+  Text webviewId, text;
+  Sink().Call(&IVexaServiceUISink::PrepareOpenInWebview, requestId, context, webviewId, text);
+  if (webviewId.IsEmpty()) return;
+  // A web view that shows the app already keeps its page, but for opens that lead somewhere else in the app.
+  static const std::set<int32_t> kLoadsAgain = {kOpenByDeepLink, kOpenById, kOpenForCollaboration, kOpenForPush,
+                                                kOpenByInvitation};
+  OpenAppParam open;
+  const bool isShown =
+      VexaInterfaceImplV2::GetInstance().GetOpenAppParam(webviewId, open) && open.appId == param.appId;
+  param.needLoadPage = !isShown || kLoadsAgain.contains(context.openPurpose);
+  if (param.appLocation == 0) param.appLocation = 1;
+  VexaInterfaceImplV2::GetInstance().OpenAppByContext(webviewId, param, context, nullptr);
+}
+
+bool VexaServiceHelper::CheckOpenAppResultCode(const Text& requestId, const VexaContext& context) {
+  if (!mJudgedOpens.contains(requestId)) return false;
+  if (context.errorCode == 40326 || (context.errorCode >= 4037 && context.errorCode <= 4039)) return true;
+  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  return context.homeUrl.IsEmpty() && meeting && meeting->GetMeetingAppServiceState() == 11;
+}
+
+void VexaServiceHelper::ShowAppDetail(const VexaContext& context, VExaRunningEnv runningEnv) {
+  int32_t state = 0;
+  if (IsMeetingEnv(runningEnv)) {
+    if (IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate()) state = meeting->GetMeetingAppServiceState();
+  } else if (IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate()) {
+    state = mainClient->GetPtAppState();
+  }
+  if (state != 0 && state != 5 && state != 11) {
+    if (!context.shareLink.IsEmpty())
+      VexaInterfaceImplV2::GetInstance().OpenUrlInSystemBrowser(context.shareLink, runningEnv);
+    return;
+  }
+  if (context.launchMode == kLaunchModeBrowserDetail) return;
+  if (GoToAppDetail(context.appId, runningEnv)) KeepInvitation(context.appId, context.invitationUUID);
+}
+
+bool VexaServiceHelper::GoToAppDetail(const Text& appId, VExaRunningEnv runningEnv) {
+  if (!IsMeetingEnv(runningEnv) && Sink().Call(&IVexaServiceUISink::IsMarketplaceWebviewMode)) {
+    Sink().Call(&IVexaServiceUISink::ShowMarketplaceWebview, 1);
+    TriggerJsEventToMarketPlaceWebview(Sink().Call(&IVexaServiceUISink::GetMarketplaceWebviewId), kMarketplaceDetail, appId);
+    return true;
+  }
+  if (!Sink().Call(&IVexaServiceUISink::ShowLauncher)) return false;
+  TriggerJsEventToLauncherApp({}, "onUserAction", ComposeUserActionJson(appId, FindUserActionCode(kGoToAppDetail)),
+                              IsMeetingEnv(runningEnv) ? 1 : 0);
+  return true;
+}
+
+// --- The access key
+
+void VexaServiceHelper::OnRefreshingWUX() {
+  ModuleLock::Hold hold;
+  Core()->OnRefreshingWUX();
+}
+
+void VexaServiceHelper::OnRefreshWUX(uint32_t result) {
+  ModuleLock::Hold hold;
+  Core()->OnRefreshWUX(result);
+}
+
+// --- Marketplace requests and replies
+
+bool VexaServiceHelper::GetVexaHead(const Text& appId, VexaHead& head, Text& requestId) {
+  ModuleLock::Hold hold;
+  QuolAppWebService* webService = QuolAppWebService::GetInstance();
+  GiveId(requestId);
+  const Text id = requestId;
+  if (mServiceType != kMeetingService || IsDelegateStateReady(1)) {
+    const auto answer = webService->GetVexaHead(appId, mRunningEnv, head, id);
+    if (answer != QuolAppWebService::kHeadComesLater) requestId = {};
+    return answer != QuolAppWebService::kNoHead;
+  }
+  // Before the meeting has begun only the main client can ask the marketplace.
+  if (webService->GetCachedVexaHead(appId, head, true)) return requestId = {}, true;
+  if (SendToPt(ProcessMessage::GetUserData, ComposeVexaUserDataJson({id, UserData::kGetHead, appId}))) return true;
+  requestId = {};
+  return false;
+}
+
+void VexaServiceHelper::OnGetVexaHead(const Text& requestId, const VexaHead& head) {
+  ModuleLock::Hold hold;
+  Json::Value json;
+  json["appId"] = ToJson(head.appId);
+  json["displayname"] = ToJson(head.displayName);
+  json["icon"] = ToJson(head.iconDownloadPath);
+  Log(kLogInfo, "OnGetVexaHead") << ", appId: " << head.appId << "isBetaApp: " << head.isBetaApp << "reqId: " << requestId;
+  Sink().Call(&IVexaServiceUISink::OnGetVexaHeadDone, requestId, head);
+  Core()->SendAppBridgeEvent(9, VexaUtil::JsonToString(json));
+}
+
+bool VexaServiceHelper::GetCachedVexaHead(const Text& appId, VexaHead& head) {
+  ModuleLock::Hold hold;
+  return IsRunningEnvReady() && QuolAppWebService::GetInstance()->GetCachedVexaHead(appId, head, false);
+}
+
+bool VexaServiceHelper::GetVexaAuthInfo(const VexaStartAuthParam& param, Text& requestId) {
+  ModuleLock::Hold hold;
+  GiveId(requestId);
+  if (IsRunningEnvReady() && QuolAppWebService::GetInstance()->GetVexaAuthInfo(param, Text(requestId))) return true;
+  requestId = {};
+  return false;
+}
+
+void VexaServiceHelper::DownloadVexaIcon(const VexaHead& head) {
+  ModuleLock::Hold hold;
+  QuolAppWebService::GetInstance()->DownloadVexaIcon(head.appId);
+}
+
+bool VexaServiceHelper::GetInstallAppsListInfo(std::vector<VexaHead>& known) {
+  ModuleLock::Hold hold;
+  Text requestId;
+  // In a meeting the main client knows whether the feature is on; "asked" is good enough.
+  if (!GetAutoOpenAppsFeature(requestId)) {
+    Log(kLogInfo, "GetInstallAppsListInfo") << ", feature is disabled";
+    return false;
+  }
+  QuolAppWebService* webService = QuolAppWebService::GetInstance();
+  known = webService->GetInstalledAppHeads();
+  return webService->GetAccessor() && webService->GetAccessor()->GetInstallAppsListInfo(mRunningEnv, {});
+}
+
+void VexaServiceHelper::OnGetInstallAppsListInfo(const std::vector<VexaHead>& apps, const Text& pageBody, bool lastPage) {
+  ModuleLock::Hold hold;
+  Sink().Call(&IVexaServiceUISink::OnInstallAppsListUpdated, apps);
+}
+
+bool VexaServiceHelper::FetchGlobalNavAppsList() {
+  ModuleLock::Hold hold;
+  if (!GetGlobalNavAppsFeature()) {
+    Log(kLogInfo, "FetchGlobalNavAppsList") << ", feature is disabled";
+    return false;
+  }
+  VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor();
+  return accessor && accessor->FetchGlobalNavAppsList(mRunningEnv, {}, {});
+}
+
+void VexaServiceHelper::OnUpdateGlobalNavAppsList(const std::vector<VexaNavAppItem>& apps, const Text& lastBody) {
+  ModuleLock::Hold hold;
+  Log(kLogInfo, "OnUpdateGlobalNavAppsList") << ", size:" << apps.size();
+  Sink().Call(&IVexaServiceUISink::OnGlobalNavAppsListUpdated, apps);
+}
+
+bool VexaServiceHelper::CheckAppInstallState(const Text& appId, Text& requestId) {
+  ModuleLock::Hold hold;
+  GiveId(requestId);
+  const Text id = requestId, app = appId;
+  bool isAsked = false;
+  if (mRunningEnv == 1) {
+    isAsked = Core()->RequestMeetingToken(1, kTokenForInstallState, [id, app](const Text& token, uint32_t) {
+      Core()->CheckAppInstallState(token, id, app, 1);
+    });
+  } else if (VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor()) {
+    isAsked = accessor->CheckAppInstallState({}, id, app, mRunningEnv, Kor::KorGUID().ToText());
+  }
+  if (!isAsked) requestId = {};
+  return isAsked;
+}
+
+uint32_t VexaServiceHelper::GetWPXAppsListInfoInQueue(const Text& reference, const Text& queue, IWPXAppsListCallback* callback) {
+  ModuleLock::Hold hold;
+  mWPXAppsListCallback = callback;
+  VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor();
+  if (!accessor) return 0;
+  Log(kLogInfo, "GetWPXAppsListInfoInQueue") << ", queue:" << kMasked;
+  auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaGetWPXAppsListInfoInQueue>({}, 30, kTokenOfLauncher);
+  request->refText_ = reference;
+  request->queue_ = queue;
+  return accessor->SendMarketplaceRequest(std::move(request), Kor::KorGUID().ToText());
+}
+
+void VexaServiceHelper::OnGetWPXAppsListInfoInQueue(const Text& reference, const Text& queue,
+                                                    const std::vector<VexaNavAppItem>& apps) {
+  mWPXAppsListCallback.Call(&IWPXAppsListCallback::OnGetWPXAppsList, reference, queue, apps);
+}
+
+void VexaServiceHelper::OnGetMeetingTokenFail(const Text& appId, VExaRunningEnv runningEnv, uint32_t openPurpose) {
+  IVexaService* helper = appId.IsEmpty() ? nullptr : GetVexaServiceHelper(runningEnv);
+  IVexaServiceUISink* sink = helper ? helper->GetVexaUISink() : nullptr;
+  if (!sink) return;
+  Log(kLogFailure, "OnGetMeetingTokenFail") << ", getmeetingToken fail, appId: " << appId << " purpose: " << openPurpose;
+  static const std::set<uint32_t> kReported = {1, 3, 4, 6, 7, 8};
+  if (kReported.contains(openPurpose))
+    HostPtr<IVexaServiceUISink>(sink).Call(&IVexaServiceUISink::OnGetMeetingTokenFail, appId, openPurpose);
+}
+
+void VexaServiceHelper::OnIconDownloaded(const Text& appId, const Text& path) {
+  const Text app = appId, file = path;
+  std::vector<IVexaServiceUISink*> sinks;
+  for (const auto& [env, helper] : Cache()->mServiceHelpers) sinks.push_back(helper->GetVexaUISink());
+  for (IVexaServiceUISink* sink : sinks)
+    HostPtr<IVexaServiceUISink>(sink).Call(&IVexaServiceUISink::OnIconDownloaded, app, file);
+}
+
+// --- Addresses of the marketplace
+
+bool VexaServiceHelper::GetManageUrl(Text& url, Text& requestId) {
+  ModuleLock::Hold hold;
+  requestId = {};
+  if (!IsRunningEnvReady()) return false;
+  url = Cache()->GetUserRecord(0)->manageUrl;
+  return !url.IsEmpty();
+}
+
+Text VexaServiceHelper::GetUrlForChannel(const Text& channelId) {
+  ModuleLock::Hold hold;
+  Text url = Cache()->GetUserRecord(mRunningEnv)->channelUrlTemplate;
+  url.Replace("{channelId}", channelId.c_str());
+  return url;
+}
+
+Text VexaServiceHelper::GetDiscoverUrl() {
+  ModuleLock::Hold hold;
+  if (!Cache()->IsLauncherContextAvailable(mRunningEnv)) return {};
+  const VexaUserRecordPtr record = Cache()->GetUserRecord(mRunningEnv);
+  if (!record->discoverUrl.IsEmpty() || record->marketplaceUrl.IsEmpty()) return record->discoverUrl;
+  const bool hasQuery = record->marketplaceUrl.Str().find('?') != std::string::npos;
+  return record->marketplaceUrl + (hasQuery ? "&type=discover" : "?type=discover");
+}
+
+bool VexaServiceHelper::GetMarketplacePageUrl(const Text& clientId, std::map<Text, Text>& urls) {
+  ModuleLock::Hold hold;
+  if (mRunningEnv != 1) return false;
+  Text page = Cache()->GetUserRecord(1)->pageUrlTemplate;
+  page.Replace("{clientId}", clientId.c_str());
+  for (const char* word : {"permission", "term", "privacy", "detail", "guestModeLimit", "learnMoreLimitedApp", "enableVExas",
+                           "disableAppHelp"}) {
+    Text& url = urls[word] = page;
+    url.Replace("{target_page}", word);
+  }
+  return true;
+}
+
+bool VexaServiceHelper::IsLauncherApp(const Text& appId) {
+  const auto isLauncherOf = [&](VExaRunningEnv env) {
+    return !Cache()->GetLauncherAppId(env).IsEmpty() && Cache()->IsLauncherApp(appId, env);
+  };
+  return mRunningEnv == 0 ? isLauncherOf(14) || isLauncherOf(0) : isLauncherOf(mRunningEnv);
+}
+
+}  // namespace quol_apps

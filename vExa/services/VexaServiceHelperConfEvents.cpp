@@ -1,0 +1,515 @@
+// What happens in the meeting, as events for the pages of its apps.
+#include <algorithm>
+
+#include "platform/Convert.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/Unbuilt.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/AppCommonInst.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
+#include "vExa/jssdk/JsError.h"
+#include "vExa/jssdk/MeetingJsSdkHandler.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/VexaServiceHelperConf.h"
+
+namespace quol_apps {
+namespace {
+
+constexpr int32_t kCameraPolicy = 461;
+constexpr int32_t kDocumentsLabApp = 48;
+
+VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
+QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
+IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
+
+// To all apps of the meeting.
+void Send(const char* eventName, const Json::Value& data) { TriggerJsEventByEnv(eventName, VexaUtil::JsonToString(data), 1); }
+
+Json::Value OneMember(const char* name, const Json::Value& value) {
+  Json::Value json;
+  json[name] = value;
+  return json;
+}
+
+// The words that pages know our numbers by, in the order of the numbers; null where there is none.
+template <size_t N>
+const char* WordOf(const char* const (&words)[N], uint32_t number) {
+  return number < N ? words[number] : nullptr;
+}
+constexpr const char* kReactions[] = {nullptr, "clap", "thumbsup", "heart", "joy", "openmouth", "tada"};
+constexpr const char* kFeedbacks[] = {nullptr,   "raiseHand", "yes",   "no",    "speedUp",
+                                      "slowDown", nullptr,     nullptr, nullptr, "away"};
+constexpr const char* kRecordings[] = {"stopped", "started", "paused", nullptr, nullptr,     nullptr,
+                                       nullptr,   nullptr,   nullptr,  nullptr, "connecting"};
+constexpr const char* kCutouts[] = {nullptr, "person", "rectangle", "circle", "square", "verticalRectangle", "standard"};
+constexpr const char* kStatuses[] = {nullptr, "stopped", "started", "paused"};
+constexpr const char* kRoomChanges[] = {nullptr, "added", "deleted", "renamed"};
+
+bool FindParticipantUUID(uint32_t userId, Text& participantUUID) {
+  return Meeting() && Meeting()->GetParticipantUUIDByUserId(userId, participantUUID);
+}
+
+// Somebody who has just left may still be known by the share.
+bool FindSharerUUID(uint32_t userId, Text& participantUUID) {
+  return FindParticipantUUID(userId, participantUUID) ||
+         (Meeting() && Meeting()->GetSharerParticipantUUID(userId, participantUUID));
+}
+
+Json::Value ToJson(const std::vector<Text>& texts) {
+  Json::Value array(Json::arrayValue);
+  for (const Text& text : texts) array.append(quol_apps::ToJson(text));
+  return array;
+}
+
+}  // namespace
+
+// --- Apps
+
+// The meeting has begun for me.
+void VexaServiceHelperConf::AutoOpenAppsInMeeting() {
+  Log(kLogInfo, "AutoOpenAppsInMeeting") << "Begin";
+  if (!Meeting() || Meeting()->IsWebinar() || IsConfInBreakoutRoom()) return;
+  if (!Meeting() || Meeting()->GetMeetingAppServiceState() != 0) return;
+  const std::set<Text> appIds = Cache()->GetUserRecord(1)->autoOpenAppIds;
+  Log(kLogInfo, "AutoOpenAppsInMeeting") << "appIds size = " << appIds.size();
+  if (!appIds.empty()) Sink().Call(&IVexaServiceUISink::AutoOpenApps, appIds);
+}
+
+void VexaServiceHelperConf::TriggerJsEventOpenCloseApp(const Text& appId, const Text& webviewId, bool opened) {
+  ModuleLock::Hold hold;
+  const Text app = appId;
+  VexaServiceHelper::TriggerJsEventOpenCloseApp(app, webviewId, opened);
+  if (opened) return;
+  // Its indicator would stay in front of everybody with nobody to change it.
+  std::map<Text, DynamicIndicatorInfo> indicators;
+  if (GetDynamicIndicatorList(indicators))
+    if (const auto own = indicators.find(app); own != indicators.end() && Meeting() && Meeting()->IsMyself(own->second.userId))
+      SendDynamicIndicatorRequest(app, {});
+  Cache()->SetJsConfigVerifyRetryCount(app, 0);
+  if (MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler()) handler->RemoveCollaborateInvitationTimer(app);
+}
+
+void VexaServiceHelperConf::TriggerJsEventOnRenderedAppOpened(const Text& appId, const Text& webviewId, bool byInvitation) {
+  ModuleLock::Hold hold;
+  const auto record = Cache()->mRenderedApps.find(appId);
+  if (record == Cache()->mRenderedApps.end()) return;
+  record->second.renderingWebviewId = webviewId;
+  if (!IsApiListedByAnyRunningApp("onRenderedAppOpened")) return;
+  Json::Value data;
+  if (record->second.mode == RenderingMode::Camera) data["view"] = "camera";
+  if (record->second.mode == RenderingMode::Immersive) data["view"] = "immersive";
+  if (const char* cutout = WordOf(kCutouts, record->second.cutout)) data["defaultCutout"] = cutout;
+  data["byInvitation"] = byInvitation ? "true" : "false";  // a text, as pages know it
+  Send("onRenderedAppOpened", data);
+}
+
+void VexaServiceHelperConf::TriggerJsEventOnDocTimerClicked() {
+  ModuleLock::Hold hold;
+  std::map<Text, DynamicIndicatorInfo> indicators;
+  VexaLabAppInfo documents;
+  GetDynamicIndicatorList(indicators);
+  if (!VexaInterfaceImplV2::GetInstance().GetAppInLabByIndex(kDocumentsLabApp, documents, 1)) return;
+  const auto indicator = indicators.find(documents.appId);
+  if (indicator == indicators.end()) return;
+  const Text data = VexaUtil::JsonToString(OneMember("blockId", quol_apps::ToJson(indicator->second.docBlockId)));
+  for (const Text& webviewId : std::set<Text>(mIndicatorWebViews))
+    Core()->TriggerJsEventByWebviewId(webviewId, "onDocTimerClicked", data);
+}
+
+// --- The user
+
+void VexaServiceHelperConf::TriggerJsEventOnPtStatusChange(uint32_t status, const Text& signedOutUserId,
+                                                           const Text& signedInUserId) {
+  ModuleLock::Hold hold;
+  const bool isLogin = status == 0;
+  Json::Value data;
+  data["status"] = isLogin ? "login" : "logout";
+  data["userId"] = quol_apps::ToJson(isLogin ? signedInUserId : signedOutUserId);
+  Cache()->ClearMeetingEnvTokens();
+  if (status <= 1) {
+    if (!isLogin) mLauncherRefreshPending = false;
+    // Another user has other settings: they are asked for again.
+    mAutoOpenInMeeting.clear();
+    mAutoOpenInfos.clear();
+    mAutoOpenInMeetingReceived = mAutoOpenInfosReceived = false;
+    Send("qxOnPtStatusChange", data);
+  }
+  for (const std::shared_ptr<AppCommonInst>& app : VexaInterfaceImplV2::GetInstance().GetAppCommonInsts())
+    if (IsMeetingEnv(app->RunningEnv()) && IsLauncherApp(app->AppId())) app->Context().headers.clear();
+}
+
+void VexaServiceHelperConf::TriggerJsEventOnMyUserContextChange(const Text& role, bool roleChanged) {
+  ModuleLock::Hold hold;
+  const Text newRole = role;
+  if (!Meeting()) return;
+  Json::Value data;
+  data["role"] = quol_apps::ToJson(newRole);
+  data["screenName"] = quol_apps::ToJson(Meeting()->GetMyScreenName());
+  if (roleChanged) Cache()->ClearMeetingEnvState(true);
+  Send("onMyUserContextChange", data);
+}
+
+void VexaServiceHelperConf::NotifyLauncherAppRefreshOnMyUserContextChange(const Text& appId, const Text& webviewId) {
+  ModuleLock::Hold hold;
+  NotifyLauncherAppRefreshOnMyUserContextChange(Text(appId), Text(webviewId), false);
+}
+
+void VexaServiceHelperConf::NotifyLauncherAppRefreshOnMyUserContextChange(const Text& appId, const Text& webviewId,
+                                                                          bool fromConfigCheck) {
+  mLauncherRefreshPending = false;
+  if (appId.IsEmpty() || appId != Cache()->GetLauncherAppId(Env())) return;
+  if (webviewId.IsEmpty()) {
+    Log(kLogTrace, "NotifyLauncherAppRefreshOnMyUserContextChange") << " webviewId is empty";
+    return;
+  }
+  if (!Sink()) return;
+  if (!fromConfigCheck &&
+      Core()->CheckApiPermission(appId, webviewId, Env(), "onMyUserContextChange") != JsError::Ok) {
+    mLauncherRefreshPending = true;
+    Log(kLogTrace, "NotifyLauncherAppRefreshOnMyUserContextChange") << " CheckJsConfigResultInLocalForEvent failed";
+    return;
+  }
+  ++Cache()->mAuthFeatureOptionCount;
+  Sink().Call(&IVexaServiceUISink::RefreshLauncherApp, appId);
+  NotifyMyUserContextChangeToAppInstances(appId);
+}
+
+void VexaServiceHelperConf::OnPolicyUpdated(const std::set<int32_t>& policyIds) {
+  ModuleLock::Hold hold;
+  if (!Meeting()) return;
+  std::vector<int32_t> audio, video;
+  for (const int32_t id : std::set<int32_t>(policyIds)) {
+    if (IsAudioSettingsPolicy(id)) audio.push_back(id);
+    else if (IsVideoSettingsPolicy(id)) video.push_back(id);
+    else if (id == kCameraPolicy) Core()->PumpMsg_OnCameraSelectChangeInConf();
+  }
+  if (!audio.empty() && IsApiListedByAnyRunningApp("onAudioSettingsChange"))
+    TriggerJsEventByEnv("onAudioSettingsChange", ComposeAudioSettingsJson(audio), 1);
+  if (!video.empty() && IsApiListedByAnyRunningApp("onVideoSettingsChange"))
+    TriggerJsEventByEnv("onVideoSettingsChange", ComposeVideoSettingsJson(video), 1);
+}
+
+void VexaServiceHelperConf::TriggerJsEventOnMyVideoChange() {
+  ModuleLock::Hold hold;
+  const Text data = Meeting() ? ComposeMyMediaJson() : Text();
+  if (!data.IsEmpty()) TriggerJsEventByEnv("onMyMediaChange", data, 1);
+}
+
+void VexaServiceHelperConf::TriggerJsEventOnMyAudioChange() { TriggerJsEventOnMyVideoChange(); }
+
+// --- Rooms
+
+void VexaServiceHelperConf::TriggerJsEventOnLeaveBoMeeting() {
+  ModuleLock::Hold hold;
+  if (!Meeting()) return;
+  if (!Meeting()->IsNewBreakoutRoomEnabled()) {
+    const uint32_t state = Meeting()->GetMeetingStateCode();
+    if (!Meeting()->HasMeetingStateFlag() || state == 5 || state == 6) return;
+  }
+  const auto send = [](const char* action, const Text& room) {
+    if (room.IsEmpty() || !IsApiListedByAnyRunningApp("onBreakoutRoomChange")) return;
+    Json::Value data;
+    data["action"] = action;
+    data["breakoutRoomUUID"] = quol_apps::ToJson(room);
+    Send("onBreakoutRoomChange", data);
+  };
+  const Text left = std::exchange(Cache()->mBoMeetingConfId, {});
+  Log(kLogInfo, "[TriggerJsEventOnLeaveBoMeeting]") << " boMeetingConfId : " << left;
+  send("leave", left);
+  if (Meeting() && Meeting()->IsInBreakoutRoom()) send("join", Meeting()->GetMainMeetingUUID());
+}
+
+void VexaServiceHelperConf::TriggerJsEventOnMeetingConfigChanged(const BreakoutRoomChangeRecord& record) {
+  ModuleLock::Hold hold;
+  using Change = BreakoutRoomChangeRecord;
+  const Change change = record;
+  if (!IsApiListedByAnyRunningApp("onMeetingConfigChanged")) return;
+  static constexpr const char* kChanges[] = {nullptr,
+                                             "breakoutRoomsCreated",
+                                             "breakoutRoomsConfigured",
+                                             "breakoutRoomsUpdated",
+                                             "breakoutRoomParticipantsAssigned",
+                                             "breakoutRoomParticipantsJoined",
+                                             "breakoutRoomParticipantsLeft",
+                                             "breakoutRoomOpened",
+                                             "breakoutRoomClosed"};
+  Json::Value data;
+  if (const char* word = WordOf(kChanges, change.changeType)) data["change"] = word;
+  if (change.changeType == Change::kCreated || change.changeType == Change::kUpdated)
+    data["breakoutRoomUUIDs"] = ToJson(change.roomIds);
+  if (change.changeType == Change::kUpdated)
+    if (const char* word = WordOf(kRoomChanges, change.subType)) data["changeType"] = word;
+  if (change.changeType >= Change::kAssigned && change.changeType <= Change::kLeft) {
+    data["breakoutRoomUUID"] = quol_apps::ToJson(change.roomId);
+    if (Meeting() && Meeting()->CanViewBreakoutRoomParticipants()) data["participantUUIDs"] = ToJson(change.participantUUIDs);
+  }
+  Send("onMeetingConfigChanged", data);
+}
+
+void VexaServiceHelperConf::OnWaitingRoomParticipantJoin(const Text& participantUUID, const Text& screenName,
+                                                         bool putFromMainMeeting) {
+  if (participantUUID.IsEmpty() || screenName.IsEmpty()) return;
+  Json::Value participant;
+  participant["action"] = putFromMainMeeting ? "putFromMainMeeting" : "joinMeeting";
+  participant["participantUUID"] = quol_apps::ToJson(participantUUID);
+  participant["screenName"] = quol_apps::ToJson(screenName);
+  Send("onWaitingRoomParticipantJoin", OneMember("participant", participant));
+}
+
+void VexaServiceHelperConf::OnWaitingRoomParticipantLeave(const Text& participantUUID, const Text& screenName) {
+  if (participantUUID.IsEmpty() || screenName.IsEmpty()) return;
+  Json::Value participant;
+  participant["participantUUID"] = quol_apps::ToJson(participantUUID);
+  participant["screenName"] = quol_apps::ToJson(screenName);
+  Send("onWaitingRoomParticipantLeave", OneMember("participant", participant));
+}
+
+Text VexaServiceHelperConf::ComposeWaitingRoomStateJson() {
+  return Meeting() ? VexaUtil::JsonToString(OneMember("waitingRoom", Meeting()->IsWaitingRoomEnabled())) : Text();
+}
+
+// --- What the user sees
+
+void VexaServiceHelperConf::TriggerJsEventOnMeetingViewChange(int32_t viewCode) {
+  ModuleLock::Hold hold;
+  if (!IsApiListedByAnyRunningApp("onMeetingViewChange")) return;
+  Json::Value data;
+  switch (viewCode) {
+    case 4: case 5: data["fullScreen"] = viewCode == 4; break;
+    case 21: case 22: data["followHostsVideoOrder"] = viewCode == 21; break;
+    default:
+      const Text view = MeetingJsSdkHandler::GetMeetingViewName(static_cast<uint32_t>(viewCode));
+      if (!view.IsEmpty()) data["view"] = quol_apps::ToJson(view);
+  }
+  Send("onMeetingViewChange", data);
+}
+
+void VexaServiceHelperConf::TriggerJsEventOnGalleryPageChange(uint32_t newPage, uint32_t totalPages) {
+  ModuleLock::Hold hold;
+  if (!IsApiListedByAnyRunningApp("onGalleryPageChange")) return;
+  Json::Value data;
+  data["newPage"] = newPage;
+  data["totalPages"] = totalPages;
+  Send("onGalleryPageChange", data);
+}
+
+void VexaServiceHelperConf::TriggerJsEventOnGalleryOrder() {
+  ModuleLock::Hold hold;
+  std::vector<VexaAppInstanceInfo> targets;
+  Core()->GetJsEventTargets("onGalleryOrder", Env(), targets);
+  if (targets.empty() || !CanGetGalleryOrder()) return;
+  std::vector<uint32_t> order;
+  Sink().Call(&IVexaServiceUISink::GetGalleryOrder, order);
+  if (order == mLastGalleryOrder) return;
+  mLastGalleryOrder = order;
+  const Text data = ComposeVideoOrderListJson(order);
+  if (!data.IsEmpty()) TriggerJsEventByEnv("onGalleryOrder", data, 1);
+}
+
+bool VexaServiceHelperConf::CanGetGalleryOrder() {
+  return Meeting() && !Meeting()->IsInGreenRoom() && !IsWebinarAttendee() &&
+         Sink().Call(&IVexaServiceUISink::IsGalleryOrderAvailable);
+}
+
+Text VexaServiceHelperConf::ComposeVideoOrderListJson(const std::vector<uint32_t>& userIds) {
+  std::vector<Text> participants;
+  for (const uint32_t userId : userIds)
+    if (Text participantUUID; FindParticipantUUID(userId, participantUUID)) participants.push_back(participantUUID);
+  return participants.empty() ? Text() : VexaUtil::JsonToString(OneMember("participantUUIDs", ToJson(participants)));
+}
+
+// --- Participants
+
+void VexaServiceHelperConf::OnParticipantChange(const std::vector<ParticipantChangeInfo>& list) {
+  ModuleLock::Hold hold;
+  const std::vector<ParticipantChangeInfo> changes = list;
+  std::vector<VexaAppInstanceInfo> targets;
+  Core()->GetJsEventTargets("onParticipantChange", Env(), targets);
+  if (changes.empty() || targets.empty() || !Meeting() || Meeting()->IsWebinarAttendee()) return;
+  Json::Value participants(Json::arrayValue);
+  for (const ParticipantChangeInfo& change : changes) {
+    Json::Value& participant = participants.append(Json::objectValue);
+    participant["participantId"] = change.participantId;
+    participant["participantUUID"] = quol_apps::ToJson(change.participantUUID);
+    participant["screenName"] = quol_apps::ToJson(change.screenName);
+    participant["status"] = change.status ? "join" : "leave";
+    participant["role"] = quol_apps::ToJson(change.role);
+  }
+  Log(kLogInfo, "[VexaServiceHelperConf::OnParticipantChange]") << " value is:" << changes.size();
+  Send("onParticipantChange", OneMember("participants", participants));
+}
+
+void VexaServiceHelperConf::TriggerJsEventOnActiveSpeakerChange(const std::vector<ActiveSpeakerInfo>& list) {
+  ModuleLock::Hold hold;
+  const std::vector<ActiveSpeakerInfo> speakers = list;
+  if (speakers.empty()) return;
+  if (IsApiListedByAnyRunningApp("onActiveSpeakerChange")) {
+    Json::Value users(Json::arrayValue);
+    for (const ActiveSpeakerInfo& speaker : speakers) {
+      if (speaker.screenName.IsEmpty()) continue;
+      Json::Value& user = users.append(Json::objectValue);
+      user["screenName"] = quol_apps::ToJson(speaker.screenName);
+      user["participantId"] = quol_apps::ToJson(Kor::UInt64ToString(speaker.userId));
+      user["participantUUID"] = quol_apps::ToJson(speaker.participantUUID);
+      user["timestamp"] = quol_apps::ToJson(Kor::UInt64ToString(speaker.timestamp));
+    }
+    Send("onActiveSpeakerChange", OneMember("users", users));
+  }
+  if (!Meeting()) return;
+
+  const bool isMe = std::any_of(speakers.begin(), speakers.end(), [](const ActiveSpeakerInfo& speaker) {
+    return Meeting() && Meeting()->IsMyself(speaker.userId);
+  });
+  std::vector<VexaAppInstanceInfo> targets;
+  Core()->GetMeetingAppTargets(targets);
+  const Text data = VexaUtil::JsonToString(OneMember("status", isMe ? "started" : "stopped"));
+  for (const VexaAppInstanceInfo& target : targets) {
+    const VexaRunningAppKey key{target.appId, 1, target.webviewId};
+    const auto told = mMyActiveSpeakerStates.find(key);
+    const bool knows = told != mMyActiveSpeakerStates.end() && told->second;
+    if (knows != isMe && TriggerJsEventToApp(target, "onMyActiveSpeakerChange", data)) mMyActiveSpeakerStates[key] = isMe;
+  }
+}
+
+void VexaServiceHelperConf::TriggerJsEventOnHighlightedUserChange(uint32_t userId) {
+  ModuleLock::Hold hold;
+  Text participantUUID;
+  uint32_t participantId = 0;
+  if (!IsApiListedByAnyRunningApp("onHighlightedUserChange") || !FindParticipantUUID(userId, participantUUID) ||
+      !Meeting()->ResolveUserId(userId, participantId))
+    return;
+  Json::Value data;
+  data["participantUUID"] = quol_apps::ToJson(participantUUID);
+  data["participantId"] = participantId;
+  Send("onHighlightedUserChange", data);
+}
+
+void VexaServiceHelperConf::OnHostCohostChange() { TriggerJsEventByEnv("qxOnHostCohostChange", {}, 1); }
+
+void VexaServiceHelperConf::OnParticipantDetails(const Text& email) {
+  if (!Sink()) return;
+  const Json::Value participant = OneMember("email", quol_apps::ToJson(email));
+  const Text webviewId = Sink().Call(&IVexaServiceUISink::GetParticipantDetailsWebviewId);
+  Core()->TriggerJsEventByWebviewId(webviewId, "qxOnParticipantDetails",
+                                    VexaUtil::JsonToString(OneMember("participant", participant)));
+}
+
+bool VexaServiceHelperConf::GetMeetingInviteesNodeIds(const Text& confUserId, const Text& encryptedEmail,
+                                                      std::vector<uint32_t>& nodeIds) {
+  if (!Meeting()) return false;
+  Text email = encryptedEmail;
+  if (email.IsEmpty() && (confUserId.IsEmpty() || !Meeting()->GetEncEmailByConfUserID(confUserId, email))) return false;
+  return Meeting() && Meeting()->GetUserByUserEncEmail(email, nodeIds);
+}
+
+// --- Reactions
+
+void VexaServiceHelperConf::TriggerJsEventOnReaction(uint32_t userId, uint32_t reactionType, const Text& unicode) {
+  ModuleLock::Hold hold;
+  const char* word = WordOf(kReactions, reactionType);
+  Json::Value mine;
+  mine["type"] = word ? word : "other";
+  mine["unicode"] = quol_apps::ToJson(unicode);
+  Text participantUUID;
+  if (!FindParticipantUUID(userId, participantUUID)) return;
+  if (IsApiListedByAnyRunningApp("onReaction")) {
+    Json::Value data = mine;
+    data["participantId"] = userId;
+    data["screenName"] = quol_apps::ToJson(Meeting()->GetUserScreenName(userId));
+    data["participantUUID"] = quol_apps::ToJson(participantUUID);
+    Send("onReaction", data);
+  }
+  if (IsApiListedByAnyRunningApp("onMyReaction") && Meeting() && Meeting()->IsMyself(userId)) Send("onMyReaction", mine);
+}
+
+void VexaServiceHelperConf::TriggerJsEventOnFeedbackReaction(uint32_t userId, uint32_t feedback, bool isAttendee) {
+  ModuleLock::Hold hold;
+  const char* word = WordOf(kFeedbacks, feedback);
+  if ((feedback != 0 && !word) || !Meeting()) return;
+  Text participantUUID;
+  const bool isFound = isAttendee ? Meeting()->GetWebinarAttendeeParticipantUUID(userId, participantUUID)
+                                  : Meeting()->GetParticipantUUIDByUserId(userId, participantUUID);
+  if (!isFound || participantUUID.IsEmpty()) return;
+  Json::Value data = OneMember("participantUUID", quol_apps::ToJson(participantUUID));
+  if (word) data["feedback"] = word;
+  Send(word ? "onFeedbackReaction" : "onRemoveFeedbackReaction", data);
+}
+
+void VexaServiceHelperConf::TriggerJsEventOnEmojiReaction(uint32_t userId, const Text& emoji, uint32_t skinTone) {
+  (void)UNBUILT(0);
+}
+
+// --- Recording, sharing, and the meeting's assistant
+
+void VexaServiceHelperConf::TriggerJsEventOnCloudRecording(uint32_t code) {
+  ModuleLock::Hold hold;
+  const char* word = WordOf(kRecordings, code);
+  if (IsApiListedByAnyRunningApp("onCloudRecording"))
+    Send("onCloudRecording", word ? OneMember("action", word) : Json::Value());
+}
+
+void VexaServiceHelperConf::OnMeetingQueryStatusChange(uint32_t status, bool isSummary) {
+  const char* word = WordOf(kStatuses, status);
+  Send(isSummary ? "qxOnMeetingSummaryStatusChange" : "qxOnMeetingQueryStatusChange",
+       word ? OneMember("status", word) : Json::Value());
+}
+
+void VexaServiceHelperConf::OnQuerySummarySwitchChange(bool isSummary, bool enabled) {
+  Send(isSummary ? "qxOnSummarySwithChange" : "qxOnQuerySwithChange", OneMember("enable", enabled));
+}
+
+void VexaServiceHelperConf::OnShareStatusChange(uint32_t status, uint32_t userId) {
+  Text sharer;
+  if (!FindSharerUUID(userId, sharer)) return;
+  if (status == kShareStopped || status == kOwnShareStopped) {
+    // What the share carried is only known from its beginning.
+    const auto known = mShareSoundStates.extract(sharer);
+    const ShareSoundState state = known ? known.mapped() : ShareSoundState();
+    if (state.withSound && !state.audioSender) TriggerJsEventOnShareComputerAudio(sharer, false);
+    TriggerJsEventOnShareScreen(sharer, "stop", state.withSound);
+    return;
+  }
+  ShareSoundState state;
+  state.withSound = Meeting()->IsUserSharing(userId);
+  state.audioSender = Meeting() && Meeting()->IsActiveSharer(userId);
+  mShareSoundStates[sharer] = state;
+  switch (status) {
+    case kShareStarted: case kOwnShareStarted:
+      if (state.withSound && !state.audioSender) TriggerJsEventOnShareComputerAudio(sharer, true);
+      return TriggerJsEventOnShareScreen(sharer, "start", state.withSound);
+    case kOwnSoundStarted: case kSoundStarted: return TriggerJsEventOnShareComputerAudio(sharer, true);
+    case kOwnSoundStopped: case kSoundStopped:
+      if (!state.withSound) TriggerJsEventOnShareComputerAudio(sharer, false);
+      return;
+    case kShareSoundChanged: return TriggerJsEventOnShareComputerAudio(sharer, state.withSound);
+    case kShareResized: return TriggerJsEventOnShareScreen(sharer, "resize", state.withSound);
+    case kLocalShareStarted: return TriggerJsEventOnShareScreen(sharer, "startLocalShare", false);
+    case kLocalShareStopped: return TriggerJsEventOnShareScreen(sharer, "stopLocalShare", false);
+  }
+}
+
+void VexaServiceHelperConf::TriggerJsEventOnShareScreen(const Text& participantUUID, const char* action, bool withSound) {
+  if (!IsApiListedByAnyRunningApp("onShareScreen")) return;
+  Json::Value data;
+  data["participantUUID"] = quol_apps::ToJson(participantUUID);
+  data["action"] = action;
+  data["withSound"] = withSound;
+  if (data["action"] == "resize") {
+    data["height"] = 0;
+    data["width"] = 0;
+    data["shareWithApp"] = Meeting() && Meeting()->IsShareWithApp();
+  }
+  Send("onShareScreen", data);
+}
+
+void VexaServiceHelperConf::TriggerJsEventOnShareComputerAudio(const Text& participantUUID, bool start) {
+  if (!IsApiListedByAnyRunningApp("onShareComputerAudio")) return;
+  Json::Value data;
+  data["participantUUID"] = quol_apps::ToJson(participantUUID);
+  data["action"] = start ? "start" : "stop";
+  Send("onShareComputerAudio", data);
+}
+
+}  // namespace quol_apps

@@ -1,0 +1,454 @@
+// My audio, video and cameras.
+#include <algorithm>
+
+#include "platform/Guid.h"
+#include "platform/Policy.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/jssdk/ApiCall.h"
+#include "vExa/jssdk/MeetingJsSdkHandler.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/VexaServiceHelperConf.h"
+
+namespace quol_apps {
+namespace {
+
+constexpr const char* kSameAsSystem = "sameAsSystem";
+constexpr const char* kOriginalSound = "originalSound";
+constexpr const char* kAudioIsolation = "audioIsolation";
+constexpr uint32_t kOutput = 1;  // the volume of what I hear
+constexpr double kFullVolume = 255.0;
+
+const std::vector<Text> kAudioProfiles = {"quolOptimizedAudio", kOriginalSound, "livePerformanceAudio", kAudioIsolation};
+const std::vector<Text> kNoiseSuppressions = {"auto", "low", "medium", "high"};
+
+IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
+
+struct DeviceKind {
+  const char* name;
+  uint32_t selection;  // as GetSelectedAudioDevice takes it
+  int32_t policy;      // the system's own choice counts as selected
+  bool (IConfAppDelegate::*list)(std::vector<AudioDeviceRecord>&);
+};
+constexpr DeviceKind kSpeakers = {"speaker", 0, 446, &IConfAppDelegate::GetSpeakerDevices};
+constexpr DeviceKind kMicrophones = {"microphone", 1, 445, &IConfAppDelegate::GetMicrophoneDevices};
+
+std::vector<AudioDeviceRecord> ListDevices(const DeviceKind& kind) {
+  std::vector<AudioDeviceRecord> handedOut;
+  if (!Meeting()) return {};
+  (Meeting()->*kind.list)(handedOut);
+  std::vector<AudioDeviceRecord> devices = handedOut;
+  if (Meeting()) Meeting()->ReleaseDeviceList(handedOut);
+  return devices;
+}
+
+Json::Value ComposeDevices(const DeviceKind& kind) {
+  Text systemId, systemName;
+  if (Meeting()) Meeting()->GetSelectedAudioDevice(kind.selection, systemId, systemName);
+  systemName.Trim();
+  const bool usesSystem = Kor::QueryBooleanPolicyValueFromMemory(kind.policy);
+  const std::string prefix = kind.name;
+  Json::Value array(Json::arrayValue);
+  for (const AudioDeviceRecord& device : ListDevices(kind)) {
+    Text name = device.deviceName;
+    name.Trim();
+    const bool isSystem = name.CompareNoCase(systemName) == 0;
+    Json::Value& entry = array.append(Json::objectValue);
+    entry[prefix + "DeviceId"] = ToJson(device.deviceId);
+    entry[prefix + "DeviceName"] = ToJson(device.deviceName);
+    entry["isSelected"] = device.isSelected || (usesSystem && isSystem);
+    entry[kSameAsSystem] = isSystem;
+  }
+  return array;
+}
+
+Json::Value NoiseSuppressionToJson(uint32_t level) {
+  return level < kNoiseSuppressions.size() ? ToJson(kNoiseSuppressions[level]) : Json::Value("");
+}
+
+// What a page may ask for, in our spelling.
+bool ReadChoice(const Json::Value& json, const char* key, const std::vector<Text>& allowed, size_t& choice) {
+  Text text;
+  if (!Read(json, key, text)) return false;
+  text.Trim();
+  choice = std::find_if(allowed.begin(), allowed.end(), [&](const Text& word) { return word.CompareNoCase(text) == 0; }) -
+           allowed.begin();
+  return choice < allowed.size();
+}
+
+void ReadChoice(const Json::Value& json, const char* key, const std::vector<Text>& allowed, std::optional<Text>& out) {
+  if (size_t choice; ReadChoice(json, key, allowed, choice)) out = allowed[choice];
+}
+
+void ReadOptional(const Json::Value& json, const char* key, std::optional<bool>& out) {
+  if (bool value; Read(json, key, value)) out = value;
+}
+
+std::vector<Text> DeviceIds(const DeviceKind& kind) {
+  std::vector<Text> ids;
+  for (const AudioDeviceRecord& device : ListDevices(kind)) ids.push_back(device.deviceId);
+  ids.push_back(kSameAsSystem);
+  return ids;
+}
+
+// The numbers that the prompt knows the requested changes by.
+void AddChange(std::vector<uint32_t>& changes, const std::optional<bool>& value, uint32_t on) {
+  if (value) changes.push_back(*value ? on : on + 1);
+}
+
+}  // namespace
+
+// --- Cameras
+
+void VexaServiceHelperConf::UpdateCameraMap(const std::vector<CameraDeviceRecord>& cameras) {
+  const auto isSame = [](const CameraDeviceRecord& a, const CameraDeviceRecord& b) { return a.deviceId == b.deviceId; };
+  std::erase_if(mCameraDeviceMap, [&](const auto& known) {
+    return std::none_of(cameras.begin(), cameras.end(), [&](const auto& camera) { return isSame(camera, known.second); });
+  });
+  for (const CameraDeviceRecord& camera : cameras)
+    if (std::none_of(mCameraDeviceMap.begin(), mCameraDeviceMap.end(),
+                     [&](const auto& known) { return isSame(camera, known.second); }))
+      mCameraDeviceMap[Kor::KorGUID().ToText()] = camera;
+}
+
+bool VexaServiceHelperConf::FindCameraDeviceId(const Text& appCameraId, Text& deviceId) const {
+  const auto known = mCameraDeviceMap.find(appCameraId);
+  return known != mCameraDeviceMap.end() && (deviceId = known->second.deviceId, true);
+}
+
+int32_t VexaServiceHelperConf::FindLiveCamera(const Text& deviceId, CameraDeviceRecord& camera) const {
+  if (!Meeting()) return JsError::Failed;
+  std::vector<CameraDeviceRecord> cameras;
+  Meeting()->GetCameraDeviceList(cameras);
+  for (const CameraDeviceRecord& candidate : cameras)
+    if (candidate.deviceId == deviceId) return camera = candidate, JsError::Ok;
+  return JsError::NoSuchCamera;
+}
+
+Json::Value VexaServiceHelperConf::ComposeCameras() {
+  Json::Value array(Json::arrayValue);
+  Text selectedId;
+  std::vector<CameraDeviceRecord> cameras;
+  if (!Meeting() || !Meeting()->GetSelectedCameraId(selectedId) || !Meeting() || !Meeting()->GetCameraDeviceList(cameras))
+    return array;
+  UpdateCameraMap(cameras);
+  for (const auto& [id, camera] : mCameraDeviceMap) {
+    Json::Value& entry = array.append(Json::objectValue);
+    entry["cameraDeviceId"] = ToJson(id);
+    entry["cameraDeviceName"] = ToJson(camera.deviceName);
+    entry["isSelected"] = camera.deviceId == selectedId;
+  }
+  return array;
+}
+
+Text VexaServiceHelperConf::ComposeCameraListJson() {
+  if (!Meeting()) return {};
+  Json::Value json;
+  json["cameraDevices"] = ComposeCameras();
+  return VexaUtil::JsonToString(json);
+}
+
+// --- What pages are told
+
+Text VexaServiceHelperConf::ComposeVideoSettingsJson(const std::vector<int32_t>& policyIds) {
+  Json::Value json(Json::objectValue);
+  for (const int32_t policy : std::vector(policyIds)) {
+    IConfAppDelegate* meeting = Meeting();
+    if (!meeting || !Sink()) return {};
+    switch (policy) {
+      case 211: json["hdVideo"] = meeting->IsHDVideoEnabled(0); break;
+      case 221: json["hideNonVideoParticipants"] = meeting->IsHideNonVideoParticipants(); break;
+      case 241: json["mirrorMyVideo"] = meeting->IsMirrorMyVideoEnabled(); break;
+      case 346: json["displayParticipantNames"] = Sink().Call(&IVexaServiceUISink::IsDisplayParticipantNames); break;
+      case 378: json["originalRatio"] = meeting->IsOriginalRatioEnabled(); break;
+    }
+  }
+  return VexaUtil::JsonToString(json);
+}
+
+Text VexaServiceHelperConf::ComposeAudioSettingsJson(const std::vector<int32_t>& policyIds) {
+  Json::Value json(Json::objectValue);
+  for (const int32_t policy : std::vector(policyIds)) {
+    IConfAppDelegate* meeting = Meeting();
+    if (!meeting || !Sink()) return {};
+    switch (policy) {
+      case 279: case 422: json["audioProfile"] = ToJson(meeting->GetAudioProfile()); break;
+      case 355: json["stereo"] = meeting->IsStereoEnabled(); break;
+      case 390: json["highFidelityMusic"] = meeting->IsHighFidelityMusicEnabled(); break;
+      case 391: json["echoCancellation"] = meeting->IsEchoCancellationEnabled(); break;
+      case 419: json["backgroundNoiseSuppression"] = NoiseSuppressionToJson(meeting->GetBackgroundNoiseSuppression(0)); break;
+      case 453: json["speakerDevices"] = ComposeDevices(kSpeakers); break;
+      case 457: json["microphoneDevices"] = ComposeDevices(kMicrophones); break;
+    }
+  }
+  return VexaUtil::JsonToString(json);
+}
+
+Text VexaServiceHelperConf::ComposeMyMediaJson() {
+  if (!GetMeetingJsSdkHandler()) return {};
+  Json::Value json;
+  Json::Value& video = json["media"]["video"];
+  Json::Value& audio = json["media"]["audio"] = Json::objectValue;
+  video["width"] = mMyVideoWidth;
+  video["height"] = mMyVideoHeight;
+  bool isOn = false, hasCamera = false, isMuted = true, isConnected = false;
+  if (GetMyVideoState(isOn, hasCamera)) video["state"] = isOn;
+  if (GetMyAudioState(isMuted, isConnected)) audio["state"] = !isMuted;
+  return VexaUtil::JsonToString(json);
+}
+
+bool VexaServiceHelperConf::SetMyVideoSize(uint32_t width, uint32_t height) {
+  if (width == mMyVideoWidth && height == mMyVideoHeight) return false;
+  mMyVideoWidth = width;
+  mMyVideoHeight = height;
+  return true;
+}
+
+int VexaServiceHelperConf::GetVideoSettings(ApiCall& call) {
+  IConfAppDelegate* meeting = Meeting();
+  if (!meeting || !Sink()) return call.Fail(JsError::Failed);
+  Json::Value json;
+  json["hideNonVideoParticipants"] = meeting->IsHideNonVideoParticipants();
+  json["hdVideo"] = meeting->IsHDVideoEnabled(0);
+  json["mirrorMyVideo"] = meeting->IsMirrorMyVideoEnabled();
+  json["originalRatio"] = meeting->IsOriginalRatioEnabled();
+  json["displayParticipantNames"] = Sink().Call(&IVexaServiceUISink::IsDisplayParticipantNames);
+  json["cameraDevices"] = ComposeCameras();
+  return call.Ok(json);
+}
+
+int VexaServiceHelperConf::GetAudioSettings(ApiCall& call) {
+  IConfAppDelegate* meeting = Meeting();
+  float volume = 0;
+  if (!meeting || !meeting->GetAudioDeviceVolume(volume, kOutput)) {
+    Log(kLogFailure, "GetAudioSettings") << (meeting ? "Failed to get speaker volume." : "Failed to get the config manager.");
+    return call.Fail(JsError::Failed);
+  }
+  Json::Value json;
+  json["outputVolume"] = static_cast<int32_t>(volume / kFullVolume * 100.0);
+  json["originalSound"] = meeting->IsOriginalSoundEnabled(0);
+  json["audioProfile"] = ToJson(meeting->GetAudioProfile());
+  json["backgroundNoiseSuppression"] = NoiseSuppressionToJson(meeting->GetBackgroundNoiseSuppression(0));
+  json["highFidelityMusic"] = meeting->IsHighFidelityMusicEnabled();
+  json["echoCancellation"] = meeting->IsEchoCancellationEnabled();
+  json["stereo"] = meeting->IsStereoEnabled();
+  json["microphoneDevices"] = ComposeDevices(kMicrophones);
+  json["speakerDevices"] = ComposeDevices(kSpeakers);
+  return call.Ok(json);
+}
+
+// --- What a page sets. Nothing changes before the user has agreed.
+
+int VexaServiceHelperConf::SetVideoSettings(ApiCall& call) {
+  VideoSettingsRequest wanted;
+  const Json::Value& args = call.args.Json();
+  ReadOptional(args, "hideNonVideoParticipants", wanted.hideNonVideoParticipants);
+  ReadOptional(args, "hdVideo", wanted.hdVideo);
+  ReadOptional(args, "displayParticipantNames", wanted.displayParticipantNames);
+  ReadOptional(args, "mirrorMyVideo", wanted.mirrorMyVideo);
+  ReadOptional(args, "originalRatio", wanted.originalRatio);
+  Text cameraId;
+  if (call.args.ReadNonEmpty("cameraDeviceId", cameraId)) {
+    Text deviceId;
+    if (!FindCameraDeviceId(cameraId, deviceId)) return call.Fail(JsError::NoSuchCamera);
+    wanted.camera.emplace();
+    if (const int32_t code = FindLiveCamera(deviceId, *wanted.camera); code != JsError::Ok) return call.Fail(code);
+  }
+
+  JsCallConsentRequest request = NewConsentRequest(call, ConsentItem::VideoSettings);
+  AddChange(request.videoSettings, wanted.hdVideo, 1);
+  AddChange(request.videoSettings, wanted.hideNonVideoParticipants, 3);
+  AddChange(request.videoSettings, wanted.displayParticipantNames, 5);
+  AddChange(request.videoSettings, wanted.mirrorMyVideo, 7);
+  if (wanted.camera) {
+    request.videoSettings.push_back(9);
+    request.cameraName = wanted.camera->deviceName;
+  }
+  AddChange(request.videoSettings, wanted.originalRatio, 10);
+  if (request.videoSettings.empty()) return call.Fail(JsError::BadArguments);
+  mPendingVideoSettings.try_emplace(call.requestId, std::move(wanted));
+  return AskSettingsConsent(call, request);
+}
+
+int VexaServiceHelperConf::SetAudioSettings(ApiCall& call) {
+  if (!Meeting()) {
+    Log(kLogFailure, "SetAudioSettings") << "Failed to get the config manager.";
+    return call.Fail(JsError::Failed);
+  }
+  AudioSettingsRequest wanted;
+  const Json::Value& args = call.args.Json();
+  ReadChoice(args, "speakerDeviceId", DeviceIds(kSpeakers), wanted.speakerDeviceId);
+  ReadChoice(args, "microphoneDeviceId", DeviceIds(kMicrophones), wanted.microphoneDeviceId);
+  ReadChoice(args, "audioProfile", kAudioProfiles, wanted.audioProfile);
+  if (size_t level; ReadChoice(args, "backgroundNoiseSuppression", kNoiseSuppressions, level))
+    wanted.backgroundNoiseSuppression = static_cast<int32_t>(level);
+  if (double volume; Read(args, "outputVolume", volume) && volume >= 0 && volume <= 100) wanted.outputVolume = volume;
+  ReadOptional(args, kOriginalSound, wanted.originalSound);
+  ReadOptional(args, "highFidelityMusic", wanted.highFidelityMusic);
+  ReadOptional(args, "echoCancellation", wanted.echoCancellation);
+  ReadOptional(args, "stereo", wanted.stereo);
+
+  JsCallConsentRequest request = NewConsentRequest(call, ConsentItem::AudioSettings);
+  std::vector<uint32_t>& changes = request.audioSettings;
+  JsCallConsentRequest::AudioDevices& devices = request.audioDevices;
+  if (wanted.speakerDeviceId) {
+    changes.push_back(1);
+    devices.speakerId = *wanted.speakerDeviceId;
+    if (Meeting()) Meeting()->GetSpeakerNameById(devices.speakerId, devices.speakerName);
+  }
+  if (wanted.outputVolume) {
+    changes.push_back(2);
+    devices.outputVolume = *wanted.outputVolume;
+  }
+  if (wanted.microphoneDeviceId) {
+    changes.push_back(3);
+    devices.microphoneId = *wanted.microphoneDeviceId;
+    if (Meeting()) Meeting()->GetMicrophoneNameById(devices.microphoneId, devices.microphoneName);
+  }
+  if (wanted.audioProfile) {
+    constexpr uint32_t kProfileChanges[] = {4, 5, 18, 19};
+    changes.push_back(kProfileChanges[std::find(kAudioProfiles.begin(), kAudioProfiles.end(), *wanted.audioProfile) -
+                                      kAudioProfiles.begin()]);
+  }
+  AddChange(changes, wanted.originalSound, 6);
+  if (wanted.backgroundNoiseSuppression) changes.push_back(8 + *wanted.backgroundNoiseSuppression);
+  AddChange(changes, wanted.highFidelityMusic, 12);
+  AddChange(changes, wanted.echoCancellation, 14);
+  AddChange(changes, wanted.stereo, 16);
+  if (changes.empty()) {
+    Log(kLogFailure, "SetAudioSettings") << "Invalid set audio request";
+    return call.Fail(JsError::BadArguments);
+  }
+  mPendingAudioSettings.try_emplace(call.requestId, std::move(wanted));
+  return AskSettingsConsent(call, request);
+}
+
+int VexaServiceHelperConf::AskSettingsConsent(ApiCall& call, JsCallConsentRequest& request) {
+  if (call.runningEnv != 0) return AskConsent(call, request);
+  // The page is the main client's: the user is asked there.
+  Json::Value json;
+  json["reqId"] = ToJson(call.requestId);
+  json["funcName"] = ToJson(call.funcName);
+  json["appId"] = ToJson(call.appId);
+  json["appName"] = ToJson(call.appDisplayName.IsEmpty() ? call.appId : call.appDisplayName);
+  json["action"] = static_cast<int32_t>(request.consentItem);
+  const bool isAudio = request.consentItem == ConsentItem::AudioSettings;
+  Json::Value& changes = json[isAudio ? "audioSettingsConsentTypes" : "videoSettingsConsentTypes"];
+  for (const uint32_t change : isAudio ? request.audioSettings : request.videoSettings) changes.append(change);
+  if (isAudio) {
+    json["outputVolume"] = request.audioDevices.outputVolume;
+    json["speakerDeviceId"] = ToJson(request.audioDevices.speakerId);
+    json["speakerDeviceName"] = ToJson(request.audioDevices.speakerName);
+    json["microphoneDeviceId"] = ToJson(request.audioDevices.microphoneId);
+    json["microphoneDeviceName"] = ToJson(request.audioDevices.microphoneName);
+  } else {
+    json["camName"] = ToJson(request.cameraName);
+  }
+  if (SendToPt(ProcessMessage::JsCallResultToPt, json)) return call.Later();
+  DropSettingsRequest(call.requestId);
+  return call.Fail(JsError::Failed);
+}
+
+void VexaServiceHelperConf::DropSettingsRequest(const Text& requestId) {
+  mPendingVideoSettings.erase(requestId);
+  mPendingAudioSettings.erase(requestId);
+}
+
+int VexaServiceHelperConf::ApplyVideoSettings(ApiCall& call) {
+  const auto pending = mPendingVideoSettings.extract(call.requestId);
+  if (!pending || !Meeting() || !Sink()) return call.Fail(JsError::Failed);
+  const VideoSettingsRequest& wanted = pending.mapped();
+  const auto tell = [this](VexaState state) { Sink().Call(&IVexaServiceUISink::OnVexaStateChanged, state); };
+  if (wanted.camera) {
+    CameraDeviceRecord camera;
+    if (const int32_t code = FindLiveCamera(wanted.camera->deviceId, camera); code != JsError::Ok) return call.Fail(code);
+    if (Meeting()) Meeting()->SelectCamera(camera.deviceId, camera.deviceName, 1);
+    tell(kStateCamera);
+  }
+  if (wanted.hideNonVideoParticipants) {
+    Sink().Call(&IVexaServiceUISink::SetHideNonVideoParticipants, call.requestId, call, *wanted.hideNonVideoParticipants);
+    tell(kStateHideNonVideo);
+  }
+  if (wanted.hdVideo) {
+    Sink().Call(&IVexaServiceUISink::OnSetHDVideo, call.requestId, call);
+    if (Meeting()) Meeting()->SetHDVideo(*wanted.hdVideo);
+    tell(kStateHDVideo);
+  }
+  if (wanted.displayParticipantNames) {
+    Sink().Call(&IVexaServiceUISink::SetDisplayParticipantNames, call.requestId, call, *wanted.displayParticipantNames);
+    tell(kStateParticipantNames);
+  }
+  if (wanted.mirrorMyVideo) {
+    if (!Meeting() || !Meeting()->SetMirrorMyVideo(*wanted.mirrorMyVideo)) return call.Fail(JsError::Failed);
+    tell(kStateMirrorVideo);
+  }
+  if (wanted.originalRatio) {
+    if (Meeting()) Meeting()->SetOriginalRatio(*wanted.originalRatio);
+    tell(kStateOriginalRatio);
+  }
+  return call.Ok();
+}
+
+// The profile goes first: some settings exist with the original sound only. What was set before a step fails stays.
+int VexaServiceHelperConf::ApplyAudioSettings(ApiCall& call) {
+  const auto pending = mPendingAudioSettings.extract(call.requestId);
+  if (!pending || !Meeting() || !Sink()) return call.Fail(JsError::Failed);
+  const AudioSettingsRequest& wanted = pending.mapped();
+  const auto fail = [&](const char* setting, const auto& value) {
+    Log(kLogFailure, "ApplyAudioSettings") << "Failed to set " << setting << " to " << value;
+    return call.Fail(JsError::Failed);
+  };
+  // Sets, and looks whether the meeting has taken it.
+  const auto set = [](bool (IConfAppDelegate::*write)(bool), bool (IConfAppDelegate::*read)(), bool value) {
+    if (!Meeting() || Meeting()->GetAudioProfile() != kOriginalSound) return false;
+    if (Meeting()) (Meeting()->*write)(value);
+    return Meeting() && (Meeting()->*read)() == value;
+  };
+
+  if (wanted.audioProfile) {
+    const Text& profile = *wanted.audioProfile;
+    if (profile == kAudioIsolation &&
+        (!Meeting()->IsLoggedIn() || !Sink().Call(&IVexaServiceUISink::IsAudioIsolationPackageReady)))
+      return fail("audio profile", profile);
+    if (Meeting()) Meeting()->SetAudioProfile(profile);
+    Sink().Call(&IVexaServiceUISink::OnVexaStateChanged, kStateAudioSettings);
+    if (!Meeting() || Meeting()->GetAudioProfile() != profile) return fail("audio profile", profile);
+  }
+  if (wanted.originalSound) {
+    if (Meeting() && Meeting()->IsOriginalSoundProfile(0)) Meeting()->SetOriginalSound(*wanted.originalSound);
+    if (!Meeting() || Meeting()->IsOriginalSoundEnabled(0) != *wanted.originalSound)
+      return fail("original sound", *wanted.originalSound);
+  }
+  if (wanted.backgroundNoiseSuppression) {
+    const int32_t level = *wanted.backgroundNoiseSuppression;
+    if (!Meeting() || Meeting()->IsOriginalSoundProfile(0)) return fail("background noise suppression", level);
+    Meeting()->SetBackgroundNoiseSuppression(level);
+    if (!Meeting() || Meeting()->GetBackgroundNoiseSuppression(0) != static_cast<uint32_t>(level))
+      return fail("background noise suppression", level);
+  }
+  const auto deviceOf = [](const Text& id) { return id == kSameAsSystem ? Text() : id; };
+  if (wanted.speakerDeviceId && (!Meeting() || !Meeting()->SelectSpeakerDevice(deviceOf(*wanted.speakerDeviceId), {})))
+    return fail("speaker", *wanted.speakerDeviceId);
+  if (wanted.microphoneDeviceId &&
+      (!Meeting() || !Meeting()->SelectMicrophoneDevice(deviceOf(*wanted.microphoneDeviceId), {})))
+    return fail("microphone", *wanted.microphoneDeviceId);
+  if (wanted.outputVolume) {
+    const float volume = static_cast<float>(*wanted.outputVolume * kFullVolume / 100.0);
+    if (!Meeting() || !Meeting()->SetAudioDeviceVolume(volume, kOutput)) return fail("output volume", *wanted.outputVolume);
+  }
+  if (wanted.highFidelityMusic && !set(&IConfAppDelegate::SetHighFidelityMusic, &IConfAppDelegate::IsHighFidelityMusicEnabled,
+                                       *wanted.highFidelityMusic))
+    return fail("high fidelity music", *wanted.highFidelityMusic);
+  if (wanted.echoCancellation && !set(&IConfAppDelegate::SetEchoCancellation, &IConfAppDelegate::IsEchoCancellationEnabled,
+                                      *wanted.echoCancellation))
+    return fail("echo cancellation", *wanted.echoCancellation);
+  if (wanted.stereo && !set(&IConfAppDelegate::SetStereo, &IConfAppDelegate::IsStereoEnabled, *wanted.stereo))
+    return fail("stereo", *wanted.stereo);
+  Sink().Call(&IVexaServiceUISink::OnVexaStateChanged, kStateAudioSettings);
+  Sink().Call(&IVexaServiceUISink::OnAudioSettingsApplied);
+  return call.Ok();
+}
+
+}  // namespace quol_apps

@@ -1,0 +1,677 @@
+// What the main client sends to the meeting process.
+#include <algorithm>
+
+#include "platform/Convert.h"
+#include "platform/Guid.h"
+#include "platform/meeting/HostRecords.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
+#include "vExa/jssdk/QuolAppJsSdkHandler.h"
+#include "vExa/jssdk/VExaCommonJsSdkHandler.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/AutoOpenStore.h"
+#include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/VexaServiceHelperConf.h"
+#include "vExa/services/VexaServiceHelperPt.h"
+#include "vExa/webservice/QuolAppWebService.h"
+#include "vExa/webservice/VexaApiParser.h"
+
+namespace quol_apps {
+namespace {
+
+constexpr uint32_t kRedPacketEvent = 7;  // "DLEv_OnRedPackage" of the app bridge
+constexpr int32_t kCameraPolicy = 461;
+
+VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
+QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
+IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
+
+Text OneText(const char* name, const Text& value) {
+  Json::Value json;
+  json[name] = ToJson(value);
+  return VexaUtil::JsonToString(json);
+}
+
+}  // namespace
+
+struct VexaServiceHelperConf::MessageHandler {
+  ProcessMessage type;
+  void (VexaServiceHelperConf::*handle)(const Text& text);
+};
+
+const VexaServiceHelperConf::MessageHandler* VexaServiceHelperConf::FindHandler(int32_t type) {
+  using Self = VexaServiceHelperConf;
+  using enum ProcessMessage;
+  static constexpr MessageHandler kHandlers[] = {
+      {DeepLink, &Self::ParseDeepLinkJsonData},
+      {AppEventCode, &Self::OnVexaNotifyMarketplaceSettingsFromPt},
+      {SetUserDataResult, &Self::HandleSetUserDataResult},
+      {GetUserDataResult, &Self::HandleGetUserDataResult},
+      {ProcessMessage::PostMessageToConnectApp, &Self::HandleMessageToConnectApp},
+      {ConnectState, &Self::OnNotifyAppConnectEventFromPt},
+      {ClearConnectProp, &Self::HandleVexaClearConnectProp},
+      {SyncedAppIdList, &Self::HandleSyncedAppIdList},
+      {RefreshWuxResult, &Self::HandleRefreshWuxResult},
+      {JsCallToConf, &Self::ParseMessageReceivedFromPt},
+      {CheckVB, &Self::OnSendIpcToCheckVB},
+      {SetVB, &Self::OnSendIpcToSetVB},
+      {HandleVB, &Self::OnSendIpcToHandleVB},
+      {LeaveOrJoinMeeting, &Self::OnSendIpcToLeaveOrJoinMeeting},
+      {CheckLeaveOrJoinMeetingInfo, &Self::OnSendIpcToCheckLeaveOrJoinMeetingInfo},
+      {ProcessMessage::TriggerJsEvent, &Self::HandleIpcTriggerJsEvent},
+      {ConfigTransInfo, &Self::HandleConfigTransInfo},
+      {OpenTransferredApp, &Self::OnSendIpcToOpenTransferredApp},
+      {PolicyUpdated, &Self::HandlePolicyFromPt},
+      {RedPacket, &Self::OnRedPacketFromPt},
+      {ProcessMessage::AIGenerateVBResult, &Self::HandleAIGenerateVBResult},
+      {GetEmails, &Self::HandleOnGetEmails},
+      {GetDateFormat, &Self::HandleOnGetDateFormat},
+      {StaticResourceUpdated, &Self::HandleStaticResourceUpdated},
+      {InternalHoverApps, &Self::HandleGetVexaMetadataFromPT},
+      {LabClientsUpdated, &Self::HandleLabClientsUpdated},
+  };
+  const auto found = std::find_if(std::begin(kHandlers), std::end(kHandlers),
+                                  [&](const MessageHandler& handler) { return static_cast<int32_t>(handler.type) == type; });
+  return found == std::end(kHandlers) ? nullptr : found;
+}
+
+void VexaServiceHelperConf::HandleMessageFromPt(int32_t type, const Text& text) {
+  ModuleLock::Hold hold;
+  if (const MessageHandler* handler = FindHandler(type)) (this->*handler->handle)(Text(text));
+}
+
+// --- The marketplace, and apps that open from outside
+
+void VexaServiceHelperConf::ParseDeepLinkJsonData(const Text& text) {
+  Json::Value json;
+  if (!VexaUtil::ParseJsonData(text, json, true)) return;
+  DeepLinkInfo link;
+  Text invitationId;
+  Read(json, "clientId", link.clientId);
+  Read(json, "action", link.action);
+  Read(json, "userId", link.userId);
+  Read(json, "target", link.target);
+  Read(json, "type", link.type);
+  Read(json, "deeplink", link.deeplink);
+  if (Read(json, "invitationId", invitationId)) KeepInvitation(link.clientId, invitationId);
+  Log(kLogInfo, "[ParseDeepLinkJsonData]") << " vexas, clientId : " << link.clientId << ", action : " << link.action
+                                           << ", userId : " << kMasked;
+  CheckUserId(link);
+}
+
+void VexaServiceHelperConf::OnVexaNotifyMarketplaceSettingsFromPt(const Text& text) {
+  if (!Sink() || IsUnauthenticatedUser() || (Meeting() && Meeting()->IsWebinar() && Meeting()->IsWebinarAttendee())) return;
+  Json::Value json;
+  Text appId, appName;
+  int32_t code = 0;
+  if (!ParseMessage(text, "OnVexaNotifyMarketplaceSettingsFromPt", json) || !ReadNonEmpty(json, "appID", appId)) return;
+  Read(json, "appName", appName);
+  Read(json, "eventCode", code);
+  Log(kLogInfo, "OnVexaNotifyMarketplaceSettingsFromPt") << ", eventCode:" << code;
+  QuolAppWebService* webService = QuolAppWebService::GetInstance();
+  switch (code) {
+    case 4034: case 4037: case 4038: case 4039: case 4041:  // the user no longer has the app
+      webService->RemoveCachedAppHead(appId);
+      std::erase_if(mAutoOpenInfos, [&](const AutoOpenAppInfo& app) { return app.appId == appId; });
+      Cache()->RemoveCachedVexaToken(appId, Env());
+      webService->UpdateCollaborativeApp(appId, false, Env());
+      break;
+    case 4042: case 4043: webService->SetNeedSyncCollaborativeApps(); break;
+    case 4044: break;
+    case 4045: case 4046:  // the app has changed
+      mAutoOpenInfosReceived = false;
+      for (const VexaAppInstanceInfo& instance : ListAppInstances(Sink().Get())) {
+        if (instance.appId != appId || instance.flag != 1) continue;
+        Text requestId;
+        OpenAppForPurpose12(appId, requestId);
+        break;
+      }
+      return;
+    default: return;
+  }
+  mAutoOpenInfosReceived = false;
+  Sink().Call(&IVexaServiceUISink::OnMarketplaceAppEvent, appId, appName, code);
+  if (code != 4044) VexaServiceHelper::TriggerJsEvent("onMyAppListChanged", ComposeClientEventJson(appId, code));
+}
+
+void VexaServiceHelperConf::OnSendIpcToOpenTransferredApp(const Text& text) {
+  Log(kLogInfo, "OnSendIpcToOpenTransferredApp") << kMasked;
+  Json::Value json;
+  VexaTransferredAppInfo app;
+  int32_t env = 0, isInMeeting = 0;
+  if (!ParseMessage(text, "OnSendIpcToOpenTransferredApp", json) || !ReadNonEmpty(json, "appId", app.appId) ||
+      !Read(json, "openPurpose", app.openPurpose) || !Read(json, "qxcEnv", env) || !Read(json, "targetUrl", app.targetUrl))
+    return;
+  app.qxcEnv = static_cast<VExaRunningEnv>(env);
+  const Json::Value* access = FindMember(json, "accessInfo");
+  if (!access || !ReadNonEmpty(*access, "userId", app.accessInfo.userId)) return;
+  Read(*access, "meetingToken", app.accessInfo.meetingToken);
+  if (!Read(*access, "isInMeeting", isInMeeting) || !isInMeeting) return;
+  app.accessInfo.isInMeeting = 1;
+  const Json::Value* headers = FindMember(*access, "requestHeaders");
+  if (!headers || !headers->isArray()) return;
+  for (const Json::Value& header : *headers)
+    if (Text key, value; ReadNonEmpty(header, "key", key) && ReadNonEmpty(header, "value", value))
+      app.accessInfo.headers[key] = value;
+  OpenTransferredAppForQH(app);
+}
+
+void VexaServiceHelperConf::HandleRefreshWuxResult(const Text& text) {
+  Json::Value json;
+  Text number;
+  if (!VexaUtil::ParseJsonData(text, json, true) || !Read(json, "result", number)) return;
+  uint32_t result = ~0u;
+  Kor::StringToUInt(number, result);
+  OnRefreshWUX(result);
+}
+
+void VexaServiceHelperConf::HandleStaticResourceUpdated(const Text& text) {
+  if (!Meeting()) return;
+  std::vector<Text> appIds;
+  Meeting()->HandleVexaStaticResourceFromPT(text, appIds);
+  for (const Text& appId : appIds) Core()->TriggerJsEventByAppId(appId, "qxOnAppUpdated", {});
+}
+
+void VexaServiceHelperConf::HandleLabClientsUpdated(const Text& text) {
+  if (Meeting()) Meeting()->HandleVexaLabClientsFromPT(text);
+}
+
+void VexaServiceHelperConf::HandleGetVexaMetadataFromPT(const Text& text) {
+  Json::Value json;
+  if (!ParseMessage(text, "HandleGetVexaMetadataFromPT", json)) return;
+  std::vector<HoverLinkAppInfo> apps;
+  const Json::Value* data = FindMember(json, "data");
+  for (const Json::Value& entry : data && data->isArray() ? *data : Json::Value(Json::arrayValue)) {
+    HoverLinkAppInfo app;
+    std::vector<Text> patterns;
+    Read(entry, "id", app.id);
+    Read(entry, "name", app.name);
+    Read(entry, "view_post", app.view_post);
+    Read(entry, "internal_hover_patterns", patterns);
+    Read(entry, "hover_domain_list", app.hover_domain_list);
+    for (const Text& pattern : patterns)
+      if (Text plain; VexaUtil::Base64Decode(pattern, plain, false) && !plain.IsEmpty())
+        app.internal_hover_patterns.push_back(plain);
+    if (!app.id.IsEmpty() && (!app.internal_hover_patterns.empty() || !app.hover_domain_list.empty())) {
+      apps.push_back(std::move(app));
+      continue;
+    }
+    Log(kLogFailure, "HandleGetVexaMetadataFromPT")
+        << ", data format not right, appId=" << app.id << ", patterns=" << app.internal_hover_patterns.size()
+        << ", domains=" << app.hover_domain_list.size();
+  }
+  VexaInterfaceImplV2::GetInstance().SetHoverApps(std::move(apps));
+}
+
+void VexaServiceHelperConf::OnRedPacketFromPt(const Text& text) {
+  Json::Value json;
+  Text name;
+  if (!VexaUtil::ParseJsonData(text, json, true)) {
+    Log(kLogFailure, "OnRedPacketFromPt") << "Failed to parse json data";
+    return;
+  }
+  const Json::Value* event = FindMember(json, "event");
+  if (Read(json, "name", name) && name == "PushNewRedPacketReady" && event && event->isObject())
+    Core()->SendAppBridgeEvent(kRedPacketEvent, VexaUtil::JsonToString(*event));
+}
+
+void VexaServiceHelperConf::HandleAIGenerateVBResult(const Text& text) {
+  quol_apps::AIGenerateVBResult result;
+  if (ParseAIGenerateVB(text, result)) TriggerJsEventOnTextToImage(result);
+}
+
+// --- Apps that are open in both processes
+
+void VexaServiceHelperConf::HandleMessageToConnectApp(const Text& text) {
+  Text appId, webviewId;
+  Json::Value payload;
+  if (!Sink() || !ParseReceivedMessageFromConnectApp(text, appId, payload)) return;
+  if (GetConnectedAppState(appId) == 1) TriggerJsEventOnMessageToInstance(appId, payload, webviewId);
+  DeliverMessageToConnectedApp(appId, payload, {});
+}
+
+void VexaServiceHelperConf::OnNotifyAppConnectEventFromPt(const Text& text) {
+  Json::Value json;
+  Text appId, targetId;
+  bool isConnected = false;
+  if (!Sink() || !ParseMessage(text, "OnNotifyAppConnectEventFromPt", json) || !ReadNonEmpty(json, "appId", appId)) return;
+  Read(json, "connected", isConnected);
+  Read(json, "targetWebviewId", targetId);
+  UpdateConnectedAppStatus(appId, {}, isConnected ? targetId : Text(), {}, isConnected);
+  VexaAppInstanceInfo instance;
+  if (FindAppInstance(Sink().Get(), appId, instance))
+    TriggerJsEventToApp(instance, "onConnect", OneText("action", isConnected ? "success" : "fail"));
+}
+
+void VexaServiceHelperConf::HandleVexaClearConnectProp(const Text& text) {
+  Json::Value json;
+  Text appId;
+  if (ParseMessage(text, "HandleVexaClearConnectProp", json) && Read(json, "appId", appId)) ResetConnectedAppStatus(appId);
+}
+
+// --- The user's settings
+
+void VexaServiceHelperConf::HandlePolicyFromPt(const Text& text) {
+  Json::Value json;
+  if (!Meeting() || !ParseMessage(text, "HandlePolicyFromPt", json)) return;
+  std::vector<int32_t> audio, video;
+  const Json::Value* policies = FindMember(json, "policyIds");
+  for (const Json::Value& entry : policies && policies->isArray() ? *policies : Json::Value(Json::arrayValue)) {
+    int32_t id = 0;
+    if (!Read(entry, "policyId", id)) continue;
+    if (IsVideoSettingsPolicy(id)) video.push_back(id);
+    else if (IsAudioSettingsPolicy(id)) audio.push_back(id);
+    else if (id == kCameraPolicy) Core()->PumpMsg_OnCameraSelectChangeInPt();
+  }
+  if (!audio.empty()) SendToPt(ProcessMessage::AudioSettingsChanged, ComposeAudioSettingsJson(audio));
+  if (!video.empty()) SendToPt(ProcessMessage::VideoSettingsChanged, ComposeVideoSettingsJson(video));
+}
+
+void VexaServiceHelperConf::HandleSetUserDataResult(const Text& text) {
+  if (!Sink()) return;
+  UserDataMessage answer;
+  ParseVexaUserDataJson(text, answer);
+  if (answer.type == UserData::kGetClearCacheTime) {
+    Sink().Call(&IVexaServiceUISink::OnUserSettingResult, answer.reqId, answer.settingValue, kSettingClearCacheTime);
+  } else if (answer.type == UserData::kSetKeepAppsOpen) {
+    Sink().Call(&IVexaServiceUISink::OnUserSettingResult, answer.reqId, answer.settingValue, kSettingKeepAppsOpen);
+  } else if (answer.type == UserData::kSetAutoOpenedInMeeting) {
+    HandleOnSetAutoOpenedInMeeting(answer);
+  } else if (answer.type == UserData::kSetAutoOpenAppInfo) {
+    HandleOnSetAutoOpenAppInfo(answer);
+  } else if (answer.type == UserData::kUpdateWebAutoOpenAppsInfo && !answer.settingValue.IsEmpty()) {
+    mAutoOpenInfos = ParseAutoOpenAppsJson(answer.settingValue);
+    mAutoOpenInfosReceived = true;
+    Sink().Call(&IVexaServiceUISink::OnAutoOpenAppsUpdated, ConvertAutoOpenAppInfos(mAutoOpenInfos));
+  }
+}
+
+void VexaServiceHelperConf::HandleOnSetAutoOpenedInMeeting(const UserDataMessage& answer) {
+  const std::vector<Text> words = VexaUtil::SplitString(answer.settingValue, " ");
+  if (words.size() < 3) return;
+  const Text appId = words[0];
+  bool isSet = false, opens = false;
+  Kor::StringToBool(words[1], isSet);
+  Kor::StringToBool(words[2], opens);
+  // Without the list itself there is nothing to keep in step.
+  if (isSet && mAutoOpenInMeetingReceived && IsAutoOpenListChangeAllowed(mAutoOpenInMeeting, appId, opens)) {
+    if (opens) mAutoOpenInMeeting.push_back(appId);
+    else std::erase(mAutoOpenInMeeting, appId);
+    TriggerJsEventOnAutoOpenStateChange(appId, opens);
+  }
+  Sink().Call(&IVexaServiceUISink::OnSetAutoOpenedInMeetingResult, isSet, opens, answer.reqId, appId);
+}
+
+void VexaServiceHelperConf::HandleOnSetAutoOpenAppInfo(const UserDataMessage& answer) {
+  Json::Value json;
+  if (!ParseMessage(answer.settingValue, "HandleOnSetAutoOpenAppInfo", json)) return;
+  Text appId;
+  int32_t openType = 0;
+  bool isSet = false;
+  Read(json, "appId", appId);
+  Read(json, "targetType", openType);
+  Read(json, "isSuccess", isSet);
+  if (isSet) {
+    auto record = std::find_if(mAutoOpenInfos.begin(), mAutoOpenInfos.end(),
+                               [&](const AutoOpenAppInfo& app) { return app.appId == appId; });
+    if (record == mAutoOpenInfos.end()) record = mAutoOpenInfos.insert(record, AutoOpenAppInfo{appId});
+    record->localType = openType;
+    record->hasOperated = 1;
+    DropEmptyAutoOpenRecords(mAutoOpenInfos);
+    TriggerJsEventOnAutoOpenStateChange(appId, openType == kAutoOpenAlways);
+  }
+  Sink().Call(&IVexaServiceUISink::OnAutoOpenAppInfoChanged, appId, openType, answer.reqId, isSet);
+}
+
+void VexaServiceHelperConf::HandleGetUserDataResult(const Text& text) {
+  if (!Sink()) return;
+  UserDataMessage answer;
+  ParseVexaUserDataJson(text, answer);
+  static const std::map<Text, uint32_t> kSettings = {{UserData::kGetClearCacheTime, kSettingClearCacheTime},
+                                                     {UserData::kGetKeepAppsOpen, kSettingKeepAppsOpen},
+                                                     {UserData::kGetAutoOpenAppsFeature, kSettingAutoOpenFeature}};
+  if (const auto setting = kSettings.find(answer.type); setting != kSettings.end()) {
+    Sink().Call(&IVexaServiceUISink::OnUserSettingResult, answer.reqId, answer.settingValue, setting->second);
+  } else if (answer.type == UserData::kGetManageUrl) {
+    Sink().Call(&IVexaServiceUISink::OnManageUrlResult, answer.settingValue, answer.reqId);
+  } else if (answer.type == UserData::kGetAutoOpenedInMeeting) {
+    mAutoOpenInMeeting = SplitStringList(answer.settingValue);
+    mAutoOpenInMeetingReceived = true;
+    Sink().Call(&IVexaServiceUISink::OnAutoOpenedInMeetingListResult, mAutoOpenInMeeting, answer.reqId);
+  } else if (answer.type == UserData::kGetAutoOpenAppsInfo) {
+    HandleOnGetAutoOpenAppsInfo(answer);
+  } else if (answer.type == UserData::kGetInstallList) {
+    HandleOnGetInstalledAppList(answer);
+  } else if (answer.type == UserData::kGetHead) {
+    HandleOnGetHead(answer);
+  }
+}
+
+void VexaServiceHelperConf::HandleOnGetAutoOpenAppsInfo(const UserDataMessage& answer) {
+  mAutoOpenInfos = ParseAutoOpenAppsJson(answer.settingValue);
+  mAutoOpenInfosReceived = true;
+  const std::vector<AutoOpenAppEntry> apps = ConvertAutoOpenAppInfos(mAutoOpenInfos);
+  auto call = mAutoOpenStateCalls.extract(answer.reqId);
+  const bool opensLvsxApps = mLvsxAutoOpenRequests.erase(answer.reqId) && Meeting();
+  if (call) AnswerAutoOpenState(call.mapped());
+  Sink().Call(&IVexaServiceUISink::OnAutoOpenAppsInfoResult, apps, answer.reqId);
+  if (!opensLvsxApps) return;
+
+  const bool isAllowed = Meeting()->IsLvsxAutoOpenAllowed();
+  for (const AutoOpenAppEntry& app : apps) {
+    if (!app.isFromWeb || (app.openType != kAutoOpenAlways && app.openType != (isAllowed ? 1 : 2))) continue;
+    Text requestId = Kor::KorGUID().ToText();
+    ExpectOpenResult(requestId);
+    if (const Text id = requestId; !OpenApp(OpenAppParam(app.appId, kOpenAutomatically, 1), requestId)) ForgetOpenResult(id);
+  }
+}
+
+void VexaServiceHelperConf::AnswerAutoOpenState(const AutoOpenStateCall& call) {
+  const std::vector<AutoOpenAppEntry> apps = ConvertAutoOpenAppInfos(mAutoOpenInfos);
+  Json::Value json;
+  json["autoOpen"] = std::any_of(apps.begin(), apps.end(), [&](const AutoOpenAppEntry& app) {
+    return app.appId == call.appId && app.openType == kAutoOpenAlways;
+  });
+  DeliverJsSdkCallResult(call.requestId, JsError::Ok, VexaUtil::JsonToString(json));
+}
+
+void VexaServiceHelperConf::HandleOnGetInstalledAppList(const UserDataMessage& answer) {
+  Json::Value json;
+  Text body, nextPage;
+  if (!ParseMessage(answer.settingValue, "HandleOnGetInstalledAppList", json)) return;
+  Read(json, "installList", body);
+  std::vector<VexaAppListItem> items;
+  const bool isParsed = ParseGetInstallAppsListInfo(body, nextPage, items);
+  QuolAppWebService* webService = QuolAppWebService::GetInstance();
+  for (VexaAppListItem& item : items) {
+    item.isInstalled = 1;
+    webService->AddCachedAppHead(item);
+  }
+  const std::vector<VexaHead> installed = webService->GetInstalledAppHeads();
+  if (isParsed && nextPage.IsEmpty() && mAutoOpenInfosReceived) {
+    std::vector<Text> gone;
+    for (const AutoOpenAppInfo& record : mAutoOpenInfos)
+      if (std::none_of(installed.begin(), installed.end(), [&](const VexaHead& app) { return app.appId == record.appId; }))
+        gone.push_back(record.appId);
+    std::erase_if(mAutoOpenInfos, [&](const AutoOpenAppInfo& record) {
+      return std::find(gone.begin(), gone.end(), record.appId) != gone.end();
+    });
+    for (const Text& appId : gone) TriggerJsEventOnAutoOpenStateChange(appId, false);
+  }
+  Sink().Call(&IVexaServiceUISink::OnInstallAppsListUpdated, installed);
+}
+
+void VexaServiceHelperConf::HandleOnGetHead(const UserDataMessage& answer) {
+  VexaAppListItem item;
+  ParseVexaHeadJson(answer.settingValue, item);
+  QuolAppWebService* webService = QuolAppWebService::GetInstance();
+  if (!item.appId.IsEmpty()) webService->AddCachedAppHead(item);
+  VexaHead head = item;
+  webService->GetCachedVexaHead(item.appId, head, true);
+  OnGetVexaHead(answer.reqId, head);
+}
+
+void VexaServiceHelperConf::HandleSyncedAppIdList(const Text& text) {
+  mSyncedAppIdListReceived = true;
+  if (!Sink()) return;
+  const std::vector<Text> appIds = Cache()->mSyncedAppIdList = SplitStringList(text);
+  Sink().Call(&IVexaServiceUISink::OnSyncedAppIdListReceived, appIds);
+}
+
+// --- Calls of the main client's pages
+
+void VexaServiceHelperConf::ParseMessageReceivedFromPt(const Text& text) {
+  Json::Value json;
+  Text requestId;
+  J2CAPIInfo record;
+  if (!ParseMessage(text, "ParseMessageReceivedFromPt", json) || !ReadNonEmpty(json, "funcName", record.funcName) ||
+      !ReadNonEmpty(json, "reqId", requestId) || !ReadNonEmpty(json, "appId", record.appId))
+    return;
+  int32_t action = 0, refusal = 0;
+  Read(json, "appName", record.appDisplayName);
+  Read(json, "payload", record.params);
+  Read(json, "action", action);
+  Read(json, "jsError", refusal);
+  record.runningEnv = 0;
+  if (refusal != 0) return DropSettingsRequest(requestId);
+
+  QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler();
+  if (!dispatcher) {
+    SendJsCallResultToPt(requestId, record, {JsError::Failed, {}, {}});
+    return;
+  }
+  using Step = int (VexaServiceHelperConf::*)(ApiCall&);
+  struct SettingsCall {
+    const char* name;
+    Step begin;
+    Step apply;  // once the user has agreed
+  };
+  static constexpr SettingsCall kCalls[] = {
+      {"getVideoSettings", &VexaServiceHelperConf::GetVideoSettings, nullptr},
+      {"getAudioSettings", &VexaServiceHelperConf::GetAudioSettings, nullptr},
+      {"setVideoSettings", &VexaServiceHelperConf::SetVideoSettings, &VexaServiceHelperConf::ApplyVideoSettings},
+      {"setAudioSettings", &VexaServiceHelperConf::SetAudioSettings, &VexaServiceHelperConf::ApplyAudioSettings},
+  };
+  ApiCall call(*dispatcher, requestId, record);
+  int returned = call.Fail(JsError::Failed);
+  for (const SettingsCall& known : kCalls)
+    if (const Step step = action == 0 ? known.begin : known.apply; step && call.funcName == known.name)
+      returned = (this->*step)(call);
+  if (returned) SendJsCallResultToPt(requestId, call, call.result);
+}
+
+void VexaServiceHelperConf::OnSendIpcToCheckVB(const Text& text) {
+  Json::Value json;
+  Text requestId;
+  int32_t action = 0, result = JsError::MeetingNotReady;
+  if (!Meeting()) {
+    Log(kLogFailure, "OnSendIpcToCheckVB") << ", fail to Get Conf App Delegate";
+    return;
+  }
+  if (!ParseMessage(text, "OnSendIpcToCheckVB", json)) return;
+  Read(json, "reqId", requestId);
+  Read(json, "action", action);
+  const uint32_t status = Meeting()->GetConfStatus();
+  if (status == 0 || status == 6 || status == 13 || status == 15) {
+    result = Meeting()->CheckCanRemoveVirtualBackground(action == VexaServiceHelperPt::kRemoveVB);
+    if (result == JsError::Ok && action == VexaServiceHelperPt::kSetVB)
+      result = Meeting()->CanSupportSetVirtualBackgroundResource(false);
+  }
+  Json::Value answer;
+  answer["reqId"] = ToJson(requestId);
+  answer["action"] = action;
+  answer["result"] = result;
+  SendToPt(ProcessMessage::CheckVB, answer);
+}
+
+void VexaServiceHelperConf::OnSendIpcToSetVB(const Text& text) {
+  Json::Value json;
+  Text requestId;
+  int32_t action = 0;
+  if (!ParseMessage(text, "OnSendIpcToSetVB", json) || !ReadNonEmpty(json, "reqId", requestId)) return;
+  Read(json, "action", action);
+  if (!Meeting() || !Sink()) return SendRequestResultToPt(requestId, JsError::Failed);
+  if (action == VexaServiceHelperPt::kRemoveVB) {
+    if (!Meeting()->RemoveVirtualBackground()) return SendRequestResultToPt(requestId, JsError::BackgroundNotChanged);
+    Sink().Call(&IVexaServiceUISink::OnVexaStateChanged, kStateBackgroundRemoved);
+    return SendRequestResultToPt(requestId, JsError::Ok);
+  }
+  if (!mVBRequestsFromPt.emplace(requestId, action).second) return;
+  JsCallConsentRequest request;
+  request.consentItem = action == VexaServiceHelperPt::kSetBlur ? ConsentItem::BlurBackground : ConsentItem::SetBackground;
+  Read(json, "appName", request.appName);
+  if (Read(json, "vbId", request.background.id); request.background.id.IsEmpty())
+    Read(json, "filePath", request.background.filePath);
+  Read(json, "vbName", request.background.name);
+  Read(json, "isAIG", request.background.isGenerated);
+  Sink().Call(&IVexaServiceUISink::RunJsCallInUI, requestId, 1u, request);
+}
+
+bool VexaServiceHelperConf::FinishVBRequestFromPt(const Text& requestId, int32_t errorType) {
+  const auto request = mVBRequestsFromPt.extract(requestId);
+  if (!request) return false;
+  const Text id = request.key();
+  if (errorType == JsError::Ok && request.mapped() == VexaServiceHelperPt::kSetBlur) {
+    errorType = Meeting() ? Meeting()->SetBlurBackground() : JsError::Failed;
+    if (errorType == JsError::Ok) Sink().Call(&IVexaServiceUISink::OnVexaStateChanged, kStateBlurSet);
+  }
+  SendRequestResultToPt(id, errorType);
+  return true;
+}
+
+void VexaServiceHelperConf::OnSendIpcToHandleVB(const Text& text) {
+  Json::Value json;
+  Text requestId, data;
+  int32_t action = 0, location = 0;
+  if (!ParseMessage(text, "OnSendIpcToHandleVB", json) || !ReadNonEmpty(json, "reqId", requestId)) return;
+  Read(json, "action", action);
+  Read(json, "jsonData", data);
+  Read(json, "location", location);
+  if (action < VexaServiceHelperPt::kListVB || action > VexaServiceHelperPt::kCheckDeleteVB) return;
+  Text answer;
+  const int32_t code = HandleBackground(action, data, static_cast<uint32_t>(location), answer);
+  SendJsCallUIResultToPt(requestId, answer, action, code);
+}
+
+int32_t VexaServiceHelperConf::HandleBackground(int32_t action, const Text& data, uint32_t location, Text& answer) {
+  QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler();
+  if (!dispatcher || !Meeting()) return JsError::Failed;
+  Json::Value json;
+  Text id, path, name;
+  switch (action) {
+    case VexaServiceHelperPt::kListVB:
+      if (const int32_t code = CheckCanSetVirtualBackground(); code != JsError::Ok) return code;
+      answer = ComposeVirtualBackgroundListJson();
+      return JsError::Ok;
+    case VexaServiceHelperPt::kGetCurrentVB:
+      if (const int32_t code = CheckCanSetVirtualBackground(); code != JsError::Ok) return code;
+      return dispatcher->CommonHandler().ComposeCurrentVirtualBackgroundJson(answer) ? JsError::Ok : JsError::Failed;
+    case VexaServiceHelperPt::kCheckDeleteVB:
+      if (const int32_t code = Meeting()->CheckCanRemoveVirtualBackground(false); code != JsError::Ok) return code;
+      if (!ParseJ2CVirtualBackgroundId(data, id) || !Meeting()->GetVirtualBackgroundItemData(id, name))
+        return JsError::BadArguments;
+      answer = OneText("vbName", name);
+      return JsError::Ok;
+  }
+
+  if (!VexaUtil::ParseJsonData(data, json, true)) return JsError::BadArguments;
+  if (action == VexaServiceHelperPt::kAddVB) {
+    if (!Read(json, "vbPath", path)) return JsError::BadArguments;
+    Read(json, "vbName", name);
+    if (!dispatcher->CommonHandler().AddVirtualBackground(path, name, location)) return JsError::Failed;
+    Core()->PumpMsg_DelThumbnailPath(path);
+    return JsError::Ok;
+  }
+  if (!Read(json, "vbId", id)) return JsError::BadArguments;
+  if (action == VexaServiceHelperPt::kDeleteVB) return dispatcher->CommonHandler().DeleteVirtualBackground(id);
+  Text thumbnail;
+  if (!Meeting()->GetVirtualBackgroundItemInfo(id, thumbnail, path)) return JsError::BadArguments;
+  Json::Value files;
+  files["thumbnailFilePath"] = ToJson(thumbnail);
+  files["imageFilePath"] = ToJson(path);
+  answer = VexaUtil::JsonToString(files);
+  return JsError::Ok;
+}
+
+void VexaServiceHelperConf::OnSendIpcToLeaveOrJoinMeeting(const Text& text) {
+  Json::Value json;
+  Text requestId;
+  J2CAPIInfo record;
+  if (!ParseMessage(text, "OnSendIpcToLeaveOrJoinMeeting", json) || !ReadNonEmpty(json, "reqId", requestId) ||
+      !ReadNonEmpty(json, "appName", record.appDisplayName) || !ReadNonEmpty(json, "appId", record.appId) ||
+      !ReadNonEmpty(json, "funcName", record.funcName))
+    return;
+  record.runningEnv = 0;
+  JoinLeaveMeetingInfo info;
+  Read(json, "joinURL", info.joinURL);
+  Read(json, "guid", info.newHost);
+  Read(json, "leaveMeetingType", info.consentKind);
+  QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler();
+  if (!dispatcher) {
+    SendJsCallResultToPt(requestId, record, {JsError::Failed, {}, {}});
+    return;
+  }
+  ApiCall call(*dispatcher, requestId, record);
+  if (call.funcName == "joinMeeting") JoinMeeting(call, info);
+  if (call.funcName == "leaveMeeting") LeaveMeeting(call, info);
+  SendJsCallResultToPt(requestId, call, call.result);
+}
+
+void VexaServiceHelperConf::OnSendIpcToCheckLeaveOrJoinMeetingInfo(const Text& text) {
+  Json::Value json;
+  Text guid, requestId, funcName, joinUrl, screenName;
+  if (!ParseMessage(text, "OnSendIpcToCheckLeaveOrJoinMeetingInfo", json) || !ReadNonEmpty(json, "reqId", requestId) ||
+      !ReadNonEmpty(json, "funcName", funcName) || !Meeting())
+    return;
+  Read(json, "guid", guid);
+  const bool isHost = Meeting()->IsMyselfHostOrHasPrivilege();
+  uint32_t userId = 0;
+  const bool isFound = !isHost || guid.IsEmpty() || Meeting()->GetUserByParticipantUUID(guid, screenName, userId);
+  Json::Value answer;
+  answer["reqId"] = ToJson(requestId);
+  answer["guid"] = ToJson(guid);
+  answer["screenName"] = ToJson(screenName);
+  answer["funcName"] = ToJson(funcName);
+  answer["isHost"] = static_cast<int32_t>(isHost);
+  answer["result"] = isFound ? JsError::Ok : JsError::BadUser;
+  if (funcName == "joinMeeting") {
+    Read(json, "joinURL", joinUrl);
+    answer["joinURL"] = ToJson(joinUrl);
+  }
+  SendToPt(ProcessMessage::CheckLeaveOrJoinMeetingInfo, answer);
+}
+
+// --- Answers to calls of the meeting's pages
+
+void VexaServiceHelperConf::HandleOnGetEmails(const Text& text) {
+  Json::Value json;
+  Text requestId, api;
+  if (!VexaUtil::ParseJsonData(text, json, true)) {
+    Log(kLogFailure, "HandleOnGetEmails") << "fail to parse json data";
+    return;
+  }
+  Read(json, "reqId", requestId);
+  Read(json, "APIName", api);
+  if (!OnAnswerOfOtherProcess(requestId)) return;
+  if (!Meeting()) return DeliverJsSdkCallResult(requestId, JsError::Failed);
+
+  std::vector<MeetingInviteeInfo> invitees;
+  const Json::Value* list = FindMember(json, "inviteesList");
+  for (const Json::Value& entry : list && list->isArray() ? *list : Json::Value(Json::arrayValue)) {
+    if (!entry.isObject()) continue;
+    MeetingInviteeInfo invitee;
+    bool isScheduled = false;
+    Read(entry, "encryptedEmail", invitee.encryptedEmail);
+    Read(entry, "email", invitee.email);
+    Read(entry, "jid", invitee.confUserId);
+    if (Read(entry, "isScheduledUser", isScheduled)) invitee.isScheduledUser = isScheduled;
+    invitees.push_back(std::move(invitee));
+  }
+  const bool isForDetails = api == "qxGetMeetingInviteesDetails";
+  if (isForDetails) Cache()->mFileCollaborationInfo.invitees = invitees;
+  if (!isForDetails && api != "qxGetUserEmails") return DeliverJsSdkCallResult(requestId, JsError::Ok);
+  Json::Value answer;
+  Json::Value& participants = answer["participants"] = Json::arrayValue;
+  for (const MeetingInviteeInfo& invitee : invitees) {
+    if (invitee.email.IsEmpty()) continue;
+    if (isForDetails && invitee.isScheduledUser && (!Meeting() || !Meeting()->IsEmailInMeetingList(invitee.confUserId))) continue;
+    participants.append(Json::objectValue)["email"] = ToJson(invitee.email);
+  }
+  DeliverJsSdkCallResult(requestId, JsError::Ok, VexaUtil::JsonToString(answer));
+}
+
+void VexaServiceHelperConf::HandleOnGetDateFormat(const Text& text) {
+  Json::Value json;
+  Text requestId, settings;
+  J2CAPIInfo call;
+  if (!ParseMessage(text, "HandleOnGetDateFormat", json) || !Read(json, "reqId", requestId)) return;
+  OnAnswerOfOtherProcess(requestId);
+  Read(json, "dateFormat", settings);
+  if (!Core()->GetPendingJsCall(requestId, call)) return;
+  const Text webDomain = Meeting() ? Meeting()->GetMeetingInfoText() : Text();
+  DeliverJsSdkCallResult(requestId, ComposeClientInfoJson(settings, webDomain, call.webviewId, call.runningEnv));
+}
+
+}  // namespace quol_apps

@@ -1,0 +1,226 @@
+// Settings that the main client keeps, and those of the meeting process itself.
+#include "platform/Convert.h"
+#include "platform/Guid.h"
+#include "platform/Settings.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/jssdk/ApiCall.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/AutoOpenStore.h"
+#include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/VexaServiceHelperConf.h"
+#include "vExa/webservice/MarketplaceRequests.h"
+#include "vExa/webservice/QuolAppWebService.h"
+
+namespace quol_apps {
+namespace {
+
+constexpr const char* kSection = "QuolApps";
+constexpr const char* kCollapsePrompt = "com.quol.client.vexa.meeting.collapse.toolTipPromptState";
+constexpr const char* kCollaboratePrompt = "com.quol.client.vexa.meeting.collaborate.toolTipPromptState";
+constexpr uint32_t kHasToast = 16;  // bit of a collaboration's feature word
+
+IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
+QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
+HostPtr<Kor::PropDataApi> Settings() { return Kor::GetQuolAppPropDataApi(); }
+
+}  // namespace
+
+// The answer comes to HandleSetUserDataResult or HandleGetUserDataResult under the request's id.
+bool VexaServiceHelperConf::AskUserData(ProcessMessage message, const char* type, const Text& value, Text& requestId) {
+  if (requestId.IsEmpty()) requestId = Kor::KorGUID().ToText();
+  if (SendToPt(message, ComposeVexaUserDataJson({requestId, type, value}))) return true;
+  requestId = {};
+  return false;
+}
+
+int64_t VexaServiceHelperConf::GetClearCacheTime(Text& requestId) {
+  ModuleLock::Hold hold;
+  return AskUserData(ProcessMessage::GetUserData, UserData::kGetClearCacheTime, {}, requestId);
+}
+
+int64_t VexaServiceHelperConf::SetClearCacheTime(Text& requestId) {
+  ModuleLock::Hold hold;
+  return AskUserData(ProcessMessage::SetUserData, UserData::kSetClearCacheTime, {}, requestId);
+}
+
+bool VexaServiceHelperConf::GetManageUrl(Text& url, Text& requestId) {
+  ModuleLock::Hold hold;
+  if (Meeting() && Meeting()->IsMeetingManageable()) {
+    const Text known = Cache()->GetUserRecord(Env())->manageUrl;
+    if (!known.IsEmpty()) return url = known, requestId = {}, true;
+  }
+  return AskUserData(ProcessMessage::GetUserData, UserData::kGetManageUrl, {}, requestId);
+}
+
+bool VexaServiceHelperConf::GetKeepAppsOpen(Text& requestId) {
+  ModuleLock::Hold hold;
+  return AskUserData(ProcessMessage::GetUserData, UserData::kGetKeepAppsOpen, {}, requestId);
+}
+
+bool VexaServiceHelperConf::SetKeepAppsOpen(bool keep, Text& requestId) {
+  ModuleLock::Hold hold;
+  return AskUserData(ProcessMessage::SetUserData, UserData::kSetKeepAppsOpen, Kor::BoolToString(keep), requestId);
+}
+
+bool VexaServiceHelperConf::GetAutoOpenAppsFeature(Text& requestId) {
+  ModuleLock::Hold hold;
+  return AskUserData(ProcessMessage::GetUserData, UserData::kGetAutoOpenAppsFeature, {}, requestId);
+}
+
+// --- The apps that open by themselves
+
+bool VexaServiceHelperConf::SetAutoOpenedInMeeting(const Text& appId, bool opens, Text& requestId) {
+  ModuleLock::Hold hold;
+  if (!mAutoOpenInMeeting.empty() && !IsAutoOpenListChangeAllowed(mAutoOpenInMeeting, appId, opens))
+    return requestId = {}, false;
+  return AskUserData(ProcessMessage::SetUserData, UserData::kSetAutoOpenedInMeeting, appId + " " + Kor::BoolToString(opens),
+                     requestId);
+}
+
+bool VexaServiceHelperConf::GetAutoOpenedInMeeting(std::vector<Text>& appIds, Text& requestId) {
+  ModuleLock::Hold hold;
+  if (mAutoOpenInMeetingReceived) return appIds = mAutoOpenInMeeting, requestId = {}, true;
+  return AskUserData(ProcessMessage::GetUserData, UserData::kGetAutoOpenedInMeeting, {}, requestId);
+}
+
+bool VexaServiceHelperConf::SetAutoOpenAppInfo(const Text& appId, int32_t openType, Text& requestId) {
+  ModuleLock::Hold hold;
+  Json::Value json;
+  json["targetType"] = openType;
+  json["appId"] = ToJson(appId);
+  return AskUserData(ProcessMessage::SetUserData, UserData::kSetAutoOpenAppInfo, VexaUtil::JsonToString(json), requestId);
+}
+
+bool VexaServiceHelperConf::GetAutoOpenRecords(std::vector<AutoOpenAppInfo>& records) {
+  ModuleLock::Hold hold;
+  if (mAutoOpenInfosReceived) records = mAutoOpenInfos;
+  return mAutoOpenInfosReceived;
+}
+
+bool VexaServiceHelperConf::GetAutoOpenAppsInfo(std::vector<AutoOpenAppEntry>& apps, Text& requestId) {
+  ModuleLock::Hold hold;
+  if (mAutoOpenInfosReceived) return apps = ConvertAutoOpenAppInfos(mAutoOpenInfos), requestId = {}, true;
+  return AskUserData(ProcessMessage::GetUserData, UserData::kGetAutoOpenAppsInfo, {}, requestId);
+}
+
+void VexaServiceHelperConf::QueueAutoOpenStateCall(const J2CAPIInfo& call, const Text& requestId) {
+  ModuleLock::Hold hold;
+  const AutoOpenStateCall waiting{call.appId, requestId};
+  if (mAutoOpenInfosReceived) return AnswerAutoOpenState(waiting);
+  const Text question = Kor::KorGUID().ToText();
+  mAutoOpenStateCalls[question] = waiting;
+  const Text message = ComposeVexaUserDataJson({question, UserData::kGetAutoOpenAppsInfo, {}});
+  if (!AskPt(waiting.requestId, ProcessMessage::GetUserData, message) && mAutoOpenStateCalls.erase(question))
+    DeliverJsSdkCallResult(waiting.requestId, JsError::Failed);
+}
+
+// --- Lists of apps
+
+bool VexaServiceHelperConf::GetInstallAppsListInfo(std::vector<VexaHead>& known) {
+  ModuleLock::Hold hold;
+  if (IsDelegateStateReady(1)) return VexaServiceHelper::GetInstallAppsListInfo(known);
+  const std::vector<VexaHead> installed = QuolAppWebService::GetInstance()->GetInstalledAppHeads();
+  known.insert(known.end(), installed.begin(), installed.end());
+  return SendToPt(ProcessMessage::GetUserData, ComposeVexaUserDataJson({{}, UserData::kGetInstallList, {}}));
+}
+
+void VexaServiceHelperConf::GetSyncedAppIdList(std::vector<Text>& appIds) {
+  ModuleLock::Hold hold;
+  if (!Meeting() || Meeting()->IsWebinar()) return;
+  if (mSyncedAppIdListReceived) appIds = Cache()->mSyncedAppIdList;
+  else SendToPt(ProcessMessage::GetSyncedAppIdList, Text());
+}
+
+void VexaServiceHelperConf::SetSyncedAppIdList(const std::vector<Text>& appIds) {
+  ModuleLock::Hold hold;
+  const std::vector<Text> list = appIds;
+  if (!Meeting() || Meeting()->IsWebinar()) return;
+  Cache()->mSyncedAppIdList = list;
+  SendToPt(ProcessMessage::SetSyncedAppIdList, JoinStringList(list));
+}
+
+void VexaServiceHelperConf::ContinueLaunchAppInMeeting() {
+  ModuleLock::Hold hold;
+  if (Meeting() && !Meeting()->IsInWaitingRoom()) SendToPt(ProcessMessage::ContinueLaunchAppInMeeting, Text());
+}
+
+// --- An app's note for those who use it together
+
+bool VexaServiceHelperConf::GetToastInfo(const Text& appId, Text& toast, Text& requestId) {
+  ModuleLock::Hold hold;
+  const Text app = appId, id = requestId.IsEmpty() ? Kor::KorGUID().ToText() : std::exchange(requestId, {});
+  uint32_t kind = 0;
+  VexaCollaborationData data;
+  if (!GetAnyCollaborationData(kind, data) || data.appId != app || !(data.feature & kHasToast)) return false;
+  if (mToastRequestsInFlight.contains(app)) return false;
+  if (const auto known = mToastInfos.find(app); known != mToastInfos.end()) return toast = known->second, true;
+
+  VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor();
+  if (!accessor) return false;
+  auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaToast>(app, 1, kTokenOfLauncher);
+  if (Meeting() && Meeting()->IsInBreakoutRoom()) request->mainMeetingUUID_ = Meeting()->GetMainMeetingUUID();
+  mToastRequestsInFlight.insert(app);
+  if (accessor->SendMarketplaceRequest(std::move(request), id)) return requestId = id, true;
+  mToastRequestsInFlight.erase(app);
+  return false;
+}
+
+void VexaServiceHelperConf::OnToastInfo(const Text& appId, const Text& message) {
+  mToastRequestsInFlight.erase(appId);
+  if (!message.IsEmpty()) mToastInfos[appId] = message;
+}
+
+void VexaServiceHelperConf::ForgetToastInfo(const Text& appId) {
+  mToastInfos.erase(appId);
+  mToastRequestsInFlight.erase(appId);
+}
+
+// --- The meeting's own
+
+uint32_t VexaServiceHelperConf::GetPromptState(const char* key, bool& state) {
+  if (!IsRunningEnvReady() || state) return 1;
+  bool isShown = false;
+  Settings().Call(&Kor::PropDataApi::ReadBool, key, isShown, kSection, 0, 0);
+  return state = isShown;
+}
+
+void VexaServiceHelperConf::SetPromptState(const char* key, bool& state) {
+  if (!IsRunningEnvReady() || state) return;
+  state = true;
+  Settings().Call(&Kor::PropDataApi::WriteBool, key, true, kSection, 0, Text());
+}
+
+uint32_t VexaServiceHelperConf::GetCollapseToolTipPromptState() {
+  ModuleLock::Hold hold;
+  return GetPromptState(kCollapsePrompt, mCollapseToolTipPromptState);
+}
+
+void VexaServiceHelperConf::SetCollapseToolTipPromptState() {
+  ModuleLock::Hold hold;
+  SetPromptState(kCollapsePrompt, mCollapseToolTipPromptState);
+}
+
+uint32_t VexaServiceHelperConf::GetCollaborateToolTipPromptState() {
+  ModuleLock::Hold hold;
+  return GetPromptState(kCollaboratePrompt, mCollaborateToolTipPromptState);
+}
+
+void VexaServiceHelperConf::SetCollaborateToolTipPromptState() {
+  ModuleLock::Hold hold;
+  SetPromptState(kCollaboratePrompt, mCollaborateToolTipPromptState);
+}
+
+uint32_t VexaServiceHelperConf::GetBulletChecked() {
+  ModuleLock::Hold hold;
+  bool isChecked = false;
+  Settings().Call(&Kor::PropDataApi::ReadBool, "BulletChecked", isChecked, kSection, 1, 0);
+  return isChecked;
+}
+
+bool VexaServiceHelperConf::SetBulletChecked(bool checked) {
+  ModuleLock::Hold hold;
+  return Settings().Call(&Kor::PropDataApi::WriteBool, "BulletChecked", checked, kSection, 1, Text());
+}
+
+}  // namespace quol_apps

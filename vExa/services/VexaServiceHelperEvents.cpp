@@ -1,0 +1,275 @@
+// Events for pages.
+#include "platform/Guid.h"
+#include "vExa/core/JsonRead.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/AuthResult.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/IPtAppDelegate.h"
+#include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/ProcessMessages.h"
+#include "vExa/services/VexaServiceHelper.h"
+#include "vExa/webservice/MarketplaceRequests.h"
+#include "vExa/webservice/QuolAppWebService.h"
+
+namespace quol_apps {
+namespace {
+
+constexpr uint32_t kUserProfileLabApp = 18;
+
+VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
+
+Text OneMember(const char* name, const Json::Value& value) {
+  Json::Value json;
+  json[name] = value;
+  return VexaUtil::JsonToString(json);
+}
+
+}  // namespace
+
+void VexaServiceHelper::TriggerJsEvent(const Text& eventName, const Text& eventData) {
+  TriggerJsEventByEnv(eventName, eventData, mRunningEnv);
+}
+
+// --- What an instance shows
+
+void VexaServiceHelper::TriggerJsEventShareApp(const VexaAppInstanceInfo& instance, bool started) {
+  ModuleLock::Hold hold;
+  TriggerJsEventToApp(instance, "shareApp", started ? "\"start\"" : "\"stop\"");
+}
+
+void VexaServiceHelper::TriggerJsEventOnAppPopout(const VexaAppInstanceInfo& instance, const VexaPopoutInfo& popout) {
+  ModuleLock::Hold hold;
+  Json::Value data;
+  data["action"] = popout.undocked ? "undock" : "dock";
+  data["height"] = popout.height;
+  data["width"] = popout.width;
+  if (popout.height > 0 && popout.width > 0)
+    data["orientation"] = popout.width > popout.height ? "landscape" : "portrait";
+  TriggerJsEventToApp(instance, "onAppPopout", VexaUtil::JsonToString(data));
+}
+
+void VexaServiceHelper::TriggerJsEventOnExpandApp(const VexaAppInstanceInfo& instance, bool expanded) {
+  ModuleLock::Hold hold;
+  TriggerJsEventToApp(instance, "onExpandApp", OneMember("action", expanded ? "expand" : "collapse"));
+}
+
+void VexaServiceHelper::TriggerJsEventOpenCloseApp(const Text& appId, const Text& webviewId, bool opened) {
+  ModuleLock::Hold hold;
+  const Text app = appId, webview = webviewId;
+  Log(kLogInfo, "TriggerJsEventOpenCloseApp") << ",appId:" << app << ",webviewId:" << webview << ",isOpen:" << opened;
+  const bool isConnected = IsAppConnected(app);
+  if (!app.IsEmpty() && !IsLabAppAt24(app) && !IsLauncherApp(app)) {
+    const bool isLab = IsLabSourceApp(app);
+    Json::Value data;
+    data["action"] = opened ? "open" : "close";
+    data["appId"] = ToJson(app);
+    data["isConnected"] = isConnected;
+    data["source"] = isLab ? "lab" : "launcher";
+    VexaAppListItem item;
+    if (opened && QuolAppWebService::GetInstance()->GetCachedAppListItem(app, item)) {
+      if (!item.displayName.IsEmpty()) data["appName"] = ToJson(item.displayName);
+      if (!item.icon.IsEmpty()) data["iconUrl"] = ToJson(item.icon);
+    }
+    TriggerJsEventByEnv("onOpenCloseApp", VexaUtil::JsonToString(data), isLab ? 14 : mRunningEnv);
+  }
+
+  // The connection outlives the main client's page.
+  const bool keepsState = isConnected && !IsConfService();
+  PerAppEnv<VexaConnectStatus>& connections = QuolAppDataCache::GetInstance()->mConnectStatus;
+  if (keepsState && connections.Find(app, 0)) connections.At(app, 0).closed = !opened;
+  if (!opened && !keepsState) RemoveRunningAppRecord(app, webview);
+}
+
+void VexaServiceHelper::TriggerJsEventOnRunningContextChange(const Text& appId) {
+  ModuleLock::Hold hold;
+  VexaAppInstanceInfo instance;
+  if (!FindAppInstance(Sink().Get(), Text(appId), instance)) return;
+  const Text context =
+      QuolAppDataCache::GetInstance()->GetRunningContextName(mRunningEnv, instance.appId, instance.webviewId);
+  TriggerJsEventToApp(instance, "onRunningContextChange", OneMember("runningContext", ToJson(context)));
+}
+
+void VexaServiceHelper::TriggerJsEventOnThemeModeChange() {
+  ModuleLock::Hold hold;
+  const Text mode = GetThemeModeFromUISink(Core()->GetUISink(), mRunningEnv);
+  if (!mode.IsEmpty()) TriggerJsEvent("onThemeModeChange", OneMember("themeMode", ToJson(mode)));
+}
+
+void VexaServiceHelper::TriggerJsEventOnAutoOpenStateChange(const Text& appId, bool opens) {
+  ModuleLock::Hold hold;
+  Core()->TriggerJsEventByAppId(appId, "onAutoOpenStateChange", OneMember("autoOpen", opens));
+}
+
+// --- What the user did
+
+Text VexaServiceHelper::ComposeUserActionJson(const Text& appId, const char* action) {
+  Json::Value data;
+  data["appId"] = ToJson(appId);
+  data["action"] = action;
+  const Text trackingId = GetLaunchTrackingId(appId);
+  if (!trackingId.IsEmpty()) data["launch_tracking_id"] = ToJson(trackingId);
+  return VexaUtil::JsonToString(data);
+}
+
+void VexaServiceHelper::TriggerJsEventOnUserActionToLauncher(const VexaUserActionInfo& action) {
+  ModuleLock::Hold hold;
+  if (const char* word = FindUserActionCode(action.action))
+    TriggerJsEventToLauncherApp({}, "onUserAction", ComposeUserActionJson(action.appId, word), mRunningEnv);
+}
+
+int32_t VexaServiceHelper::TriggerJsEventOnUserAction(const VexaUserActionInfo& action, const VexaAppInstanceInfo& instance) {
+  ModuleLock::Hold hold;
+  const char* word = FindUserActionCode(action.action);
+  return word ? TriggerJsEventToApp(instance, "onUserAction", ComposeUserActionJson(action.appId, word)) : 0;
+}
+
+void VexaServiceHelper::TriggerJsEventToLauncherApp(const Text& text, const Text& eventName, const Text& eventData,
+                                                    VExaRunningEnv env) {
+  ModuleLock::Hold hold;
+  Core()->PumpMsg_OnTriggerJsEventToLauncherApp(text, eventName, eventData, env);
+}
+
+void VexaServiceHelper::TriggerJsEventToMarketPlaceWebview(const Text& webviewId, int32_t action, const Text& appId) {
+  ModuleLock::Hold hold;
+  const Text webview = webviewId;
+  const bool isDetail = action == kGoToAppDetail;
+  if (webview.IsEmpty() || (isDetail && appId.IsEmpty())) {
+    Log(kLogInfo, "TriggerJsEventToMarketPlaceWebview")
+        << (webview.IsEmpty() ? ", webviewId is empty: " : ",appId is empty: ") << ", webviewId: " << webview
+        << ", appId: " << appId;
+    return;
+  }
+  Json::Value data;
+  if (isDetail) data["appId"] = ToJson(appId);
+  if (isDetail || action == kBackToDiscover) data["action"] = FindUserActionCode(action);
+  const Text json = VexaUtil::JsonToString(data);
+  if (Core()->TriggerJsEventByWebviewId(webview, "onUserAction", json)) return;
+  Log(kLogInfo, "TriggerJsEventToMarketPlaceWebview") << ",marketplace webviewId is not ready.";
+  QuolAppDataCache::GetInstance()->AddPendingWebviewEvent(webview, "onUserAction", json, static_cast<int32_t>(mRunningEnv));
+}
+
+void VexaServiceHelper::TriggerJsEventOnUpgradeRequest(const Text& appId, const Text& text, bool cancelled) {
+  ModuleLock::Hold hold;
+  const Text app = appId, reason = text;
+  Core()->TriggerJsEventByAppId(app, "onUpgradeRequest", OneMember("status", cancelled ? "cancelled" : "requested"));
+  VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor();
+  if (cancelled || !accessor) return;
+  auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaUpgradeRequest>(app, mRunningEnv, kTokenOfApp);
+  request->text_ = reason;
+  accessor->SendMarketplaceRequest(std::move(request), Kor::KorGUID().ToText());
+}
+
+// --- The user and their conversations
+
+void VexaServiceHelper::TriggerJsEventOnUserInfoUpdated() {
+  ModuleLock::Hold hold;
+  VexaLabAppInfo app;
+  if (!Core()->GetAppInLabByIndex(kUserProfileLabApp, app, mRunningEnv)) return;
+  if (IsApiListedByRunningApp(app.appId, "qxOnUserInfoUpdated"))
+    Core()->TriggerJsEventByAppId(app.appId, "qxOnUserInfoUpdated", ComposeUserInfoJson());
+}
+
+Text VexaServiceHelper::ComposeUserInfoJson() {
+  Json::Value json;
+  Text name, jid, userId, avatarPath;
+  if (!IsConfService()) {
+    if (IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate()) {
+      avatarPath = mainClient->GetCurrentUserAvatarPath();
+      name = mainClient->GetCurrentUserName();
+      jid = mainClient->GetCurrentUserJid();
+      userId = mainClient->GetCurrentUserId();
+    }
+  } else if (IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate()) {
+    avatarPath = meeting->GetMyAvatarPath();
+    name = meeting->GetMyScreenName();
+    jid = meeting->GetMyJid();
+    userId = meeting->GetMyAccountUserId();
+    json["isExternal"] = meeting->IsExternalUser();
+    json["originalHost"] = meeting->IsOriginalHost();
+    json["isOriginalHostCurrentHost"] = meeting->IsOriginalHostCurrentHost();
+  }
+  json["userName"] = ToJson(name);
+  json["jid"] = ToJson(jid);
+  json["userId"] = ToJson(userId);
+  Json::Value& avatar = json["avatar"];
+  if (Text image; VexaUtil::Base64EncodeByFile(avatarPath, image)) avatar["imageData"]["data"] = ToJson(image);
+  return VexaUtil::JsonToString(json);
+}
+
+void VexaServiceHelper::NotifyMyUserContextChangeToAppInstances(const Text& appId) {
+  std::vector<VexaAppInstanceInfo> instances;
+  GetRunningAppInstances(Sink().Get(), instances);
+  for (const VexaAppInstanceInfo& instance : instances)
+    if (instance.appId == appId) TriggerJsEventOnMyUserContextStatus(instance);
+}
+
+void VexaServiceHelper::TriggerJsEventOnMyUserContextStatus(const VexaAppInstanceInfo& instance) {
+  const Text status = GetAuthStatus(instance.appId);
+  if (status.IsEmpty()) return;
+  QuolAppDataCache::GetInstance()->ClearMeetingEnvState(false);
+  TriggerJsEventToApp(instance, "onMyUserContextChange", OneMember("status", ToJson(status)));
+}
+
+bool VexaServiceHelper::TriggerJsEventOnAuthorized(const AuthResultInfo& result) {
+  const Text data = VexaInterfaceImplV2::ComposeAuthResultJson(result);
+  Log(kLogInfo, "TriggerJsEventOnAuthorized") << ", evtData" << kMasked;
+  for (const VexaAppInstanceInfo& instance : ListAppInstances(Sink().Get())) {
+    if (instance.appId != result.clientId || instance.flag != 1) continue;
+    TriggerJsEventToApp(instance, "onAuthorized", data);
+    return true;
+  }
+  return false;
+}
+
+void VexaServiceHelper::TriggerJsEventOnMeetingChatSessionInfo(const VexaChatSessionInfo& info) {
+  ModuleLock::Hold hold;
+  Json::Value data;
+  data["sessionId"] = ToJson(info.sessionId);
+  data["threadId"] = ToJson(info.threadId);
+  data["messageId"] = ToJson(info.messageId);
+  TriggerJsEventToLauncherApp({}, "qxOnMeetingChatSessionInfo", VexaUtil::JsonToString(data), mRunningEnv);
+}
+
+// --- Between an app of the meeting and its instance in the main client
+
+void VexaServiceHelper::TriggerJsEventOnMeeting(uint32_t status) {
+  ModuleLock::Hold hold;
+  if (IsConfService()) return;
+  Json::Value data;
+  if (status == 0) data["action"] = "ended";
+  const Text json = VexaUtil::JsonToString(data);
+  std::vector<VexaConnectStatus> connections;
+  for (const auto& [key, connection] : QuolAppDataCache::GetInstance()->mConnectStatus)
+    if (key.runningEnv == mRunningEnv) connections.push_back(connection);
+  for (const VexaConnectStatus& connection : connections)
+    TriggerJsEventToApp({connection.appId, connection.currentUrl, 1, connection.sourceId, 1}, "onMeeting", json);
+}
+
+int32_t VexaServiceHelper::TriggerJsEventOnMessage(const J2CAPIInfo& call) {
+  ModuleLock::Hold hold;
+  VexaConnectStatus connection;
+  if (!GetConnectedAppStatus(call.appId, connection)) return 0;
+  if (!call.isAppConnectedAfterMeeting || mServiceType != kMainClientService)
+    return PostMessageToConnectApp(Text(call.appId), Text(call.params));
+
+  // After the meeting both instances run here.
+  const bool fromMeeting = call.runningEnv == 1;
+  Json::Value data, payload;
+  if (VexaUtil::ParseJsonData(call.params, payload, false) && !payload.isNull()) data["payload"] = payload;
+  TriggerJsEventToApp({call.appId, connection.currentUrl, fromMeeting ? 0u : 1u,
+                       fromMeeting ? connection.targetId : connection.sourceId, 1},
+                      "onMessage", VexaUtil::JsonToString(data));
+  return 1;
+}
+
+void VexaServiceHelper::TriggerJsEventOnMessageToInstance(const Text& appId, const Json::Value& payload, Text& webviewId) {
+  VexaAppInstanceInfo instance;
+  if (!FindAppInstance(Sink().Get(), appId, instance)) return;
+  TriggerJsEventToApp(instance, "onMessage", OneMember("payload", payload));
+  webviewId = instance.webviewId;
+}
+
+}  // namespace quol_apps

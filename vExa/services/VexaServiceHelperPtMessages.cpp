@@ -1,0 +1,447 @@
+// What the meeting process sends to the main client.
+#include <algorithm>
+#include <functional>
+
+#include "platform/Convert.h"
+#include "platform/Guid.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
+#include "vExa/jssdk/PreMeetingJsSdkHandler.h"
+#include "vExa/jssdk/QuolAppJsSdkHandler.h"
+#include "vExa/jssdk/VExaCommonJsSdkHandler.h"
+#include "vExa/services/AutoOpenStore.h"
+#include "vExa/services/IPtAppDelegate.h"
+#include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/VexaServiceHelperPt.h"
+#include "vExa/webservice/QuolAppWebService.h"
+
+namespace quol_apps {
+namespace {
+
+VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
+QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
+
+// The answer to a question of a page that still waits: its id, and `result` with a failure where none is given.
+bool ReadAnswer(const Json::Value& json, const char* resultKey, Text& requestId, int32_t& result, J2CAPIInfo& call) {
+  if (!ReadNonEmpty(json, "reqId", requestId)) return false;
+  result = JsError::Failed;
+  Read(json, resultKey, result);
+  return OnAnswerOfOtherProcess(requestId) && Core()->GetPendingJsCall(requestId, call);
+}
+
+// Goes on with a page's call, now that the meeting allows it.
+void GoOn(const Text& requestId, const J2CAPIInfo& record,
+          const std::function<int(VExaCommonJsSdkHandler&, ApiCall&)>& step) {
+  QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler();
+  if (!dispatcher) return DeliverJsSdkCallResult(requestId, JsError::Failed);
+  ApiCall call(*dispatcher, requestId, record);
+  call.Finish(step(dispatcher->CommonHandler(), call));
+}
+
+}  // namespace
+
+struct VexaServiceHelperPt::MessageHandler {
+  ProcessMessage type;
+  void (VexaServiceHelperPt::*handle)(const Text& text);
+  bool needsReady;
+};
+
+const VexaServiceHelperPt::MessageHandler* VexaServiceHelperPt::FindHandler(int32_t type) {
+  using Self = VexaServiceHelperPt;
+  using enum ProcessMessage;
+  static constexpr MessageHandler kHandlers[] = {
+      {SetUserData, &Self::HandleSetUserData, true},
+      {GetUserData, &Self::HandleGetUserData, true},
+      {ProcessMessage::PostMessageToConnectApp, &Self::HandleMessageToConnectApp, true},
+      {ConnectAppInPt, &Self::HandleConnectAppFromConf, true},
+      {ClearConnectProp, &Self::HandleVexaClearConnectProp, true},
+      {ProcessMessage::ContinueLaunchAppInMeeting, &Self::HandleContinueLaunchAppInMeeting, true},
+      {ProcessMessage::SetSyncedAppIdList, &Self::HandleSetSyncedAppIdList, true},
+      {ProcessMessage::GetSyncedAppIdList, &Self::HandleGetSyncedAppIdList, true},
+      {JsCallResultToPt, &Self::HandleVexaJsonMessageFromConf, true},
+      {CheckVB, &Self::HandleSendIpcToCheckVB, false},
+      {SetVB, &Self::HandleSendIpcToSetVB, false},
+      {HandleVB, &Self::HandleSendIpcToHandleVB, false},
+      {CheckLeaveOrJoinMeetingInfo, &Self::HandleSendIpcToCheckLeaveOrJoinMeetingInfo, true},
+      {ClearJoinMeetingInfo, &Self::HandleClearJoinMeetingInfo, true},
+      {ProcessMessage::TriggerJsEvent, &Self::HandleIpcTriggerJsEvent, false},
+      {ConfigTransInfo, &Self::HandleConfigTransInfo, true},
+      {ProcessMessage::JoinMeetingAndOpenApp, &Self::HandleJoinMeetingAndOpenApp, false},
+      {TransferredAppContext, &Self::HandleOnGetTransferredAppContextFromConf, true},
+      {VideoSettingsChanged, &Self::HandleVideoSettingsChanged, true},
+      {AudioSettingsChanged, &Self::HandleAudioSettingsChanged, true},
+      {GetEmails, &Self::HandleGetEmails, false},
+      {GetDateFormat, &Self::HandleGetDateFormat, false},
+      {VBTelemetry, &Self::HandleVBTelemetry, false},
+      {GetStaticResource, &Self::HandleGetStaticResource, false},
+      {GetMetadataConfToPt, &Self::HandleGetVexaMetadataFromConf, false},
+  };
+  const auto found = std::find_if(std::begin(kHandlers), std::end(kHandlers),
+                                  [&](const MessageHandler& handler) { return static_cast<int32_t>(handler.type) == type; });
+  return found == std::end(kHandlers) ? nullptr : found;
+}
+
+void VexaServiceHelperPt::OnConfMessageReceived(int32_t type, const Text& text) {
+  ModuleLock::Hold hold;
+  const MessageHandler* handler = FindHandler(type);
+  if (handler && (!handler->needsReady || IsRunningEnvReady())) (this->*handler->handle)(Text(text));
+}
+
+// --- The user's settings
+
+void VexaServiceHelperPt::HandleSetUserData(const Text& text) {
+  UserDataMessage request;
+  ParseVexaUserDataJson(text, request);
+  Log(kLogInfo, "HandleSetUserData") << "Key:CUSTOM_IPC_TYPE_VEXA_SET_USER_DATA, type:" << request.type;
+  const auto answer = [&](const char* type, const Text& value) {
+    SendUserData(ProcessMessage::SetUserDataResult, request.reqId, type, value);
+  };
+  Text requestId;
+  if (request.type == UserData::kSetClearCacheTime) {
+    int64_t seconds = 0;
+    if (!StoreClearCacheTimeNow(seconds)) seconds = GetClearCacheTime(requestId);
+    answer(UserData::kGetClearCacheTime, Kor::Int64ToString(seconds));
+  } else if (request.type == UserData::kSetKeepAppsOpen) {
+    bool keep = false;
+    Kor::StringToBool(request.settingValue, keep);
+    SetKeepAppsOpen(keep, requestId);
+    answer(UserData::kSetKeepAppsOpen, Kor::BoolToString(GetKeepAppsOpen(requestId)));
+  } else if (request.type == UserData::kSetAutoOpenedInMeeting) {
+    const std::vector<Text> words = VexaUtil::SplitString(request.settingValue, " ");
+    if (words.size() < 2) return;
+    bool opens = false;
+    Kor::StringToBool(words[1], opens);
+    const bool isSet = SetAutoOpenedInMeeting(words[0], opens, requestId);
+    answer(UserData::kSetAutoOpenedInMeeting, words[0] + " " + Kor::BoolToString(isSet) + " " + words[1]);
+  } else if (request.type == UserData::kSetAutoOpenAppInfo) {
+    Json::Value json;
+    if (!ParseMessage(request.settingValue, "HandleSetAutoOpenAppInfo", json)) return;
+    Text appId;
+    int32_t openType = 0;
+    Read(json, "appId", appId);
+    Read(json, "targetType", openType);
+    requestId = request.reqId;
+    SetAutoOpenAppInfo(appId, openType, requestId);  // answers itself
+  }
+}
+
+void VexaServiceHelperPt::HandleGetUserData(const Text& text) {
+  UserDataMessage request;
+  ParseVexaUserDataJson(text, request);
+  Log(kLogInfo, "HandleGetUserData") << "Key:CUSTOM_IPC_TYPE_VEXA_GET_USER_DATA, type:" << request.type;
+  const Text type = request.type;
+  Text value, requestId;
+  if (type == UserData::kGetClearCacheTime) {
+    value = Kor::Int64ToString(GetClearCacheTime(requestId));
+  } else if (type == UserData::kGetKeepAppsOpen) {
+    value = Kor::BoolToString(GetKeepAppsOpen(requestId));
+  } else if (type == UserData::kGetManageUrl) {
+    GetManageUrl(value, requestId);
+  } else if (type == UserData::kGetAutoOpenedInMeeting) {
+    std::vector<Text> appIds;
+    GetAutoOpenedInMeeting(appIds, requestId);
+    value = JoinStringList(appIds);
+  } else if (type == UserData::kGetAutoOpenAppsInfo) {
+    std::vector<AutoOpenAppInfo> records;
+    GetAutoOpenRecords(records);
+    value = ComposeAutoOpenAppsJson(records);
+  } else if (type == UserData::kGetAutoOpenAppsFeature) {
+    value = Kor::BoolToString(GetAutoOpenAppsFeature(requestId));
+  } else if (type == UserData::kGetInstallList) {
+    std::vector<VexaHead> known;  // the answer follows with the marketplace's
+    GetInstallAppsListInfo(known);
+    return;
+  } else if (type == UserData::kGetHead) {
+    return HandleGetHead(request);
+  } else {
+    return;
+  }
+  SendUserData(ProcessMessage::GetUserDataResult, request.reqId, type.c_str(), value);
+}
+
+void VexaServiceHelperPt::HandleGetHead(const UserDataMessage& request) {
+  VexaHead head;
+  // Known before it is asked, because the marketplace may answer while the question is being sent.
+  const Text webRequestId = Kor::KorGUID().ToText();
+  mPendingHeadRequests[webRequestId] = request.reqId;
+  Text requestId = webRequestId;
+  const bool isKnown = GetVexaHead(request.settingValue, head, requestId);
+  if (isKnown && !requestId.IsEmpty()) return;
+  if (!mPendingHeadRequests.erase(webRequestId)) return;
+  const bool needsUrl = isKnown && head.iconDownloadPath.IsEmpty();
+  const Text iconUrl = needsUrl ? QuolAppWebService::GetInstance()->GetCachedIconUrl(request.settingValue) : Text();
+  SendUserData(ProcessMessage::GetUserDataResult, request.reqId, UserData::kGetHead, ComposeVexaHeadJson(head, iconUrl));
+}
+
+void VexaServiceHelperPt::HandleSetSyncedAppIdList(const Text& text) { Cache()->mSyncedAppIdList = SplitStringList(text); }
+
+void VexaServiceHelperPt::HandleGetSyncedAppIdList(const Text&) {
+  SendToConf(ProcessMessage::SyncedAppIdList, JoinStringList(Cache()->mSyncedAppIdList));
+}
+
+// --- Apps that are open in both processes
+
+void VexaServiceHelperPt::HandleMessageToConnectApp(const Text& text) {
+  Text appId, webviewId;
+  Json::Value payload;
+  if (ParseReceivedMessageFromConnectApp(text, appId, payload) && GetConnectedAppState(appId) == 1)
+    TriggerJsEventOnMessageToInstance(appId, payload, webviewId);
+}
+
+void VexaServiceHelperPt::HandleConnectAppFromConf(const Text& text) {
+  Json::Value json;
+  Text appId, sourceId;
+  if (!ParseMessage(text, "ParseConnectAppMsgFromConf", json) || !ReadNonEmpty(json, "appId", appId)) return;
+  Read(json, "srcWebviewId", sourceId);
+  if (Cache()->GetUserRecord(0)->launcherHomeUrl.IsEmpty()) {
+    Log(kLogFailure, "HandleConnectAppFromConf") << ", vexa index url is empty!";
+    SendConnectStateToConf(appId, sourceId, false);
+    return;
+  }
+
+  VexaAppInstanceInfo instance;
+  if (FindAppInstance(Sink().Get(), appId, instance) && !instance.webviewId.IsEmpty() && !instance.currentUrl.IsEmpty() &&
+      Core()->GetRunningApps().Find({appId, instance.runningEnv, instance.webviewId})) {
+    if (GetConnectedAppState(appId) != 1) {
+      Log(kLogInfo, "HandleConnectAppFromConf") << ", already open and mark connected!";
+      UpdateConnectedAppStatus(appId, sourceId, instance.webviewId, instance.currentUrl, 1);
+    }
+    SendConnectStateToConf(appId, instance.webviewId, true);
+    Sink().Call(&IVexaServiceUISink::OnConnectAppOpened, appId);
+    return;
+  }
+
+  Log(kLogInfo, "HandleConnectAppFromConf") << ", not open and GetOpenAppContext";
+  // HandleConnectJsApi tells the meeting when the app's page is ready.
+  constexpr int32_t kConnectPending = 2;
+  UpdateConnectedAppStatus(appId, sourceId, {}, {}, kConnectPending);
+  Text requestId;
+  if (OpenApp(OpenAppParam(appId, kOpenByConnect, Env()), requestId)) return;
+  UpdateConnectedAppStatus(appId, {}, {}, {}, 0);
+  SendConnectStateToConf(appId, sourceId, false);
+}
+
+void VexaServiceHelperPt::HandleVexaClearConnectProp(const Text& text) {
+  Json::Value json;
+  Text appId;
+  if (!ParseMessage(text, "HandleVexaClearConnectProp", json) || !Read(json, "appId", appId)) return;
+  Sink().Call(&IVexaServiceUISink::OnConnectAppCleared, appId);
+  UpdateConnectedAppStatus(appId, {}, {}, {}, 0);
+}
+
+void VexaServiceHelperPt::HandleContinueLaunchAppInMeeting(const Text&) {
+  QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler();
+  if (!dispatcher || !Sink()) return;
+  const Text appId = dispatcher->PreMeetingHandler().TakePendingLaunchAppId();
+  if (!appId.IsEmpty()) Sink().Call(&IVexaServiceUISink::OpenAppInCurrentMeeting, appId, true);
+}
+
+// --- Answers to calls of the main client's pages
+
+void VexaServiceHelperPt::HandleVexaJsonMessageFromConf(const Text& text) {
+  Log(kLogInfo, "HandleVexaJsonMessageFromConf") << ", data: " << LengthForLog(text);
+  Json::Value json;
+  Text funcName, requestId, appId, appName;
+  if (!ParseMessage(text, "ParseMessageReceivedFromConf", json)) return;
+  if (!ReadNonEmpty(json, "funcName", funcName) || !ReadNonEmpty(json, "reqId", requestId) ||
+      !ReadNonEmpty(json, "appId", appId) || !ReadNonEmpty(json, "appName", appName))
+    return;
+  const bool isAwaited = OnAnswerOfOtherProcess(requestId);
+
+  Text code;
+  JsSdkApiResult result(JsError::Failed, {}, {});
+  if (Read(json, "errorType", code)) Kor::StringToInt(code, result.errCode);
+  Read(json, "result", result.result);
+  Read(json, "errorMsg", result.extraErrMsg);
+  int32_t action = 0;
+  Read(json, "action", action);
+  Log(kLogInfo, "ParseMessageReceivedFromConf") << ", funcName:" << funcName << ",action:" << action << ", appId:" << appId;
+
+  if (action != 0) {
+    if (isAwaited) AskSettingsConsent(requestId, json, static_cast<ConsentItem>(action));
+    return;
+  }
+  // A join that succeeded ends with the new meeting.
+  if (funcName != "joinMeeting" || result.errCode != JsError::Ok) DeliverJsSdkCallResult(requestId, result);
+}
+
+void VexaServiceHelperPt::AskSettingsConsent(const Text& requestId, const Json::Value& json, ConsentItem item) {
+  QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler();
+  J2CAPIInfo record;
+  if (!dispatcher || !Core()->GetPendingJsCall(requestId, record)) {
+    Log(kLogFailure, "ParseMessageReceivedFromConf") << " Could not find js sdk handler";
+    return;
+  }
+  ApiCall call(*dispatcher, requestId, record);
+  JsCallConsentRequest request = NewConsentRequest(call, item);
+  if (item == ConsentItem::AudioSettings) {
+    Read(json, "audioSettingsConsentTypes", request.audioSettings);
+    Read(json, "outputVolume", request.audioDevices.outputVolume);
+    Read(json, "speakerDeviceId", request.audioDevices.speakerId);
+    Read(json, "speakerDeviceName", request.audioDevices.speakerName);
+    Read(json, "microphoneDeviceId", request.audioDevices.microphoneId);
+    Read(json, "microphoneDeviceName", request.audioDevices.microphoneName);
+  } else if (item == ConsentItem::VideoSettings) {
+    Read(json, "camName", request.cameraName);
+    Read(json, "videoSettingsConsentTypes", request.videoSettings);
+  }
+  const int returned = dispatcher->BeginJsCallConsent(call, request);
+  if (returned && call.result.errCode != JsError::Ok) TellConfOfRefusal(requestId, record, request, call.result.errCode);
+  call.Finish(returned);
+}
+
+void VexaServiceHelperPt::HandleSendIpcToCheckVB(const Text& text) {
+  Json::Value json;
+  Text requestId;
+  int32_t result, action = 0;
+  J2CAPIInfo call;
+  if (!ParseMessage(text, "HandleSendIpcToCheckVB", json) || !ReadAnswer(json, "result", requestId, result, call)) return;
+  if (result != JsError::Ok) return DeliverJsSdkCallResult(requestId, result);
+  Read(json, "action", action);
+  switch (action) {
+    case kRemoveVB:
+      return GoOn(requestId, call, [](auto& common, ApiCall& call) { return common.j2cRemoveVirtualBackground(call); });
+    case kSetBlur: case kSetVB:
+      return GoOn(requestId, call, [](auto& common, ApiCall& call) { return common.ShowConsentForSetVB(call); });
+    case kGetVBData:
+      return GoOn(requestId, call, [](auto& common, ApiCall& call) { return common.j2cGetVirtualBackgroundData(call); });
+    case kAddVB:
+      return GoOn(requestId, call, [](auto& common, ApiCall& call) { return common.HandleAddVBBeforeShowConsent(call); });
+    default: DeliverJsSdkCallResult(requestId, JsError::Failed);  // nobody asks for these
+  }
+}
+
+void VexaServiceHelperPt::HandleSendIpcToSetVB(const Text& text) {
+  Json::Value json;
+  Text requestId;
+  int32_t result;
+  J2CAPIInfo call;
+  if (!ParseMessage(text, "HandleSendIpcToSetVB", json) || !ReadAnswer(json, "result", requestId, result, call)) return;
+  if (QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler(); dispatcher && call.funcName == "setVirtualBackground")
+    dispatcher->CommonHandler().FinishSetVirtualBackground(requestId, result);
+  DeliverJsSdkCallResult(requestId, result);
+}
+
+void VexaServiceHelperPt::HandleSendIpcToHandleVB(const Text& text) {
+  Json::Value json, data;
+  Text requestId, dataText;
+  int32_t error, action = 0;
+  J2CAPIInfo call;
+  if (!ParseMessage(text, "HandleSendIpcToHandleVB", json)) return;
+  Read(json, "action", action);
+  if (action < kListVB || action > kCheckDeleteVB || !ReadAnswer(json, "error", requestId, error, call)) return;
+  Read(json, "jsonData", dataText);
+  if (action != kGetVBData && action != kCheckDeleteVB) return DeliverJsSdkCallResult(requestId, error, dataText);
+  if (error != JsError::Ok) return DeliverJsSdkCallResult(requestId, error);
+
+  const bool isParsed = VexaUtil::ParseJsonData(dataText, data, true);
+  if (action == kCheckDeleteVB) {
+    Text name;
+    if (!isParsed) return DeliverJsSdkCallResult(requestId, JsError::BadArguments);
+    if (!Read(data, "vbName", name)) return DeliverJsSdkCallResult(requestId, JsError::Failed);
+    return GoOn(requestId, call, [&](auto& common, ApiCall& call) { return common.j2cDeleteVirtualBackground(call, name); });
+  }
+  Text thumbnail, image, result;
+  if (!Read(data, "thumbnailFilePath", thumbnail) || !Read(data, "imageFilePath", image))
+    return DeliverJsSdkCallResult(requestId, JsError::BadArguments);
+  ComposeVirtualBackgroundDataJson(thumbnail, image, result);
+  DeliverJsSdkCallResult(requestId, JsError::Ok, result);
+}
+
+void VexaServiceHelperPt::HandleSendIpcToCheckLeaveOrJoinMeetingInfo(const Text& text) {
+  Json::Value json;
+  Text requestId, screenName;
+  int32_t result, isHost = 0;
+  J2CAPIInfo call;
+  if (!ParseMessage(text, "HandleSendIpcToCheckLeaveOrJoinMeetingInfo", json) ||
+      !ReadAnswer(json, "result", requestId, result, call))
+    return;
+  if (result != JsError::Ok) return DeliverJsSdkCallResult(requestId, result);
+  JoinLeaveMeetingInfo info;
+  Read(json, "guid", info.newHost);
+  Read(json, "screenName", screenName);
+  if (Read(json, "isHost", isHost)) info.isHost = isHost != 0;
+  const bool joins = call.funcName == "joinMeeting";
+  if (joins) Read(json, "joinURL", info.joinURL);
+  GoOn(requestId, call, [&](auto& common, ApiCall& call) {
+    return joins ? common.j2cJoinMeeting(call, screenName, info) : common.j2cLeaveMeeting(call, screenName, info);
+  });
+}
+
+// --- Joining another meeting
+
+void VexaServiceHelperPt::HandleClearJoinMeetingInfo(const Text&) { Cache()->ClearJoinMeetingInfo(); }
+
+void VexaServiceHelperPt::HandleJoinMeetingAndOpenApp(const Text& text) {
+  Json::Value json;
+  VexaJoinNewMeetingInfo info;
+  if (!ParseMessage(text, "HandleJoinMeetingAndOpenApp", json) || !ReadNonEmpty(json, "appId", info.appId) ||
+      !ReadNonEmpty(json, "reqId", info.reqId))
+    return;
+  Read(json, "joinURL", info.joinURL);
+  int32_t env = 0;
+  if (Read(json, "runningEnv", env)) info.runningEnv = static_cast<VExaRunningEnv>(env);
+  Read(json, "jsError", info.jsError);
+  OnAnswerOfOtherProcess(info.reqId);  // the meeting ends now, the call goes on
+  Cache()->mJoinNewMeetingInfo = info;
+}
+
+// --- The rest
+
+void VexaServiceHelperPt::HandleVideoSettingsChanged(const Text& text) { TriggerJsEventByEnv("onVideoSettingsChange", text, 0); }
+void VexaServiceHelperPt::HandleAudioSettingsChanged(const Text& text) { TriggerJsEventByEnv("onAudioSettingsChange", text, 0); }
+
+void VexaServiceHelperPt::HandleGetEmails(const Text& text) {
+  mAppBridgeEventHandler.HandleGetEmails(static_cast<uint32_t>(ProcessMessage::GetEmails), text, true);
+}
+
+void VexaServiceHelperPt::HandleOnGetTransferredAppContextFromConf(const Text& text) {
+  Log(kLogInfo, "HandleOnGetTransferredAppContextFromConf") << kMasked;
+  Json::Value json;
+  int32_t purpose = 0;
+  Text appId, response;
+  if (!ParseMessage(text, "HandleOnGetTransferredAppContextFromConf", json) || !Read(json, "purpose", purpose) ||
+      !Read(json, "appId", appId) || !Read(json, "respData", response))
+    return;
+  IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
+  if (!mainClient) {
+    Log(kLogFailure, "HandleOnGetTransferredAppContextFromConf") << " Could not find pt app delegate";
+  } else if (purpose == kOpenToRefreshToken) {
+    mainClient->OnTransferredAppContextForApp(appId, response);
+  } else {
+    mainClient->OnTransferredAppContext(response);
+  }
+}
+
+void VexaServiceHelperPt::HandleGetDateFormat(const Text& text) {
+  Json::Value json;
+  IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
+  if (!mainClient || !VexaUtil::ParseJsonData(text, json, true)) return;
+  Text settings;
+  mainClient->GetDateFormat(settings);
+  json["dateFormat"] = ToJson(settings);
+  SendToConf(ProcessMessage::GetDateFormat, json);
+}
+
+void VexaServiceHelperPt::HandleVBTelemetry(const Text& text) {
+  VBTelemetryEvent event;
+  IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
+  if (mainClient && VexaUtil::ParseJ2CQxLogVirtualBackgroundTelemetry(text, event))
+    mainClient->LogVirtualBackgroundTelemetry(event);
+}
+
+void VexaServiceHelperPt::HandleGetStaticResource(const Text& text) {
+  Json::Value json;
+  Text appId;
+  if (VexaUtil::ParseJsonData(text, json, true) && Read(json, "appId", appId)) GetVexaStaticResource(appId, 0);
+}
+
+void VexaServiceHelperPt::HandleGetVexaMetadataFromConf(const Text&) {
+  VexaInterfaceImplV2& facade = VexaInterfaceImplV2::GetInstance();
+  Log(kLogInfo, "HandleGetVexaMetadataFromConf") << ", state:" << static_cast<int32_t>(facade.GetHoverAppState());
+  if (facade.GetHoverAppState() == HoverAppState::Received) facade.SendInternalHoverApps();
+}
+
+}  // namespace quol_apps

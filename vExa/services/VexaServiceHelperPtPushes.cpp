@@ -1,0 +1,222 @@
+// What the main client's host pushes: news of the marketplace, deep links, apps that were handed over.
+#include <algorithm>
+
+#include "platform/Convert.h"
+#include "platform/HostContext.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/services/AutoOpenStore.h"
+#include "vExa/services/IPtAppDelegate.h"
+#include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/VexaServiceHelperPt.h"
+#include "vExa/webservice/QuolAppWebService.h"
+
+namespace quol_apps {
+namespace {
+
+constexpr size_t kMaxInvitationId = 100;
+constexpr VExaRunningEnv kAppListEnv = 12;
+
+VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
+QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
+IPtAppDelegate* MainClient() { return VexaInterfaceImpl::GetPtAppDelegate(); }
+
+enum class PushEffect { None, Removal, Notice, HostNotice, StaticResource, Detail };
+
+PushEffect EffectOfCode(int32_t code) {
+  switch (code) {
+    case 4034: case 4037: case 4038: case 4039: case 4041: return PushEffect::Removal;
+    case 4042: case 4043: return PushEffect::Notice;
+    case 4044: case 4045: case 4046: return PushEffect::HostNotice;
+    case 4047: return PushEffect::StaticResource;
+    case 4048: return PushEffect::Detail;
+  }
+  return PushEffect::None;
+}
+
+bool IsMarketplacePush(const Text& name) {
+  static const std::set<Text> kNames = {
+      "/quolapps/disable",         "/quolapps/enable",      "/quolapps/install",
+      "/quolapps/preapproval",     "/quolapps/disable_preapproval", "/quolapps/cancel_preapproval",
+      "/quolapps/metadata_refresh", "/quolapps/open_app_detail_in_launcher"};
+  return kNames.contains(name);
+}
+
+bool IsAnyWord(const Text& text, std::initializer_list<const char*> words) {
+  return std::any_of(words.begin(), words.end(), [&](const char* word) { return text.CompareNoCase(word) == 0; });
+}
+
+// Enough of an app's id to tell the client's own apps apart.
+Text ShortAppId(const Text& appId) { return appId.GetLength() < 4 ? Text() : Text(appId.Str().substr(0, 3)) + "|"; }
+
+}  // namespace
+
+// --- The marketplace
+
+void VexaServiceHelperPt::OnVexaNotifyMarketplaceSettings(const Text& text) {
+  ModuleLock::Hold hold;
+  Json::Value json;
+  if (!VexaUtil::ParseJsonData(text, json, true)) {
+    Log(kLogFailure, "OnVexaNotifyMarketplaceSettings") << "Failed to ParseVexaNotifyMarketplaceSettings data";
+    return;
+  }
+  Text pushName, appId, appName;
+  int32_t code = 0;
+  const Json::Value* event = FindMember(json, "event");
+  if (!Read(json, "name", pushName) || !IsMarketplacePush(pushName) || !event || !event->isObject()) return;
+  Read(*event, "clientId", appId);
+  Read(*event, "name", appName);
+  Read(*event, "code", code);
+  Read(*event, "targetPath", Cache()->mMarketplaceTargetPath);
+  if (appId.IsEmpty()) return;
+
+  switch (EffectOfCode(code)) {
+    case PushEffect::None: return;
+    case PushEffect::StaticResource: return GetVexaStaticResource(appId, 1);
+    case PushEffect::Detail:
+      if (Sink()) GoToAppDetail(appId, Env());
+      return;
+    case PushEffect::HostNotice: return ReportAppEvent(appId, appName, code);
+    case PushEffect::Removal: ForgetApp(appId); break;
+    case PushEffect::Notice: break;
+  }
+  ReportAppEvent(appId, appName, code);
+
+  const Text data = ComposeClientEventJson(appId, code);
+  if (Sink().Call(&IVexaServiceUISink::IsMarketplaceWebviewMode)) {
+    const Text webviewId = Sink().Call(&IVexaServiceUISink::GetMarketplaceWebviewId);
+    if (mServiceType == kMainClientService) Core()->TriggerJsEventByWebviewId(webviewId, "qxOnMyAppChanged", data);
+    Core()->TriggerJsEventByWebviewId(webviewId, "onMyAppListChanged", data);
+  }
+  TriggerJsEvent("onMyAppListChanged", data);
+  TriggerJsEventByEnv("onMyAppListChanged", data, kAppListEnv);
+}
+
+void VexaServiceHelperPt::ReportAppEvent(const Text& appId, const Text& appName, int32_t code) {
+  if (mServiceType == kMainClientService) SendAppEventCodeToConf(appId, appName, code);
+  Sink().Call(&IVexaServiceUISink::OnMarketplaceAppEvent, appId, appName, code);
+  if (MainClient()) MainClient()->NotifyAppStatusToHost({appId, code, MainClient()->GetPtAppState(), false});
+}
+
+// The user no longer has the app.
+void VexaServiceHelperPt::ForgetApp(const Text& appId) {
+  QuolAppWebService::GetInstance()->RemoveCachedAppHead(appId);
+  std::vector<Text>& synced = Cache()->mSyncedAppIdList;
+  if (const auto found = std::find(synced.begin(), synced.end(), appId); found != synced.end()) synced.erase(found);
+  Cache()->mMainClientAppContexts.erase(appId);
+  Cache()->mInstalledAppMetadata.erase(appId);
+  Text requestId;
+  SetAutoOpenAppInfo(appId, kAutoOpenOff, requestId);
+  Core()->ResetTokenRefreshRetry(appId, true, Env());
+}
+
+void VexaServiceHelperPt::UpdateWebAutoOpenAppsInfo(const std::vector<WebAutoOpenInfo>& apps) {
+  ModuleLock::Hold hold;
+  const std::vector<WebAutoOpenInfo> webApps = apps;
+  std::vector<AutoOpenAppInfo> records;
+  const bool isStored = AutoOpenStore::GetInstance().ChangeRecords([&](std::vector<AutoOpenAppInfo>& stored) {
+    const std::vector<AutoOpenAppInfo> before = stored;
+    MergeWebAutoOpenApps(stored, webApps);
+    return stored != before;
+  });
+  if (!isStored) Log(kLogInfo, "UpdateWebAutoOpenAppsInfo") << ", nothing new was stored";
+  if (!GetAutoOpenRecords(records)) return;
+  Sink().Call(&IVexaServiceUISink::OnAutoOpenAppsUpdated, ConvertAutoOpenAppInfos(records));
+  SendUserData(ProcessMessage::SetUserDataResult, {}, UserData::kUpdateWebAutoOpenAppsInfo, ComposeAutoOpenAppsJson(records));
+}
+
+void VexaServiceHelperPt::HandleVexaStaticResourceUpdated(const Text&, const std::vector<Text>& appIds) {
+  ModuleLock::Hold hold;
+  const std::vector<Text> updated = appIds;
+  Text known;
+  for (const auto& [appId, app] : Cache()->GetUserRecord(0)->appRecords) known += ShortAppId(appId);
+  Log(kLogInfo, "HandleVexaStaticResourceUpdated") << " appids:" << known;
+  for (const Text& appId : updated) Core()->TriggerJsEventByAppId(appId, "qxOnAppUpdated", {});
+}
+
+void VexaServiceHelperPt::HandleVexaLabClientsUpdated(const Text&) {
+  ModuleLock::Hold hold;
+  Text known;
+  for (const auto& [index, app] : Cache()->GetUserRecord(0)->labApps)
+    if (const Text id = ShortAppId(app.appId); !id.IsEmpty()) known += Kor::Int64ToString(index) + ":" + id;
+  Log(kLogInfo, "HandleVexaLabClientsUpdated") << " appids:" << known;
+}
+
+void VexaServiceHelperPt::OnAIGenerateVBResult(const Text& json) {
+  ModuleLock::Hold hold;
+  const Text text = json;
+  AIGenerateVBResult result;
+  if (!ParseAIGenerateVB(text, result)) return;
+  if (Kor::IsMultiProcessArchitect()) SendToConf(ProcessMessage::AIGenerateVBResult, text);
+  TriggerJsEventOnTextToImage(result);
+}
+
+// --- Apps that open from outside
+
+void VexaServiceHelperPt::OnDeepLinkVexas(const DeepLinkInfo& deepLink) {
+  ModuleLock::Hold hold;
+  const DeepLinkInfo link = deepLink;
+  if (!MainClient() || (link.target != "modal" && !IsRunningEnvReady())) return;
+  int32_t number = 0;
+  if (IsAnyWord(link.target, {"", "meeting", "modal"}) && MainClient()->IsInMeeting() &&
+      MainClient()->GetCurrentMeetingInfo(number).IsEmpty()) {
+    Json::Value json;
+    json["clientId"] = ToJson(link.clientId);
+    json["action"] = ToJson(link.action);
+    json["userId"] = ToJson(link.userId);
+    json["target"] = ToJson(link.target);
+    json["type"] = link.type;
+    json["deeplink"] = link.deeplink;
+    const Text invitationId = TakeInvitation(link.clientId);
+    if (!invitationId.IsEmpty()) json["invitationId"] = ToJson(invitationId);
+    SendToConf(ProcessMessage::DeepLink, json);
+    return;
+  }
+  const bool checksTarget = Cache()->GetUserRecord(Env())->Has(VexaUserRecord::kCheckDeepLinkTarget);
+  const bool isMeant = !checksTarget || IsAnyWord(link.target, {"", "panel", "modal", "meeting"});
+  Log(kLogInfo, "OnDeepLinkVexas") << "target: " << link.target << "appId: " << link.clientId
+                                   << "isEnableJudgeTarget: " << checksTarget;
+  if (isMeant) CheckUserId(link);
+}
+
+int32_t VexaServiceHelperPt::OpenDrumelonAppNotification(const Text& appId, const Text& invitationId, Text& requestId) {
+  ModuleLock::Hold hold;
+  const Text app = appId, invitation = invitationId;
+  Log(kLogInfo, "OpenDrumelonAppNotification") << ", appId: " << app << "invitationId: " << kMasked;
+  if (invitation.GetLength() > kMaxInvitationId || !IsRunningEnvReady()) return 0;
+  const int32_t opened = OpenApp(OpenAppParam(app, kOpenByInvitation, Env(), invitation), requestId);
+  if (opened) KeepInvitation(app, invitation);
+  return opened;
+}
+
+void VexaServiceHelperPt::OpenTransferredAppForQH(const VexaTransferredAppInfo& app) {
+  ModuleLock::Hold hold;
+  Log(kLogInfo, "OpenTransferredAppForQH")
+      << ", appId:" << app.appId << ", qxcEnv:" << app.qxcEnv << ", openPurpose:" << app.openPurpose;
+  if (app.qxcEnv == 0) return VexaServiceHelper::OpenTransferredAppForQH(app);
+  if (app.qxcEnv != 1) return;
+  const char* refusal = !MainClient()                  ? " Could not find pt app delegate"
+                        : !app.accessInfo.isInMeeting  ? " QH is not in meeting"
+                                                       : nullptr;
+  Json::Value json;
+  json["appId"] = ToJson(app.appId);
+  json["qxcEnv"] = static_cast<int32_t>(app.qxcEnv);
+  json["openPurpose"] = app.openPurpose;
+  json["targetUrl"] = ToJson(app.targetUrl);
+  Json::Value& access = json["accessInfo"];
+  access["isInMeeting"] = static_cast<int32_t>(app.accessInfo.isInMeeting);
+  access["userId"] = ToJson(app.accessInfo.userId);
+  access["meetingToken"] = ToJson(app.accessInfo.meetingToken);
+  Json::Value& headers = access["requestHeaders"] = Json::arrayValue;
+  for (const auto& [key, value] : app.accessInfo.headers) {
+    Json::Value& header = headers.append(Json::objectValue);
+    header["key"] = ToJson(key);
+    header["value"] = ToJson(value);
+  }
+  if (!refusal && !MainClient()->IsInMeeting()) refusal = " client is not in meeting";
+  if (refusal) Log(kLogFailure, "OpenTransferredAppForQH") << refusal;
+  else SendToConf(ProcessMessage::OpenTransferredApp, json);
+}
+
+}  // namespace quol_apps
