@@ -871,7 +871,7 @@ bool Room::SetLvsxState(const Text& appId, uint32_t appInstId, uint32_t state) {
       report.ownerIndex = Meeting::NodeId(1);
       found = room->lvsxReports.insert(found, report);
     }
-    found->state = state <= 2 ? 1 : state == 3 ? 2 : 3;
+    found->state = state == 3 ? 2 : state == 4 ? 3 : 1;
     report = *found;
   }
   Meeting::RaiseApp([=](Event& sink) { sink.OnLvsxAppStatusChange(report); });

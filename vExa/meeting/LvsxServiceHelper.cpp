@@ -1,35 +1,111 @@
 #include "vExa/meeting/LvsxServiceHelper.h"
 
-#include "vExa/core/Unbuilt.h"
+#include "platform/Guid.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/ModuleLock.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/meeting/ILvsxUISink.h"
+#include "vExa/webservice/QuolAppWebService.h"
 
 namespace quol_apps {
+namespace {
 
-struct LvsxServiceHelper::State {};
+IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
 
-LvsxServiceHelper::LvsxServiceHelper() = default;
-LvsxServiceHelper::~LvsxServiceHelper() = default;
+}  // namespace
 
-void LvsxServiceHelper::LoadMeetingState() { UNBUILT((void)0); }
-bool LvsxServiceHelper::GetLvsxAANListInfo(std::vector<LvsxAANAppInfo>& apps) { return UNBUILT(false); }
-uint32_t LvsxServiceHelper::UpdateLvsxAppState(uint32_t ownerIndex, const Text& appId, uint32_t action) {
-  return UNBUILT(0);
+LvsxServiceHelper::LvsxServiceHelper()
+    : book_({[this] { return uiSink_ != nullptr; },
+             [this](uint32_t owner, const Text& appId, uint32_t status) {
+               HostPtr(uiSink_).Call(&ILvsxUISink::OnLvsxAppStatus, owner, appId, status);
+             }}) {
+  book_.Sync();
 }
-void LvsxServiceHelper::GetLvsxAppList(std::vector<Text>& appIds) { UNBUILT((void)0); }
-uint32_t LvsxServiceHelper::GetLvsxMode() { return UNBUILT(0); }
-void LvsxServiceHelper::SetLvsxMode(uint32_t mode) { UNBUILT((void)0); }
-bool LvsxServiceHelper::RespondLvsxPermissionRequests(const std::vector<Text>& appIds, uint32_t ownerIndex, bool allow) {
-  return UNBUILT(false);
+
+LvsxServiceHelper::~LvsxServiceHelper() { Log(kLogInfo, "~LvsxServiceHelper") << ", clear data"; }
+
+void LvsxServiceHelper::SetLvsxUISink(ILvsxUISink* sink) {
+  ModuleLock::Hold hold;
+  if (!sink) return;
+  uiSink_ = sink;
+  HostPtr(sink).Call(&ILvsxUISink::OnLvsxSinkReady);
 }
-bool LvsxServiceHelper::RequestLvsxAppsInfo(const std::vector<Text>& appIds) { return UNBUILT(false); }
-uint32_t LvsxServiceHelper::GetLvsxAppAccessState() { return UNBUILT(0); }
-bool LvsxServiceHelper::IsLvsxFeatureEnabled() { return UNBUILT(false); }
-void LvsxServiceHelper::SetLvsxUISink(ILvsxUISink* sink) { UNBUILT((void)0); }
-void LvsxServiceHelper::RemoveLvsxUISink() { UNBUILT((void)0); }
+
+bool LvsxServiceHelper::GetLvsxAANListInfo(std::vector<LvsxAANAppInfo>& apps) {
+  ModuleLock::Hold hold;
+  if (!Meeting()) return false;
+  const bool isOn = Meeting()->IsLvsxFeatureEnabled();
+  book_.List(isOn ? book_.records : std::vector<LvsxAppRecord>(), apps);
+  return true;
+}
+
 void LvsxServiceHelper::UpdateLvsxAANInfoForOwner(uint32_t ownerIndex, std::vector<LvsxAANAppInfo>& apps) {
-  UNBUILT((void)0);
+  ModuleLock::Hold hold;
+  if (Meeting() && Meeting()->IsLvsxFeatureEnabled()) book_.ListOwner(ownerIndex, apps);
 }
-uint32_t LvsxServiceHelper::GetAANState() { return UNBUILT(0); }
-uint32_t LvsxServiceHelper::SetAANState(uint32_t value) { return UNBUILT(0); }
-void LvsxServiceHelper::WriteLvsxDiagLog(int32_t code, const Text& appId, const Text& reason) { UNBUILT((void)0); }
+
+uint32_t LvsxServiceHelper::UpdateLvsxAppState(uint32_t ownerIndex, const Text& appId, uint32_t action) {
+  ModuleLock::Hold hold;
+  return book_.UpdateState(ownerIndex, appId, action);
+}
+
+bool LvsxServiceHelper::RespondLvsxPermissionRequests(const std::vector<Text>& appIds, uint32_t ownerIndex, bool allow) {
+  ModuleLock::Hold hold;
+  return book_.RespondPermissionRequests(appIds, ownerIndex, allow);
+}
+
+void LvsxServiceHelper::GetLvsxAppList(std::vector<Text>& appIds) {
+  ModuleLock::Hold hold;
+  if (!Meeting()) return;
+  for (const LvsxAppListEntry& entry : Meeting()->GetLvsxAppList())
+    if (entry.active) appIds.push_back(entry.appId);
+}
+
+// Nobody waits for the answer here; the meeting's helper takes only answers to its own questions.
+bool LvsxServiceHelper::RequestLvsxAppsInfo(const std::vector<Text>& appIds) {
+  ModuleLock::Hold hold;
+  if (!Meeting() || appIds.empty() || Meeting()->IsMyselfHost()) return false;
+  VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor();
+  return accessor && accessor->GetVexaLvsxInfo(appIds, Kor::KorGUID().ToText());
+}
+
+uint32_t LvsxServiceHelper::GetLvsxMode() {
+  ModuleLock::Hold hold;
+  return Meeting() ? Meeting()->GetLvsxPermissionMode() : 0;
+}
+void LvsxServiceHelper::SetLvsxMode(uint32_t mode) {
+  ModuleLock::Hold hold;
+  if (Meeting()) Meeting()->SetLvsxPermissionMode(mode);
+}
+uint32_t LvsxServiceHelper::GetLvsxAppAccessState() {
+  ModuleLock::Hold hold;
+  return Meeting() ? Meeting()->GetLvsxAppAccessState() : 0;
+}
+bool LvsxServiceHelper::IsLvsxFeatureEnabled() {
+  ModuleLock::Hold hold;
+  return Meeting() && Meeting()->IsLvsxFeatureEnabled();
+}
+uint32_t LvsxServiceHelper::GetAANState() {
+  ModuleLock::Hold hold;
+  return Meeting() ? Meeting()->GetAANState() : 0;
+}
+uint32_t LvsxServiceHelper::SetAANState(uint32_t value) {
+  ModuleLock::Hold hold;
+  return Meeting() ? Meeting()->SetAANState(value) : 0;
+}
+
+void LvsxServiceHelper::WriteLvsxDiagLog(int32_t code, const Text& appId, const Text& reason) {
+  if (!Meeting()) return;
+  Text name;
+  for (const LvsxAppRecord& record : book_.records)
+    if (record.appId == appId && name.IsEmpty()) name = record.displayName;
+  VexaHead head;
+  if (name.IsEmpty() && QuolAppWebService::GetInstance()->GetCachedVexaHead(appId, head, false)) name = head.displayName;
+  Text line = std::to_string(code) + ",AppId:" + appId.Str() + ",Name:" + name.Str();
+  if (code) line += ",Reason:" + reason;
+  Log(kLogInfo, "WriteLvsxDiagLog") << line;
+  Meeting()->WriteLvsxDiagLogToMeeting("LVSX_APP", line);
+}
 
 }  // namespace quol_apps

@@ -1,9 +1,8 @@
-// Keeps a record of every app that a participant lets stream the meeting's media, and answers the meeting's window.
+// Answers the meeting's window about the apps that stream the meeting's media.
 #pragma once
 
-#include <memory>
-
 #include "vExa/meeting/ILvsxService.h"
+#include "vExa/meeting/LvsxRecordBook.h"
 
 namespace quol_apps {
 
@@ -13,7 +12,7 @@ class LvsxServiceHelper : public ILvsxService {
   ~LvsxServiceHelper() override;
 
   // Takes over what streams already. Without the meeting bridge there is nothing to see: call it again once it is loaded.
-  void LoadMeetingState();
+  void LoadMeetingState() { book_.Sync(); }
 
   bool GetLvsxAANListInfo(std::vector<LvsxAANAppInfo>& apps) override;
   uint32_t UpdateLvsxAppState(uint32_t ownerIndex, const Text& appId, uint32_t action) override;
@@ -25,7 +24,7 @@ class LvsxServiceHelper : public ILvsxService {
   uint32_t GetLvsxAppAccessState() override;
   bool IsLvsxFeatureEnabled() override;
   void SetLvsxUISink(ILvsxUISink* sink) override;
-  void RemoveLvsxUISink() override;
+  void RemoveLvsxUISink() override { uiSink_ = nullptr; }
   void UpdateLvsxAANInfoForOwner(uint32_t ownerIndex, std::vector<LvsxAANAppInfo>& apps) override;
   uint32_t GetAANState() override;
   uint32_t SetAANState(uint32_t value) override;
@@ -34,8 +33,8 @@ class LvsxServiceHelper : public ILvsxService {
   void WriteLvsxDiagLog(int32_t code, const Text& appId, const Text& reason);
 
  private:
-  struct State;
-  std::unique_ptr<State> state_;
+  ILvsxUISink* uiSink_ = nullptr;
+  LvsxRecordBook book_;
 };
 
 }  // namespace quol_apps

@@ -1,0 +1,275 @@
+#include "vExa/meeting/LvsxRecordBook.h"
+
+#include <algorithm>
+#include <tuple>
+
+#include "platform/Time.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/webservice/QuolAppWebService.h"
+
+namespace quol_apps {
+namespace {
+
+constexpr unsigned kStartTimeout = 120000;  // ms
+constexpr uint32_t kStartTimedOutReason = 1;
+
+enum ReportState : uint32_t { kRuns = 1, kPaused = 2, kEnded = 3, kWaits = 4, kConnects = 5 };
+
+// What the meeting is sent for a user's action: an answer to the app that waits, and the state that it shall have.
+struct Step {
+  uint32_t action, answer, state;
+};
+constexpr uint32_t kStart = 1, kStartAgain = 2;
+constexpr Step kSteps[] = {{1, 4, 6}, {2, 3, 0}, {3, 0, 4}, {4, 0, 3}, {5, 0, 5}, {6, 0, kStart}, {8, 0, kStartAgain}};
+
+IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
+
+int64_t Now() { return Kor::Time::Now().ToMicroseconds(); }
+
+bool IsMine(uint32_t owner) {
+  const uint32_t userId = LvsxRecordBook::UserOf(owner);
+  return userId && Meeting() && Meeting()->IsMyselfInMainMeeting(userId);
+}
+
+}  // namespace
+
+uint32_t LvsxRecordBook::UserOf(uint32_t owner) {
+  uint32_t userId = 0;
+  if (IConfAppDelegate* meeting = Meeting()) meeting->ConvertUserIdForConfInst(kConfInstMain, 0, owner, userId);
+  return userId;
+}
+
+// --- Records
+
+LvsxAppRecord* LvsxRecordBook::Find(uint32_t owner, const Text& appId) {
+  auto found = std::ranges::find_if(
+      records, [&](const LvsxAppRecord& record) { return record.ownerIndex == owner && record.appId == appId; });
+  return found == records.end() ? nullptr : &*found;
+}
+
+LvsxAppRecord LvsxRecordBook::Get(uint32_t owner, const Text& appId) const {
+  const LvsxAppRecord* found = const_cast<LvsxRecordBook*>(this)->Find(owner, appId);
+  return found ? *found : LvsxAppRecord();
+}
+
+// The time-out belongs to the start and ends with it.
+void LvsxRecordBook::SetStatus(LvsxAppRecord& record, uint32_t status) {
+  if (record.status == kLvsxStarting && status != kLvsxStarting) startTimers_.erase({record.appId, record.ownerIndex});
+  record.status = status;
+}
+
+void LvsxRecordBook::Update(uint32_t owner, const Text& appId, uint32_t status, uint32_t appInstId, uint32_t instId,
+                            uint32_t appFeatureOptions) {
+  LvsxAppRecord* record = Find(owner, appId);
+  if (!record) {
+    record = &records.emplace_back();
+    record->appId = appId;
+    record->ownerIndex = owner;
+    record->infoKind = 1;
+  }
+  record->updateTime = Now();
+  if (appFeatureOptions) record->appFeatureOptions = appFeatureOptions;
+  if (instId) record->instId = instId;
+  if (!appInstId && record->appInstId) return;  // it runs: only what comes with its instance id changes how
+  if (appInstId) record->appInstId = appInstId;
+  SetStatus(*record, status);
+}
+
+void LvsxRecordBook::Clear() {
+  records.clear();
+  startTimers_.clear();
+}
+
+void LvsxRecordBook::Sync() {
+  std::vector<LvsxAppInstanceEntry> instances;
+  std::vector<LvsxAppStatusInfo> reports;
+  if (!Meeting() || !Meeting()->GetLvsxAppInstanceList(instances)) return;
+  for (const LvsxAppInstanceEntry& entry : instances) {
+    uint32_t status = StatusOf(entry.ownerIndex, entry.appId);
+    MapState(entry.state, status);
+    if (LvsxAppRecord* known = Find(entry.ownerIndex, entry.appId); known && known->appInstId) {
+      if (entry.instId) known->instId = entry.instId;
+      if (entry.appFeatureOptions) known->appFeatureOptions = entry.appFeatureOptions;
+      continue;
+    }
+    Update(entry.ownerIndex, entry.appId, status, 0, entry.instId, entry.appFeatureOptions);
+  }
+  if (Meeting()) Meeting()->GetLvsxAANList(reports);
+  for (const LvsxAppStatusInfo& report : reports) {
+    if (!ShouldReport(report.state, report.ownerIndex, report.reason)) continue;
+    const bool startFlag = (report.flags & 1) != 0;
+    uint32_t status = StatusOf(report.ownerIndex, report.appId);
+    Resolve(report.state, report.reason, report.appId, report.ownerIndex, startFlag, status);
+    Update(report.ownerIndex, report.appId, status, report.appInstId, 0, report.appFeatureOptions);
+    LvsxAppRecord* record = Find(report.ownerIndex, report.appId);
+    record->ownerName = report.ownerName;
+    record->startFlag = startFlag;
+  }
+}
+
+// --- What the meeting's numbers mean
+
+// A start that timed out concerns who asked for it, and the host.
+bool LvsxRecordBook::ShouldReport(uint32_t state, uint32_t owner, uint32_t reason) {
+  if (!Meeting() || state == 0 || state == kConnects) return false;
+  if (state != kEnded || reason != kStartTimedOutReason) return true;
+  return IsMine(owner) || (Meeting() && Meeting()->IsMyselfHost());
+}
+
+void LvsxRecordBook::MapState(uint32_t instanceState, uint32_t& status) {
+  enum InstanceState : uint32_t { kAllowed = 1, kDenied = 2, kWithdrawn = 3, kPending = 4 };
+  if (instanceState == kAllowed) status = Meeting() && Meeting()->IsMyselfHost() ? kLvsxNotStarted : kLvsxStarting;
+  if (instanceState == kDenied) status = kLvsxRefused;
+  if (instanceState == kWithdrawn) status = kLvsxNotStarted;
+  if (instanceState == kPending) status = kLvsxBlocked;
+}
+
+void LvsxRecordBook::Resolve(uint32_t state, uint32_t reason, const Text& appId, uint32_t owner, bool startFlag,
+                             uint32_t& status) const {
+  if (!Meeting()) return;
+  if (state == kPaused) status = kLvsxPaused;
+  if (state == kWaits) status = kLvsxBlocked;
+  if (state == kRuns) {
+    uint32_t running = startFlag ? kLvsxRunningByItself : kLvsxRunning;
+    if (!startFlag && IsMine(owner) && Meeting())
+      for (const LvsxAppListEntry& entry : Meeting()->GetLvsxAppList())
+        if (entry.appId == appId && entry.secondActive) running = kLvsxRunningMine;
+    status = running;
+  }
+  if (state != kEnded) return;
+  if (reason == kStartTimedOutReason) {
+    const bool isOthers = Meeting()->IsMyselfHost() && !IsMine(owner);
+    status = isOthers ? kLvsxNotStarted : kLvsxTimedOut;
+    return;
+  }
+  const uint32_t before = StatusOf(owner, appId);
+  const bool ran = before == kLvsxRunning || before == kLvsxRunningMine || before == kLvsxStopped || before == kLvsxPaused;
+  status = ran ? kLvsxStopped : kLvsxNotStarted;
+}
+
+// --- What users do
+
+bool LvsxRecordBook::RespondPermissionRequests(const std::vector<Text>& appIds, uint32_t owner, bool allow) {
+  constexpr uint32_t kAllow = 1, kDeny = 2;
+  bool done = false;
+  for (const Text& appId : appIds)
+    done = Meeting() &&
+           Meeting()->RespondLvsxAppRequest(owner, appId, Get(owner, appId).appFeatureOptions, allow ? kAllow : kDeny);
+  return done;
+}
+
+uint32_t LvsxRecordBook::UpdateState(uint32_t owner, const Text& appId, uint32_t action) {
+  if (!Meeting()) return 0;
+  const bool isMine = IsMine(owner);
+  const bool isHost = Meeting() && Meeting()->IsMyselfHost();
+  if (!isHost && !isMine) return 0;
+
+  const LvsxAppRecord record = Get(owner, appId);
+  Step step{action, 0, 0};
+  for (const Step& known : kSteps)
+    if (known.action == action) step = known;
+  if (action == 2 && (record.status == kLvsxRefused || record.status == kLvsxBlocked)) step.state = 4;
+  if (step.answer && owner &&
+      !(Meeting() && Meeting()->RespondLvsxAppRequest(owner, appId, record.appFeatureOptions, step.answer)))
+    return 0;
+  if (!Meeting() || !Meeting()->UpdateLvsxAppStatus(appId, record.appInstId, step.state)) return 0;
+  if ((step.state != kStart && step.state != kStartAgain) || !listener_.listens()) return 1;
+
+  // The host starts it for somebody else, whose own client will tell how it goes.
+  const uint32_t status = isHost && !isMine ? kLvsxNotStarted : kLvsxStarting;
+  Update(owner, appId, status, record.appInstId, 0, 0);
+  if (status == kLvsxStarting) StartTimer(appId, owner);
+  listener_.tell(owner, appId, status);
+  return 1;
+}
+
+void LvsxRecordBook::StartTimer(const Text& appId, uint32_t owner) {
+  if (appId.IsEmpty() || !owner) return;
+  std::unique_ptr<RunLoopTimer>& timer = startTimers_[{appId, owner}];
+  if (timer) return;
+  timer = std::make_unique<RunLoopTimer>();
+  timer->Start(kStartTimeout, this);
+}
+
+void LvsxRecordBook::OnTimer(uint64_t, uint64_t, void* timer, uint64_t) {
+  if (!listener_.listens()) return;  // it comes again
+  auto fired = std::ranges::find_if(startTimers_, [=](const auto& entry) { return entry.second->Id() == timer; });
+  if (fired == startTimers_.end()) return;
+  const auto [appId, owner] = fired->first;
+  startTimers_.erase(fired);
+  LvsxAppRecord* record = Find(owner, appId);
+  if (!record || record->status != kLvsxStarting) return;
+  record->status = kLvsxTimedOut;
+  listener_.tell(owner, appId, kLvsxTimedOut);
+}
+
+// --- The list for the meeting's window
+
+void LvsxRecordBook::FillNames(std::vector<LvsxAppRecord>& from) {
+  if (!QuolAppDataCache::GetInstance()->IsRunningEnvReady(kMeetingEnv)) return;
+  for (LvsxAppRecord& record : from) {
+    VexaHead head;
+    if (!record.displayName.IsEmpty() && !record.iconPath.IsEmpty()) continue;
+    if (!QuolAppWebService::GetInstance()->GetCachedVexaHead(record.appId, head, false)) continue;
+    record.displayName = head.displayName;
+    record.iconPath = head.iconDownloadPath;
+  }
+}
+
+void LvsxRecordBook::Describe(const std::vector<LvsxAppRecord>& from, bool withExtras, std::vector<LvsxAANAppInfo>& apps) {
+  constexpr uint32_t kAccessFlag = 1u << 4;
+  std::vector<LvsxAppStatusInfo> reports;
+  if (!Meeting()) return;
+  Meeting()->GetLvsxAANList(reports);
+  const bool isHost = Meeting() && Meeting()->IsMyselfHost();
+  const uint32_t me = Meeting() ? Meeting()->GetMyUserNodeId() : 0;
+  const Text linkTemplate = QuolAppDataCache::GetInstance()->GetUserRecord(kMeetingEnv)->launcherUrlTemplate;
+  for (const LvsxAppRecord& record : from) {
+    LvsxAANAppInfo info;
+    info.appId = record.appId;
+    info.displayName = record.displayName;
+    info.appFeatureOptions = record.appFeatureOptions;
+    info.ownerIndex = record.ownerIndex;
+    info.status = record.status;
+    info.ownerName = record.ownerName;
+    info.iconPath = record.iconPath;
+    if (withExtras) {
+      info.infoKind = record.infoKind;
+      info.extraTexts = record.extraTexts;
+      info.extraText2 = record.extraText2;
+    }
+    for (const LvsxAppStatusInfo& report : reports)
+      if (isHost && record.ownerIndex != me && report.appId == record.appId && report.ownerIndex == record.ownerIndex) {
+        info.accessFlag = (report.flags & kAccessFlag) != 0;
+        break;
+      }
+    info.link = linkTemplate;
+    info.link.Replace("{clientId}", record.appId.c_str());
+    apps.push_back(info);
+  }
+}
+
+void LvsxRecordBook::List(std::vector<LvsxAppRecord> from, std::vector<LvsxAANAppInfo>& apps) {
+  FillNames(from);
+  std::set<uint32_t> mine;
+  for (const LvsxAppRecord& record : from)
+    if (IsMine(record.ownerIndex)) mine.insert(record.ownerIndex);
+  std::ranges::stable_sort(from, std::less(), [&](const LvsxAppRecord& record) {
+    return std::tuple(record.status != kLvsxAsksHost, !mine.count(record.ownerIndex), -record.updateTime);
+  });
+  Describe(from, true, apps);
+}
+
+void LvsxRecordBook::ListOwner(uint32_t owner, std::vector<LvsxAANAppInfo>& apps) {
+  static const std::set<uint32_t> shown = {kLvsxRunning,    kLvsxRunningMine, kLvsxBlocked, 10,
+                                           kLvsxNotStarted, kLvsxStopped,     kLvsxPaused,  kLvsxRunningByItself};
+  std::vector<LvsxAppRecord> owned;
+  for (const LvsxAppRecord& record : records)
+    if (record.ownerIndex == owner && record.appInstId && shown.count(record.status)) owned.push_back(record);
+  FillNames(owned);
+  Describe(owned, false, apps);
+}
+
+}  // namespace quol_apps

@@ -1,0 +1,90 @@
+// The apps that stream the meeting's media, one record for each app and each participant who runs it: what the meeting
+// reports of them, what users may do to them, and the time-out of a start.
+//
+// An owner is a participant's node id in the main meeting; 0 is nobody.
+#pragma once
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "vExa/core/RunLoopTimer.h"
+#include "vExa/meeting/MeetingRecords.h"
+
+namespace quol_apps {
+
+class IConfAppDelegate;
+
+enum LvsxStatus : uint32_t {
+  kLvsxNone = 0,
+  kLvsxAsksHost = 1,
+  kLvsxStarting = 2,  // for two minutes at most
+  kLvsxTimedOut = 3,
+  kLvsxRunning = 4,
+  kLvsxRunningMine = 5,
+  kLvsxHasAccess = 6,
+  kLvsxUsesContent = 7,
+  kLvsxRefused = 8,
+  kLvsxBlocked = 9,
+  kLvsxNotStarted = 11,
+  kLvsxStopped = 12,
+  kLvsxPaused = 13,
+  kLvsxRunningByItself = 16,
+  kLvsxListed = 19,
+};
+
+class LvsxRecordBook : public Kor::CTimerProc {
+ public:
+  // Hears of what the book does by itself. While `listens` answers false, nothing is started and no start times out.
+  struct Listener {
+    std::function<bool()> listens;
+    std::function<void(uint32_t owner, const Text& appId, uint32_t status)> tell;
+  };
+  explicit LvsxRecordBook(Listener listener) : listener_(std::move(listener)) {}
+  virtual ~LvsxRecordBook() = default;
+  LvsxRecordBook(const LvsxRecordBook&) = delete;
+
+  // Takes over what the meeting lists now. Records that it doesn't list stay.
+  void Sync();
+
+  // What a user asks for, by number: 1 and 2 answer an app that waits for the host, 3 stop, 4 pause, 5 resume, 6 start,
+  // 8 start again. Only the host and the owner may. 0 when it was refused.
+  uint32_t UpdateState(uint32_t owner, const Text& appId, uint32_t action);
+  bool RespondPermissionRequests(const std::vector<Text>& appIds, uint32_t owner, bool allow);
+
+  // Writes a record, or makes it. An instance id or options of 0 are not known and change nothing.
+  void Update(uint32_t owner, const Text& appId, uint32_t status, uint32_t appInstId, uint32_t instId,
+              uint32_t appFeatureOptions);
+  void StartTimer(const Text& appId, uint32_t owner);  // a running one goes on
+
+  LvsxAppRecord Get(uint32_t owner, const Text& appId) const;  // an empty record when there is none
+  uint32_t StatusOf(uint32_t owner, const Text& appId) const { return Get(owner, appId).status; }
+  void Clear();
+  std::vector<LvsxAppRecord> records;
+
+  // The list for the meeting's window: the apps that wait for the host first, then mine, then the latest.
+  void List(std::vector<LvsxAppRecord> from, std::vector<LvsxAANAppInfo>& apps);
+  void ListOwner(uint32_t owner, std::vector<LvsxAANAppInfo>& apps);
+
+  // Rules that need no record.
+  static uint32_t UserOf(uint32_t owner);  // the owner's user id in the main meeting, or 0
+  static bool ShouldReport(uint32_t state, uint32_t owner, uint32_t reason);
+  static void MapState(uint32_t instanceState, uint32_t& status);  // other states leave `status` alone
+  // Starts from the record's own status; a state without a rule leaves `status` alone.
+  void Resolve(uint32_t state, uint32_t reason, const Text& appId, uint32_t owner, bool startFlag, uint32_t& status) const;
+
+  void OnTimer(uint64_t, uint64_t, void* timer, uint64_t) override;
+
+ private:
+  LvsxAppRecord* Find(uint32_t owner, const Text& appId);
+  void SetStatus(LvsxAppRecord& record, uint32_t status);
+  void FillNames(std::vector<LvsxAppRecord>& from);
+  static void Describe(const std::vector<LvsxAppRecord>& from, bool withExtras, std::vector<LvsxAANAppInfo>& apps);
+
+  Listener listener_;
+  std::map<std::pair<Text, uint32_t>, std::unique_ptr<RunLoopTimer>> startTimers_;
+};
+
+}  // namespace quol_apps
