@@ -1,0 +1,101 @@
+// Calls that need the user's consent: who asks, who carries them out, and how they end.
+#include "platform/PtApp.h"
+#include "tests/support/PageTest.h"
+
+namespace {
+
+using namespace quol_apps;
+
+constexpr const char* kLaunch = "launchAppInMeeting";  // the main client starts a meeting for it
+
+struct PageConsent : tests::PageTest {
+  tests::Page page = OpenPage();
+};
+
+TEST_F(PageConsent, EndsInOneAnswerAndOneEndEvent) {
+  for (const auto& [decision, error] : {std::pair(0, ""), std::pair(10017, "10017"), std::pair(10060, "10060")}) {
+    tests::Reply reply = page.Call(kLaunch);
+    EXPECT_FALSE(reply.arrived());
+    EXPECT_EQ(Progress(page, reply), "begin ");
+    Decide(decision);
+    Decide(0);  // too late
+    EXPECT_EQ(reply.count(), 1u) << decision;
+    EXPECT_EQ(reply.error(), error);
+    EXPECT_EQ(Progress(page, reply), "begin end ") << decision;
+  }
+  EXPECT_EQ(platform::MainClient::Lock()->joined.size(), 1u);
+}
+
+// For an app, until the sign-off.
+TEST_F(PageConsent, RemembersWhatTheUserDecided) {
+  tests::Page other = OpenPage({.appId = "app-2"});
+  for (const auto& [asking, decision, error] : {std::tuple(&page, 10017, "10017"), std::tuple(&other, 0, "")}) {
+    asking->Call(kLaunch);
+    Decide(decision, true);
+    const size_t prompts = Prompts().size();
+    tests::Reply reply = asking->Call(kLaunch);
+    EXPECT_EQ(reply.count(), 1u);
+    EXPECT_EQ(reply.error(), error);
+    EXPECT_EQ(Progress(*asking, reply), "");
+    EXPECT_EQ(Prompts().size(), prompts);
+  }
+  host.core().SignOff();
+  page.Call(kLaunch);
+  EXPECT_EQ(Prompts().size(), 3u);
+}
+
+TEST_F(PageConsent, FailsWhereNobodyCanBeAsked) {
+  host.service().RemoveVexaUISink();
+  EXPECT_EQ(page.Call(kLaunch).error(), "10001");
+}
+
+// The main client's page asks to leave; the meeting's process says who it is about, and later that it is done.
+TEST_F(PageConsent, IsAskedHereForWhatTheOtherProcessDoes) {
+  platform::MainClient::Lock()->meetingState = 2;
+  const auto sent = [&](int32_t type) {
+    host.Run();
+    Json::Value last;
+    for (const auto& [sentType, text] : platform::MainClient::Lock()->messagesToConf)
+      if (sentType == type) last = tests::Parse(text.Str());
+    return last;
+  };
+  const auto answer = [&](int32_t type, Json::Value message, const char* more) {
+    const Json::Value added = tests::Parse(more);
+    for (const std::string& name : added.getMemberNames()) message[name] = added[name];
+    host.service().OnConfMessageReceived(type, message.toStyledString());
+  };
+
+  tests::Reply reply = page.Call("leaveMeeting", tests::Parse(R"({"newHost": ""})"));
+  answer(28, sent(28), R"({"result": 0, "isHost": 1})");
+  ASSERT_EQ(Prompts().size(), 1u);
+  EXPECT_EQ(std::get<1>(Prompts()[0]).meetingSwitch, 3u);  // a host who names nobody
+  Decide(0);
+  EXPECT_FALSE(reply.arrived());
+  EXPECT_EQ(sent(27)["leaveMeetingType"], 3);
+  answer(23, sent(27), R"({"errorType": "10207"})");
+  EXPECT_EQ(reply.error(), "10207");
+  EXPECT_EQ(reply.count(), 1u);
+  EXPECT_EQ(Progress(page, reply), "begin end ");
+}
+
+using PageConsentInMeeting = tests::MeetingPageTest;
+
+// What the host carries out it ends too, with its own code and text.
+TEST_F(PageConsentInMeeting, HandsOverWhatTheHostCarriesOut) {
+  Change([](platform::MeetingRoom& room) { room.item.canToggleMyVideo = true; });
+  platform::Meeting::ChangePerson(1, [](ConfUser& me) { me.video.hasSource = true; });
+  for (const auto& [code, error] : {std::pair(0, ""), std::pair(10074, "10074")}) {
+    tests::Reply reply = page.Call("setVideoState", tests::Parse(R"({"video": true})"));
+    Decide(0);
+    EXPECT_FALSE(reply.arrived());
+    const auto runs = host.ui->Calls(&IVexaServiceUISink::RunJsCallInUI);
+    ASSERT_FALSE(runs.empty()) << reply.error();
+    EXPECT_EQ(std::get<2>(runs.back()).consentItem, ConsentItem::StartMyVideo);
+    host.service().OnJsSdkCallReturnFromUI(std::get<0>(runs.back()), code, "!", {0, 17});
+    EXPECT_EQ(reply.error(), error);
+    EXPECT_EQ(reply.count(), 1u);
+    EXPECT_EQ(Progress(page, reply), "begin end ");
+  }
+}
+
+}  // namespace

@@ -1,0 +1,62 @@
+// The fixture for tests of what pages ask for: pages that the client's user interface shows, and a user who decides.
+#pragma once
+
+#include "platform/meeting/Meeting.h"
+#include "tests/support/HostTest.h"
+#include "vExa/core/RunningApps.h"
+#include "vExa/jssdk/ConsentRequest.h"
+
+namespace tests {
+
+struct PageTest : testing::Test {
+  explicit PageTest(HostOptions options = {}) : host(options) {
+    host.ui->On(&quol_apps::IVexaServiceUISink::GetAppInstanceList,
+                [this](std::vector<quol_apps::VexaAppInstanceInfo>& list) { list = instances; });
+  }
+
+  Page OpenPage(const PageOptions& options = {}) {
+    Page page = host.OpenPage(options);
+    instances.push_back({options.appId, page.url(), options.env, page.id(), 1});
+    page.Call("config", Parse(R"({"js_api_lists": ["onExtendedProcessing"]})"));
+    return page;
+  }
+
+  using Prompt = std::tuple<Text, quol_apps::JsCallConsentRequest>;  // the call's request id first
+  std::vector<Prompt> Prompts() {
+    host.Run();
+    return host.ui->Calls(&quol_apps::IVexaServiceUISink::ShowJsCallConsent);
+  }
+  // The user's answer to the latest prompt.
+  void Decide(int32_t error, bool remember = false) {
+    auto [requestId, request] = Prompts().back();
+    request.rememberDecision = remember;
+    host.service().OnJsSdkCallConsentResultFromUI(requestId, error, request);
+  }
+  // What the page was told about a call that waits for the user: "begin end " once it no longer does.
+  static std::string Progress(const Page& page, const Reply& reply) {
+    std::string progress;
+    for (const Json::Value& event : page.Events("onExtendedProcessing"))
+      if (event["jsCallId"] == reply.id()) progress += event["action"].asString().substr(20) + " ";
+    return progress;
+  }
+
+  Host host;
+  std::vector<quol_apps::VexaAppInstanceInfo> instances;
+};
+
+// The same in a meeting. I am its host and person 1.
+struct MeetingPageTest : PageTest {
+  MeetingPageTest() : PageTest({.process = Kor::kMeetingProcess}) {
+    platform::Meeting::Start();
+    host.service().InitVexaService();
+    page = OpenPage({.env = 1});
+  }
+
+  static void Change(const std::function<void(platform::MeetingRoom&)>& change) {
+    change((*platform::Meeting::Lock())[platform::MeetingPlace::Main]);
+  }
+
+  Page page{nullptr};
+};
+
+}  // namespace tests
