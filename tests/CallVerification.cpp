@@ -1,0 +1,122 @@
+// Which calls the marketplace is asked about, and what its verdicts do to the calls that follow.
+#include "tests/support/HostTest.h"
+
+using namespace quol_apps;
+using tests::Page;
+using tests::Reply;
+
+namespace {
+
+constexpr uint32_t kConfig = 3504;
+constexpr uint32_t kCheck = 3505;
+
+class CallVerification : public tests::HostTest {
+ protected:
+  CallVerification() {
+    for (const char* name : {"alpha", "beta", "gamma"})
+      host.RegisterApi("m", name, [this](const Text& id, const JsApiCallInfo&) { host.Answer(id, 0); });
+  }
+
+  Page OpenConfigured(const std::vector<const char*>& names) {
+    Page page = host.OpenApp("app-1");
+    Json::Value data;
+    for (const char* name : names) data["js_api_lists"].append(name);
+    EXPECT_EQ(page.Call("config", data).error(), "");
+    return page;
+  }
+  size_t Checks() const {
+    const std::vector<uint32_t> types = host.marketplace.SentTypes();
+    return std::count(types.begin(), types.end(), kCheck);
+  }
+};
+
+Json::Value Window(int count, int onExceeded = 0) {
+  Json::Value window;
+  window["valid_for"] = Json::Int64(Kor::Time::Now().ToMicroseconds() / 1000 + 60000);
+  window["valid_count"] = count;
+  window["on_valid_count_exceeded"] = onExceeded;
+  return window;
+}
+
+TEST_F(CallVerification, VerdictsHoldForTheCallsThatFollow) {
+  const struct {
+    const char* name;
+    Json::Value cacheControl, rateLimit;
+    size_t checks;
+    std::vector<std::string> errors;
+  } cases[] = {
+      {"asks each time", {}, {}, 5, {"", "", "", "", ""}},
+      {"three free calls, then asks", Window(3), {}, 2, {"", "", "", "", ""}},
+      {"three free calls, then none", Window(3, 1), {}, 1, {"", "", "", "", "10033"}},
+      {"a limit of two", {}, Window(2), 4, {"", "", "", "", "10033"}},
+      {"unlimited", {}, Window(-1), 5, {"", "", "", "", ""}},
+  };
+  Page page = OpenConfigured({"alpha"});
+  for (const auto& verdict : cases) {
+    Json::Value body;
+    body["result"] = true;
+    if (!verdict.cacheControl.isNull()) body["cache_control"] = verdict.cacheControl;
+    if (!verdict.rateLimit.isNull()) body["ratelimit"] = verdict.rateLimit;
+    host.marketplace.On(kCheck, body);
+    host.Advance(120000);  // the verdicts before have ended
+    const size_t before = Checks();
+    std::vector<std::string> errors;
+    for (size_t i = 0; i < verdict.errors.size(); ++i) errors.push_back(page.Call("alpha", {}, "m").error());
+    EXPECT_EQ(errors, verdict.errors) << verdict.name;
+    EXPECT_EQ(Checks() - before, verdict.checks) << verdict.name;
+  }
+}
+
+TEST_F(CallVerification, RefusalsReachThePage) {
+  Page page = OpenConfigured({"alpha"});
+  host.marketplace.On(kCheck, tests::Parse(R"({"result":false,"message":" Ask the admin."})"));
+  const Reply refused = page.Call("alpha", {}, "m");
+  EXPECT_EQ(refused.error(), "10009");
+  EXPECT_EQ(refused.message(), "API hasn't passed marketplace verification. Ask the admin.");
+  host.marketplace.On(kCheck, 429);
+  EXPECT_EQ(page.Call("alpha", {}, "m").error(), "10035");
+  platform::WebServer::Lock()->refusesRequests = true;
+  EXPECT_EQ(page.Call("alpha", {}, "m").error(), "10006");
+}
+
+TEST_F(CallVerification, TheConfigurationDecidesWithoutACheck) {
+  host.marketplace.Add({.id = "app-1",
+                        .name = "App",
+                        .homeUrl = "https://app-1.example.com/",
+                        .domains = {"app-1.example.com"},
+                        .config = tests::Parse(R"({
+                          "not_support": [{"method": "alpha", "code": 7, "reason": "too old"}],
+                          "skip_sdk_api_check": ["beta"]})")});
+  host.ui->On(&IVexaServiceUISink::GetUnsupportedJsApis, [](std::set<Text>& names) { names.insert("gamma"); });
+  Page page = OpenConfigured({"alpha", "beta", "gamma"});
+  const Reply unsupported = page.Call("alpha", {}, "m");
+  EXPECT_EQ(unsupported.error(), "10047");
+  EXPECT_EQ(unsupported.message(), "No Permission for this API. [code:7, reason:too old]");
+  EXPECT_EQ(page.Call("beta", {}, "m").error(), "");
+  EXPECT_EQ(page.Call("gamma", {}, "m").message(),
+            "No Permission for this API. [code:1, reason:low-end device do not support this api]");
+  EXPECT_EQ(Checks(), 0u);
+}
+
+// The reply may overtake the rest of the call that asked for it.
+TEST_F(CallVerification, AnswersOnAnotherThreadAreNotLost) {
+  platform::WebServer::Lock()->answersOnOwnThread = true;
+  Page page = OpenConfigured({"alpha"});
+  std::vector<Reply> replies;
+  for (int i = 0; i < 200; ++i) replies.push_back(page.Call("alpha", {}, "m"));
+  for (const Reply& reply : replies) {
+    ASSERT_EQ(reply.count(), 1u);
+    ASSERT_EQ(reply.error(), "");
+  }
+}
+
+TEST_F(CallVerification, ARefusedConfigurationLeavesNothing) {
+  Page page = OpenConfigured({"onMessage"});
+  host.marketplace.On(kConfig, tests::Parse(R"({"result":false,"message":" No."})"));
+  const Reply refused = page.Call("config", tests::Parse(R"({"js_api_lists":["onMessage"]})"));
+  EXPECT_EQ(refused.error(), "10003");
+  host.registry().TriggerJsEvent("", "onMessage", "{}", 0);
+  EXPECT_TRUE(page.Events("onMessage").empty());
+}
+
+}  // namespace
