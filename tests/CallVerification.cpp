@@ -1,4 +1,5 @@
 // Which calls the marketplace is asked about, and what its verdicts do to the calls that follow.
+#include "platform/PtApp.h"
 #include "tests/support/HostTest.h"
 
 using namespace quol_apps;
@@ -12,7 +13,11 @@ constexpr uint32_t kCheck = 3505;
 
 class CallVerification : public tests::HostTest {
  protected:
-  CallVerification() {
+  CallVerification() { 
+    VexaUserRecord user;
+    user.launcherAppId = "launcher";
+    platform::MainClient::SetUserRecord(0, user);
+    platform::MainClient::Lock()->joinsMeetings = false;
     for (const char* name : {"alpha", "beta", "gamma"})
       host.RegisterApi("m", name, [this](const Text& id, const JsApiCallInfo&) { host.Answer(id, 0); });
   }
@@ -30,35 +35,28 @@ class CallVerification : public tests::HostTest {
   }
 };
 
-Json::Value Window(int count, int onExceeded = 0) {
-  Json::Value window;
-  window["valid_for"] = Json::Int64(Kor::Time::Now().ToMicroseconds() / 1000 + 60000);
-  window["valid_count"] = count;
-  window["on_valid_count_exceeded"] = onExceeded;
-  return window;
-}
-
 TEST_F(CallVerification, VerdictsHoldForTheCallsThatFollow) {
   const struct {
     const char* name;
-    Json::Value cacheControl, rateLimit;
+    const char* windows;  // "valid_for" is added
     size_t checks;
     std::vector<std::string> errors;
   } cases[] = {
-      {"asks each time", {}, {}, 5, {"", "", "", "", ""}},
-      {"three free calls, then asks", Window(3), {}, 2, {"", "", "", "", ""}},
-      {"three free calls, then none", Window(3, 1), {}, 1, {"", "", "", "", "10033"}},
-      {"a limit of two", {}, Window(2), 4, {"", "", "", "", "10033"}},
-      {"unlimited", {}, Window(-1), 5, {"", "", "", "", ""}},
+      {"asks each time", "{}", 5, {"", "", "", "", ""}},
+      {"three free calls, then asks", R"({"cache_control":{"valid_count":3}})", 2, {"", "", "", "", ""}},
+      {"three free calls, then none", R"({"cache_control":{"valid_count":3,"on_valid_count_exceeded":1}})", 1,
+       {"", "", "", "", "10033"}},
+      {"a limit of two", R"({"ratelimit":{"valid_count":2}})", 4, {"", "", "", "", "10033"}},
+      {"no limit", R"({"ratelimit":{"valid_count":-1}})", 5, {"", "", "", "", ""}},
   };
   Page page = OpenConfigured({"alpha"});
   for (const auto& verdict : cases) {
-    Json::Value body;
+    host.Advance(120000);  // the verdict before has ended
+    Json::Value body = tests::Parse(verdict.windows);
+    for (const std::string& window : body.getMemberNames())
+      body[window]["valid_for"] = Json::Int64(Kor::Time::Now().ToMicroseconds() / 1000 + 60000);
     body["result"] = true;
-    if (!verdict.cacheControl.isNull()) body["cache_control"] = verdict.cacheControl;
-    if (!verdict.rateLimit.isNull()) body["ratelimit"] = verdict.rateLimit;
     host.marketplace.On(kCheck, body);
-    host.Advance(120000);  // the verdicts before have ended
     const size_t before = Checks();
     std::vector<std::string> errors;
     for (size_t i = 0; i < verdict.errors.size(); ++i) errors.push_back(page.Call("alpha", {}, "m").error());
@@ -72,7 +70,7 @@ TEST_F(CallVerification, RefusalsReachThePage) {
   host.marketplace.On(kCheck, tests::Parse(R"({"result":false,"message":" Ask the admin."})"));
   const Reply refused = page.Call("alpha", {}, "m");
   EXPECT_EQ(refused.error(), "10009");
-  EXPECT_EQ(refused.message(), "API hasn't passed marketplace verification. Ask the admin.");
+  EXPECT_EQ(refused.message(), "API hasn't passed marketplace verification.[error from web: ' Ask the admin.']");
   host.marketplace.On(kCheck, 429);
   EXPECT_EQ(page.Call("alpha", {}, "m").error(), "10035");
   platform::WebServer::Lock()->refusesRequests = true;
