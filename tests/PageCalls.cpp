@@ -78,6 +78,7 @@ TEST_F(PageCalls, TheThousandAndFirstWaitingCallIsRefused) {
   for (int i = 0; i < 1000; ++i) page.Call("hold", {}, "m");
   EXPECT_EQ(page.Call("hold", {}, "m").error(), "10016");
   host.Answer(first, 0);
+  host.Run();
   EXPECT_FALSE(page.Call("hold", {}, "m").arrived());
 }
 
