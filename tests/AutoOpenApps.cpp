@@ -1,0 +1,97 @@
+// Which apps open by themselves in meetings: what the user has chosen is neither lost nor comes back.
+#include "platform/PtApp.h"
+#include "platform/Settings.h"
+#include "tests/support/HostTest.h"
+
+using namespace quol_apps;
+using namespace tests;
+
+namespace {
+
+struct AutoOpenApps : HostTest {
+  AutoOpenApps() {
+    VexaUserRecord record;
+    record.flags = VexaUserRecord::kAutoOpenApps;
+    platform::MainClient::SetUserRecord(0, record);
+  }
+
+  static void SignIn(const Text& user) {
+    const auto client = platform::MainClient::Lock();
+    client->userId = client->settingsKey = user;
+  }
+  // As far as the user is concerned: the apps that open.
+  std::set<Text> Opening() {
+    std::vector<AutoOpenAppEntry> apps;
+    Text requestId;
+    std::set<Text> opening;
+    if (!host.service().GetAutoOpenAppsInfo(apps, requestId)) return {"nobody knows"};
+    for (const AutoOpenAppEntry& app : apps)
+      if (app.openType == kAutoOpenAlways) opening.insert(app.appId);
+    return opening;
+  }
+  bool Set(const Text& appId, bool opens) {
+    Text requestId;
+    return host.service().SetAutoOpenAppInfo(appId, opens ? kAutoOpenAlways : kAutoOpenOff, requestId);
+  }
+};
+
+using Apps = std::set<Text>;
+
+TEST_F(AutoOpenApps, EachUserHasTheirOwn) {
+  SignIn("ada");
+  EXPECT_TRUE(Set("app-1", true));
+  SignIn("ben");  // without a word from the client
+  EXPECT_EQ(Opening(), Apps());
+  EXPECT_TRUE(Set("app-2", true));
+  host.module().SignOff();
+  SignIn("");
+  EXPECT_FALSE(Set("app-3", true));
+  SignIn("ada");
+  EXPECT_EQ(Opening(), Apps{"app-1"});
+  EXPECT_TRUE(Set("app-1", false));
+  host.module().SignOff();
+  EXPECT_EQ(Opening(), Apps());
+  SignIn("ben");
+  EXPECT_EQ(Opening(), Apps{"app-2"});
+}
+
+TEST_F(AutoOpenApps, ARefusedWriteChangesNothing) {
+  EXPECT_TRUE(Set("app-1", true));
+  platform::SetAvailable(platform::Service::Settings, false);
+  EXPECT_FALSE(Set("app-2", true));
+  EXPECT_FALSE(Set("app-1", false));
+  EXPECT_EQ(Opening(), Apps{"app-1"});
+  platform::SetAvailable(platform::Service::Settings, true);
+  EXPECT_EQ(Opening(), Apps{"app-1"});
+  EXPECT_TRUE(Set("app-2", true));
+  EXPECT_EQ(Opening(), (Apps{"app-1", "app-2"}));
+}
+
+// An older client kept a plain list. Its apps move into the records, whenever the settings let them.
+TEST_F(AutoOpenApps, AnOlderClientsListIsTakenOverOnce) {
+  SignIn("ada");
+  Kor::PropDataApi* settings = Kor::GetQuolAppPropDataApi();
+  settings->WriteText("adaauto_open_in_meeting", "app-1;app-2;", "QuolApps");
+  EXPECT_EQ(Opening(), (Apps{"app-1", "app-2"}));
+  EXPECT_TRUE(Set("app-1", false));
+  host.module().SignOff();
+  EXPECT_EQ(Opening(), Apps{"app-2"});
+  EXPECT_TRUE(Set("app-2", false));
+  host.module().SignOff();
+  EXPECT_EQ(Opening(), Apps());
+}
+
+// What the account's administrator no longer sets falls back to what the user chose.
+TEST_F(AutoOpenApps, TheMarketplacesListComesAndGoes) {
+  EXPECT_TRUE(Set("mine", true));
+  host.service().UpdateWebAutoOpenAppsInfo({{"locked", 1, 1, 1}, {"mine", 0, 0, 0}, {"offered", 1, 1, 0}});
+  EXPECT_EQ(Opening(), (Apps{"locked", "mine", "offered"}));
+  EXPECT_FALSE(Set("locked", false));
+  EXPECT_TRUE(Set("offered", false));
+  host.module().SignOff();
+  EXPECT_EQ(Opening(), (Apps{"locked", "mine"}));
+  host.service().UpdateWebAutoOpenAppsInfo({});
+  EXPECT_EQ(Opening(), Apps{"mine"});
+}
+
+}  // namespace
