@@ -152,4 +152,20 @@ TEST_F(PageCalls, RepliesByOutcome) {
   }
 }
 
+// Pages choose the ids of their calls, so two of them may choose the same.
+TEST_F(PageCalls, EachPageHearsItsOwnAnswer) {
+  Page first = host.OpenPage({.appId = "app-1"}), second = host.OpenPage({.appId = "app-2"});
+  std::vector<Text> waiting;
+  host.RegisterApi("m", "later", [&](const Text& requestId, const JsApiCallInfo&) { waiting.push_back(requestId); });
+  const Text message = R"({"jsCallId":"same","apiName":"later","moduleName":"m"})";
+  first.Post(message);
+  second.Post(message);
+  host.Run();
+  ASSERT_EQ(waiting.size(), 2u);
+  host.Answer(waiting[1], 0, "2");
+  host.Answer(waiting[0], 0, "1");
+  EXPECT_EQ(first.Answer("same").result(), 1);
+  EXPECT_EQ(second.Answer("same").result(), 2);
+}
+
 }  // namespace

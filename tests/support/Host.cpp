@@ -74,8 +74,6 @@ Host::Host(HostOptions options) {
   }
   api_ = static_cast<quol_apps::IVexaModuleAPI*>(client_->QueryInterface(quol_apps::kModuleInterface));
   KorMQ_GetService()->AddModule(client_);
-  service_ = options.process == Kor::kMeetingProcess ? api_->GetConfService(true) : api_->GetPtService(true);
-  if (service_) service_->SetVexaUISink(ui.get());
 }
 
 Host::~Host() {
@@ -83,6 +81,14 @@ Host::~Host() {
   AnnounceEnd();
   KorMQ_GetService()->RemoveModule(client_->GetModuleName());
   term_(client_);
+}
+
+quol_apps::IVexaService& Host::service() {
+  if (!service_) {
+    service_ = Kor::GetProcessType() == Kor::kMeetingProcess ? api_->GetConfService(true) : api_->GetPtService(true);
+    service_->SetVexaUISink(ui.get());
+  }
+  return *service_;
 }
 
 Page Host::OpenPage(const PageOptions& options) {

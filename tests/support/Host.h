@@ -71,7 +71,7 @@ class Host : FreshClient {
   quol_apps::IVexaCommon& apps() { return *api_->GetVexaCommon(); }
   quol_apps::IVexaCommonInterface& core() { return *api_->GetVexaCommonApi(true); }
   quol_apps::IVexaJSRegister& registry() { return *api_->GetJsSdkHandlerRegister(); }
-  quol_apps::IVexaService& service() { return *service_; }  // of the process: the main client's or the meeting's
+  quol_apps::IVexaService& service();  // the main client's or the meeting's, with `ui` behind it from the first use on
   Kor::IKorMessageQueueClient& client() { return *client_; }
 
   // 0 when the module took it.
