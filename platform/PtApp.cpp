@@ -100,7 +100,7 @@ class Api final : public IKXPTAppAPI {
     return state->joinsMeetings;
   }
   bool Start() override { return !Join({}); }
-  bool JoinByLink(const Text& url) override { return Join(url); }
+  bool JoinByLink(const Text& url) override { return MainClient::Lock()->joinLinks.count(url) > 0 && Join(url); }
   void GetPendingMeetingParams(int32_t kind, std::map<Text, Text>& addTo) override {
     const auto state = MainClient::Lock();
     const auto& params = state->pendingMeetingParams[kind];

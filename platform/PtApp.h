@@ -109,6 +109,7 @@ struct MainClientState {
   int32_t meetingState = 0;
   Text currentMeeting;                 // its join URL or number
   bool joinsMeetings = true;
+  std::set<Text> joinLinks;            // the addresses that are links into a meeting
   std::map<int32_t, std::map<Text, Text>> pendingMeetingParams;
 
   std::vector<std::pair<Text, int32_t>> openedUrls;

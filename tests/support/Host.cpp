@@ -5,6 +5,8 @@
 #include <stdexcept>
 
 #include "platform/Archive.h"
+#include "platform/PtApp.h"
+#include "platform/meeting/Meeting.h"
 #include "vExa/core/VexaModuleClient.h"
 
 extern "C" Kor::IKorMessageQueueClient* InitModule();
@@ -58,13 +60,21 @@ class Host::Router final : public ITolvaWebViewInstSink {
 };
 
 Host::Host(HostOptions options) {
-  for (const Text id : {"app-1", "app-2"}) {
+  for (const Text id : {"app-1", "app-2", "launcher"}) {
     const Text host = id + ".example.com";
     marketplace.Add({.id = id, .name = id, .homeUrl = "https://" + host + "/index.html", .domains = {host}});
   }
+  quol_apps::VexaUserRecord user;
+  user.launcherAppId = "launcher";
+  user.launcherHomeUrl = "https://launcher.example.com/index.html";
+  for (const int env : {0, 1}) platform::MainClient::SetUserRecord(env, user);
+  if (options.process == Kor::kMeetingProcess) {
+    platform::Meeting::Start();
+    (*platform::Meeting::Lock())[platform::MeetingPlace::Main].userRecord = std::make_shared<quol_apps::VexaUserRecord>(user);
+  }
   platform::SetProcessType(options.process);
   if (options.bundle) {
-    bundle_ = dlopen(VEXA_BUNDLE, RTLD_NOW | RTLD_LOCAL);
+    bundle_ = dlopen(VEXA_BUNDLE, RTLD_LAZY | RTLD_LOCAL);
     if (!bundle_) throw std::runtime_error(dlerror());
     client_ = Find<Kor::IKorMessageQueueClient*()>(bundle_, "InitModule")();
     term_ = Find<int(Kor::IKorMessageQueueClient*)>(bundle_, "TermModule");
@@ -74,6 +84,8 @@ Host::Host(HostOptions options) {
   }
   api_ = static_cast<quol_apps::IVexaModuleAPI*>(client_->QueryInterface(quol_apps::kModuleInterface));
   KorMQ_GetService()->AddModule(client_);
+  service_ = options.process == Kor::kMeetingProcess ? api_->GetConfService(true) : api_->GetPtService(true);
+  service_->SetVexaUISink(ui.get());
 }
 
 Host::~Host() {
@@ -81,14 +93,6 @@ Host::~Host() {
   AnnounceEnd();
   KorMQ_GetService()->RemoveModule(client_->GetModuleName());
   term_(client_);
-}
-
-quol_apps::IVexaService& Host::service() {
-  if (!service_) {
-    service_ = Kor::GetProcessType() == Kor::kMeetingProcess ? api_->GetConfService(true) : api_->GetPtService(true);
-    service_->SetVexaUISink(ui.get());
-  }
-  return *service_;
 }
 
 Page Host::OpenPage(const PageOptions& options) {

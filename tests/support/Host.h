@@ -1,7 +1,7 @@
 // A client for tests. It loads the module through InitModule, opens pages, and plays everybody that the module talks to.
 //
 // The test's own thread is the client's main thread; it runs whenever a test asks for something. The clock stands still
-// until a test moves it. More of the client is set through platform/: MainClient, WebServer, WebViewSettings, Telemetry.
+// until a test moves it. More of the client is set through platform/: MainClient, Meeting, WebServer, WebViewSettings.
 #pragma once
 
 #include <functional>
@@ -29,7 +29,7 @@
 namespace tests {
 
 struct HostOptions {
-  int process = Kor::kMainClientProcess;
+  int process = Kor::kMainClientProcess;  // in the meeting's process a meeting has started, with me alone in it
   bool bundle = false;  // load the bundle, not the objects that are linked into the tests
 };
 
@@ -71,7 +71,7 @@ class Host : FreshClient {
   quol_apps::IVexaCommon& apps() { return *api_->GetVexaCommon(); }
   quol_apps::IVexaCommonInterface& core() { return *api_->GetVexaCommonApi(true); }
   quol_apps::IVexaJSRegister& registry() { return *api_->GetJsSdkHandlerRegister(); }
-  quol_apps::IVexaService& service();  // the main client's or the meeting's, with `ui` behind it from the first use on
+  quol_apps::IVexaService& service() { return *service_; }  // the main client's or the meeting's, with `ui` behind it
   Kor::IKorMessageQueueClient& client() { return *client_; }
 
   // 0 when the module took it.
@@ -80,7 +80,7 @@ class Host : FreshClient {
 
   bool Logged(const std::string& text) const;
 
-  // Knows "app-1" and "app-2", at home on https://app-1.example.com and https://app-2.example.com.
+  // Knows "app-1", "app-2" and the "launcher", each at home on its own host: https://app-1.example.com/index.html.
   host::Marketplace marketplace;
 
   // The user interface behind the service helper, and the one that opens apps.
