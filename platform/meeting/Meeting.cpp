@@ -85,6 +85,10 @@ Locked<Text> g_bridgeLibrary;
 const OnReset g_reset([] {
   Meeting::End();
   *State().Lock() = MeetingState();
+  {
+    std::lock_guard hold(DeliveryLock());
+    TheSinks() = {};
+  }
   *g_bridgeLibrary.Lock() = {};
 });
 

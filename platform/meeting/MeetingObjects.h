@@ -49,10 +49,6 @@ class Sinks {
     std::lock_guard hold(DeliveryLock());
     std::erase(sinks_, sink);
   }
-  void Clear() {
-    std::lock_guard hold(DeliveryLock());
-    sinks_.clear();
-  }
   void Call(const std::function<void(Sink&)>& event) {
     std::lock_guard hold(DeliveryLock());
     for (Sink* sink : std::vector<Sink*>(sinks_))
