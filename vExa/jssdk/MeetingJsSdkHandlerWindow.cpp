@@ -1,12 +1,64 @@
-#include "vExa/core/Unbuilt.h"
+// What an app does with its own place in the meeting's window, and with its instance in the main client.
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/ProcessMessages.h"
 
 namespace quol_apps {
 
-int MeetingJsSdkHandler::j2cExpandApp(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cConnect(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cQxHideWebview(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cQxDiscoverApps(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cQxPromptLogin(ApiCall&) { return UNBUILT(1); }
+int MeetingJsSdkHandler::j2cExpandApp(ApiCall& call) {
+  Text action;
+  call.args.Read("action", action);
+  const bool expand = action.CompareNoCase("expand") == 0;
+  if (!expand && action.CompareNoCase("collapse") != 0) return call.Fail(JsError::BadArguments);
+  HostPtr<IVexaServiceUISink> sink = call.Sink();
+  if (!sink) return call.Fail(JsError::Failed);
+  sink.Call(&IVexaServiceUISink::ExpandApp, call.requestId, call, expand);
+  return call.Ok();
+}
+
+int MeetingJsSdkHandler::j2cConnect(ApiCall& call) {
+  // Entered before it is sent: the main client may be quicker than the return.
+  constexpr int32_t kConnectPending = 2;
+  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  const VexaConnectStatus before = cache->mConnectStatus.Get(call.appId, call.runningEnv);
+  cache->UpdateConnectedAppStatus(call.runningEnv, call.appId, call.webviewId, {}, call.curUrl, kConnectPending);
+
+  Json::Value message;
+  message["appId"] = ToJson(call.appId);
+  message["srcWebviewId"] = ToJson(call.webviewId);
+  if (!SendToPt(ProcessMessage::ConnectAppInPt, message)) {
+    cache->UpdateConnectedAppStatus(call.runningEnv, call.appId, before.sourceId, before.targetId, before.currentUrl,
+                                    before.state);
+    return call.Fail(JsError::NotConnectedInMainClient);
+  }
+  Log(kLogInfo, "JSAPI:connect") << "ConnectWithAppInPT, this app will be opened, appId = " << call.appId;
+  return call.Ok();
+}
+
+int MeetingJsSdkHandler::j2cQxHideWebview(ApiCall& call) {
+  HostPtr<IVexaServiceUISink> sink = call.Sink();
+  if (!sink) return call.Fail(JsError::Failed);
+  sink.Call(&IVexaServiceUISink::HideWebview, call.webviewId, call);
+  return call.Ok();
+}
+
+int MeetingJsSdkHandler::j2cQxDiscoverApps(ApiCall& call) {
+  HostPtr<IVexaServiceUISink> sink = call.Sink();
+  if (!sink) return call.Fail(JsError::Failed);
+  sink.Call(&IVexaServiceUISink::DiscoverApps);
+  return call.Ok();
+}
+
+int MeetingJsSdkHandler::j2cQxPromptLogin(ApiCall& call) {
+  IConfAppDelegate* meeting = call.Meeting();
+  if (!meeting) return call.Fail(JsError::Failed);
+  if (meeting->IsLoggedIn()) return call.Fail(JsError::SignedInAlready);
+  meeting->PromptLogin();
+  return call.Ok();
+}
 
 }  // namespace quol_apps

@@ -110,11 +110,12 @@ int PreMeetingJsSdkHandler::ContinueJsCallAfterConsent(ApiCall& call, ConsentIte
   }
   if (call.funcName == "setVideoSettings" || call.funcName == "setAudioSettings") {
     VexaServiceHelperPt* services = call.MainClientServices();
+    const uint32_t action = static_cast<uint32_t>(item);
     int32_t code = JsError::Failed;
-    const bool sent =
-        services && services->OnAudioVideoSettingsConsentResult(call.requestId, call.appId, call.appDisplayName, call.funcName,
-                                                                hostText, static_cast<uint32_t>(item), code);
-    return sent ? call.Later() : call.Fail(JsError::Failed);
+    if (services && services->OnAudioVideoSettingsConsentResult(call.requestId, call.appId, call.appDisplayName,
+                                                                call.funcName, hostText, action, code))
+      return call.Later();
+    return call.Fail(JsError::Failed);
   }
   return 1;
 }

@@ -1,11 +1,85 @@
-#include "vExa/core/Unbuilt.h"
+// What a page asks about its app's standing in the client.
+#include <algorithm>
+
+#include "platform/Guid.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/services/VexaServiceHelper.h"
+#include "vExa/webservice/MarketplaceRecords.h"
 
 namespace quol_apps {
+namespace {
 
-int VExaCommonJsSdkHandler::j2cSetAutoOpenState(ApiCall&) { return UNBUILT(1); }
-int VExaCommonJsSdkHandler::j2cGetAutoOpenState(ApiCall&) { return UNBUILT(1); }
-int VExaCommonJsSdkHandler::j2cOpenUrlSession(ApiCall&) { return UNBUILT(1); }
-int VExaCommonJsSdkHandler::j2cQxGetMarketplaceConfiguration(ApiCall&) { return UNBUILT(1); }
+constexpr uint32_t kLargestWindow = 4096;
+
+}  // namespace
+
+int VExaCommonJsSdkHandler::j2cSetAutoOpenState(ApiCall& call) {
+  bool opens = false;
+  if (!call.args.Read("autoOpen", opens)) return call.Fail(JsError::BadArguments);
+  return AskConsent(call, ConsentItem::AutoOpen, [&](JsCallConsentRequest& request) { request.autoOpen = opens; });
+}
+
+int VExaCommonJsSdkHandler::j2cGetAutoOpenState(ApiCall& call) {
+  VexaServiceHelper* services = call.Services();
+  if (!services) return call.Fail(JsError::Failed);
+  if (IsMeetingEnv(call.runningEnv)) return services->QueueAutoOpenStateCall(call, call.requestId), call.Later();
+
+  std::vector<AutoOpenAppEntry> apps;
+  Text requestId;
+  services->GetAutoOpenAppsInfo(apps, requestId);
+  const auto own = std::find_if(apps.begin(), apps.end(), [&](const auto& app) { return app.appId == call.appId; });
+  Json::Value answer;
+  answer["autoOpen"] = own != apps.end() && own->openType == kAutoOpenAlways;
+  return call.Ok(answer);
+}
+
+int VExaCommonJsSdkHandler::j2cOpenUrlSession(ApiCall& call) {
+  if (call.appId.IsEmpty() || call.curUrl.IsEmpty()) return call.Fail(JsError::Failed);
+  UrlSessionInfo session;
+  if (!call.args.ReadNonEmpty("url", session.url)) return call.Fail(JsError::BadArguments);
+  session.webviewId = call.webviewId;
+  if (const Json::Value* window = FindMember(call.args.Json(), "windowParam"); window) {
+    uint32_t width, height;
+    session.hasSize = Read(*window, "width", width) && Read(*window, "height", height) && width <= kLargestWindow &&
+                      height <= kLargestWindow;
+    if (session.hasSize) session.width = width, session.height = height;
+  }
+  const Json::Value* context = FindMember(call.args.Json(), "app_running_context");
+  if (context && context->isObject()) session.appRunningContext = *context;
+
+  const Text webRequestId = Kor::KorGUID().ToText();
+  const JsOpenUrlInfo info{call.appId, call.curUrl, session.url, call.runningEnv, call.jsCallId, 1};
+  AddUrlSession(webRequestId, session);
+  if (VexaInterfaceImpl::GetInstance()->SendJsOpenUrlRequest(call.requestId, call, info, webRequestId)) return call.Later();
+  TakeUrlSession(webRequestId, session);
+  return call.Fail(JsError::RequestNotSent);
+}
+
+int VExaCommonJsSdkHandler::j2cQxGetMarketplaceConfiguration(ApiCall& call) {
+  if (IsMeetingEnv(call.runningEnv)) return call.Fail(JsError::NotInThisMeeting);
+  if (!IsLoggedInForEnv(call.runningEnv)) {
+    Log(kLogInfo, "j2cQxGetMarketplaceConfiguration") << " user is not login";
+    return call.Ok();
+  }
+  bool valid = false;
+  Kor::Time expiry;
+  Text key;
+  if (!VexaInterfaceImpl::GetInstance()->GetValidWUX(call.requestId, valid, expiry, key)) {
+    Log(kLogInfo, "j2cQxGetMarketplaceConfiguration") << " GetValidWUX failed";
+    return call.Fail(JsError::Failed);
+  }
+  if (!valid) return call.Later();  // the launcher answers when it has a new key
+
+  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  Json::Value answer;
+  answer["headers"] = Json::objectValue;
+  for (const auto& [name, value] : cache->GetLauncherHeaders({}, {}, call.runningEnv))
+    answer["headers"][name == "x-quol-app-auth" ? "X-Auth-Wux" : name.c_str()] = ToJson(value);
+  answer["domain"] = ToJson(cache->GetAppDomain(call.appId, call.runningEnv));
+  return call.Ok(answer);
+}
 
 }  // namespace quol_apps
