@@ -143,8 +143,9 @@ int32_t VexaInterfaceImplV2::DecideNavigation(AppCommonInst& instance, const Tex
     return kNavigateRefuse;
   }
 
-  // The marketplace decides. Its verdict may come before VerifyUrl returns.
-  const VerifyUrlInfo info{context.appId, webview.Call(&ITolvaWebView::GetCurrentUrl), url, instance.WebviewId(), env};
+  // The marketplace decides. Its verdict may come before VerifyUrl returns. What counts is the page that is shown:
+  // GetCurrentUrl may be the very URL that is to be checked.
+  const VerifyUrlInfo info{context.appId, webview.Call(&ITolvaWebView::GetUrl), url, instance.WebviewId(), env};
   const Text checkId = Kor::KorGUID().ToText();
   RecordReqId(RequestType::UrlCheck, checkId, info.webviewId);
   uint32_t state = kUrlRefused;
