@@ -91,6 +91,7 @@ Host::Host(HostOptions options) {
 Host::~Host() {
   Run();
   AnnounceEnd();
+  Run();  // whoever still waited hears that it is over
   KorMQ_GetService()->RemoveModule(client_->GetModuleName());
   term_(client_);
 }

@@ -1,0 +1,60 @@
+// The user's access key: apps of the client's own open with it, and pages may ask for it.
+#include "platform/PtApp.h"
+#include "tests/support/HostTest.h"
+
+namespace {
+
+using quol_apps::OpenExtra;
+
+struct AccessKey : tests::HostTest {
+  AccessKey() {
+    platform::WebServer::Lock()->refreshAccessKey = [this](bool) {
+      ++refreshes;
+      host.service().OnRefreshingWUX();
+    };
+  }
+  tests::Page OpenInternalApp(const char* appId, bool needsKey = true) {
+    quol_apps::OpenAppParam param(appId, 0, 0, {}, {}, {}, "https://inner.example.com/");
+    param.SetExtra(OpenExtra::IsInternalApp, "true");
+    param.SetExtra(OpenExtra::IsCheckWuxState, needsKey ? "true" : "false");
+    return host.OpenApp(param);
+  }
+  void GiveKey(const Text& key) {
+    platform::WebServer::Lock()->accessKey = key;
+    host.service().OnRefreshWUX(0);
+    host.Run();
+  }
+  static Text KeyOf(const tests::Page& page) {
+    const auto loads = page.recorded().Loads();
+    return loads.size() == 1 && loads[0].headers.contains("wux") ? loads[0].headers.at("wux") : Text("none");
+  }
+  int refreshes = 0;
+};
+
+TEST_F(AccessKey, ComesToEveryAppThatWaitedForIt) {
+  const tests::Page first = OpenInternalApp("inner-1"), second = OpenInternalApp("inner-2");
+  const tests::Page hasty = OpenInternalApp("inner-3", false);
+  EXPECT_TRUE(first.recorded().Loads().empty());
+  EXPECT_EQ(KeyOf(hasty), "");
+  EXPECT_EQ(refreshes, 1) << "one refresh serves all";
+
+  host.service().OnRefreshWUX(7);  // it failed: they go on waiting
+  host.Run();
+  EXPECT_TRUE(first.recorded().Loads().empty());
+  GiveKey("key-1");
+  EXPECT_EQ(KeyOf(first), "key-1");
+  EXPECT_EQ(KeyOf(second), "key-1");
+  GiveKey("key-2");
+  EXPECT_EQ(KeyOf(first), "key-1") << "it opened once";
+  EXPECT_FALSE(host.Logged("key-1"));
+}
+
+// The former user's app must not open with the next user's key.
+TEST_F(AccessKey, IsNotGivenToAppsOfAUserWhoSignedOff) {
+  const tests::Page page = OpenInternalApp("inner-1");
+  host.module().SignOff();
+  GiveKey("key-of-another-user");
+  EXPECT_TRUE(page.recorded().Loads().empty());
+}
+
+}  // namespace

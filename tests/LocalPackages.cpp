@@ -1,0 +1,176 @@
+// Apps that are loaded from a package on the disk: which packages may be used, and what is remembered of them.
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "platform/Convert.h"
+#include "platform/Encoding.h"
+#include "platform/FileName.h"
+#include "platform/PtApp.h"
+#include "platform/Settings.h"
+#include "tests/support/HostTest.h"
+#include "vExa/core/ModuleLock.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+
+namespace {
+
+using quol_apps::QuolAppDataCache;
+
+constexpr const char* kUrl = "https://cdn.example.com/local.zip";
+constexpr const char* kVersionsKey = "com.quol.client.vexa.app.resource.version";
+
+std::string HexDigest(const std::string& content) {
+  const auto sum = platform::Sha256(content);
+  return Kor::StringToHex(Text(reinterpret_cast<const char*>(sum.data()), sum.size())).Str();
+}
+
+struct LocalPackages : tests::HostTest {
+  LocalPackages() {
+    app.clientId = "local";
+    app.sdkBitArray = "6";  // openUrl and getRunningContext
+    app.staticResourceConf = {.downloadUrl = kUrl, .latestVersion = "5", .supportedVersion = "3",
+                              .fileSHA256 = HexDigest("package 5"), .needResourceDownloaded = true,
+                              .htmlUrl = "https://cdn.example.com/{version}/index.html"};
+    platform::WebServer::Lock()->files[kUrl] = "package 5";
+    Configure();
+  }
+
+  void Configure() {
+    quol_apps::VexaUserRecord user;
+    user.launcherAppId = "launcher";
+    user.appRecords["local"] = app;
+    platform::MainClient::SetUserRecord(0, user);
+  }
+  // As the client opens an app that has no web view yet.
+  tests::Page Open(const Text& hashRoute = {}) {
+    platform::WebView* view = platform::WebView::Create();
+    host.ui->On(&quol_apps::IVexaServiceUISink::PrepareOpenInWebview,
+                [view](const Text&, const quol_apps::VexaContext&, Text& webviewId, Text&) { webviewId = view->GetWebviewId(); });
+    quol_apps::OpenAppParam param("local", 0, 0);
+    param.SetExtra(quol_apps::OpenExtra::HashRoute, hashRoute);
+    Text requestId;
+    host.service().OpenApp(param, requestId);
+    host.Run();
+    return tests::Page(view);
+  }
+  void Store(const std::string& content, uint64_t version) {
+    quol_apps::ModuleLock::Hold hold;
+    std::ofstream(path.c_str()) << content;
+    cache->SaveLocalResourceVersion("local", HexDigest(content), version);
+  }
+  int Check(const Text& appId = "local") {
+    quol_apps::ModuleLock::Hold hold;
+    return cache->CheckLocalVexaResource(appId, 0);
+  }
+  Json::Value StoredVersions() {
+    Text text;
+    Kor::GetQuolAppPropDataApi()->ReadText(kVersionsKey, text, "QuolApps");
+    return tests::Parse(text.Str());
+  }
+
+  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  const Text path = quol_apps::VexaUtil::GetAppResourceZipPath("local");
+  quol_apps::VexaInternalAppConf app;
+};
+
+TEST_F(LocalPackages, AreFetchedOnceAndThenOpenFromTheDisk) {
+  for (int i = 0; i < 2; ++i) {
+    const tests::Page page = Open("#/start");
+    ASSERT_EQ(page.recorded().Loads().size(), 1u) << i;
+    EXPECT_EQ(page.recorded().Loads()[0].localFolder, path);
+    EXPECT_EQ(page.recorded().Loads()[0].url, "https://apps.localhost/index.html#/start");
+    platform::WebServer::Lock()->files.clear();
+  }
+  EXPECT_EQ(StoredVersions()["local"]["version"], 5);
+  EXPECT_TRUE(host.marketplace.SentTypes().empty()) << "no context is needed";
+}
+
+TEST_F(LocalPackages, AreNeverOpenedWithAnotherContent) {
+  platform::WebServer::Lock()->files[kUrl] = "something else";
+  const tests::Page page = Open();
+  for (const auto& load : page.recorded().Loads()) EXPECT_TRUE(load.localFolder.IsEmpty());
+  EXPECT_FALSE(Kor::CFileName(path).IsExists());
+
+  Store("package 5", 5);
+  std::ofstream(path.c_str()) << "changed on the disk";
+  EXPECT_EQ(Check(), QuolAppDataCache::kPackageIsInvalid);
+  EXPECT_FALSE(Kor::CFileName(path).IsExists());
+  EXPECT_FALSE(StoredVersions().isMember("local"));
+}
+
+TEST_F(LocalPackages, CountByTheirVersion) {
+  struct { bool forceUpgrade; uint64_t cached; int expected; } cases[] = {
+      {false, 2, 3}, {false, 3, 2}, {false, 4, 2}, {false, 5, 1}, {false, 6, 1}, {true, 4, 3}, {true, 5, 1}, {true, 6, 3}};
+  for (const auto& c : cases) {
+    app.staticResourceConf.forceUpgrade = c.forceUpgrade;
+    Configure();
+    Store("any", c.cached);
+    EXPECT_EQ(Check(), c.expected) << c.forceUpgrade << c.cached;
+    EXPECT_EQ(Kor::CFileName(path).IsExists(), c.expected != 3);
+  }
+}
+
+TEST_F(LocalPackages, HaveALimitOfTwentyMebibytes) {
+  Store("any", 5);
+  std::filesystem::resize_file(path.c_str(), 20971520);
+  EXPECT_EQ(Check(), QuolAppDataCache::kPackageIsInvalid) << "its digest is looked at";
+  Store("any", 5);
+  std::filesystem::resize_file(path.c_str(), 20971521);
+  EXPECT_EQ(Check(), QuolAppDataCache::kPackageIsTooLarge);
+  EXPECT_FALSE(Kor::CFileName(path).IsExists());
+}
+
+// Each change is written by whoever makes it, in any order and from both processes.
+TEST_F(LocalPackages, LeaveTheRecordsOfOthersAlone) {
+  const Text file = Kor::CFileName::GetSpecialDirectory(5, 1) + "/settings.json";
+  platform::SetSettingsFile(file);
+  Kor::GetQuolAppPropDataApi()->WriteText(
+      kVersionsKey, R"({"old":{"version":1,"sha256":"aa","indexFileName":"start.html"},"odd":7})", "QuolApps");
+  const auto save = [&](const std::string& name) {
+    for (int i = 1; i <= 20; ++i) cache->SaveLocalResourceVersion(name + std::to_string(i % 5), "bb", i);
+    cache->SaveLocalResourceVersion(name + "0", {}, 0);
+  };
+  const pid_t other = fork();
+  if (other == 0) {
+    save("theirs-");
+    _exit(0);
+  }
+  save("ours-");
+  int status = -1;
+  waitpid(other, &status, 0);
+  EXPECT_EQ(status, 0);
+  const Json::Value versions = StoredVersions();
+  EXPECT_EQ(versions["old"]["indexFileName"], "start.html");
+  EXPECT_EQ(versions["odd"], 7);
+  for (const char* name : {"ours-1", "ours-4", "theirs-1", "theirs-4"}) EXPECT_TRUE(versions.isMember(name)) << name;
+  EXPECT_EQ(versions["ours-4"]["version"], 19);
+  EXPECT_EQ(versions.size(), 10u);
+}
+
+// An app id comes from the marketplace or from a link.
+TEST_F(LocalPackages, NeverLeaveTheirFolder) {
+  const Text outside = Kor::CFileName::GetSpecialDirectory(5, 1) + "/outside.zip";
+  std::ofstream(outside.c_str()) << "precious";
+  for (const char* appId : {"../outside", "x/../../outside", "/etc/passwd", "..", ""}) EXPECT_EQ(Check(appId), 0) << appId;
+  EXPECT_TRUE(Kor::CFileName(outside).IsExists());
+}
+
+// The page may use what its configuration lists, and "config".
+TEST_F(LocalPackages, MayCallWhatTheirConfigurationLists) {
+  const tests::Page page = Open();
+  quol_apps::ModuleLock::Hold hold;
+  quol_apps::J2CAPIInfo call;
+  call.appId = "local";
+  call.webviewId = page.id();
+  struct { const char* name; bool isAllowed; } cases[] = {
+      {"config", true}, {"openUrl", true}, {"getRunningContext", true}, {"getSupportedJsApis", false}, {"shareApp", false}};
+  for (const auto& c : cases) {
+    call.funcName = c.name;
+    EXPECT_EQ(cache->IsLocalResourceAppAllowedJsApi(call, false), c.isAllowed) << c.name;
+  }
+}
+
+}  // namespace

@@ -1,0 +1,55 @@
+// In a meeting, an app opens with a token that only the meeting can give, in its own time.
+#include "platform/meeting/Meeting.h"
+#include "tests/support/HostTest.h"
+
+namespace {
+
+using platform::Meeting;
+using AppContextRequest = KX_webservice::MarketplaceVexaGetAppContext;
+
+struct MeetingToken : testing::Test {
+  MeetingToken() {
+    Meeting::Start();
+    quol_apps::VexaUserRecord user;
+    user.contextText = "signed-context";
+    user.launcherAppId = "launcher";
+    user.launcherHomeUrl = "https://launcher.example.com/";
+    Meeting::Lock()->Here().userRecord = std::make_shared<const quol_apps::VexaUserRecord>(user);
+  }
+  size_t Asked() { return Meeting::Lock()->tokenRequests.size(); }
+  // Answers the request with this number, counted from 1, as the meeting does.
+  void Give(const Text& token, uint32_t number) {
+    host.apps().OnGetMyMeetingUserToken(token, 0, number);
+    host.Run();
+  }
+  int Results() { return static_cast<int>(host.sink->Calls(&quol_apps::IVexaSink::OnAppOpen).size()); }
+
+  tests::Host host{{.process = Kor::kMeetingProcess}};
+};
+
+TEST_F(MeetingToken, GoesWithTheRequestForTheAppsContext) {
+  const tests::Page page = host.OpenApp("app-1", 1);
+  EXPECT_EQ(Asked(), 1u);
+  EXPECT_TRUE(host.marketplace.SentTypes().empty());
+  Give("token-1", 1);
+  Give("token-2", 2);  // the launcher wants one for a token of its own
+  ASSERT_EQ(host.marketplace.Sent<AppContextRequest>().size(), 1u);
+  EXPECT_EQ(host.marketplace.Sent<AppContextRequest>()[0]->meetingToken_, "token-1");
+  EXPECT_EQ(page.url(), "https://app-1.example.com/index.html");
+  Give("token-3", 1);
+  EXPECT_EQ(host.marketplace.Sent<AppContextRequest>().size(), 1u) << "a second answer changes nothing";
+  EXPECT_FALSE(host.Logged("token-1") || host.Logged("token-2"));
+}
+
+TEST_F(MeetingToken, ThatNeverComesEndsTheOpenOnce) {
+  host.OpenApp("app-1", 1);
+  host.Advance(119000);
+  EXPECT_EQ(Results(), 0);
+  host.Advance(1000);
+  EXPECT_EQ(Results(), 1);
+  Give("too late", 1);
+  EXPECT_EQ(Results(), 1);
+  EXPECT_TRUE(host.marketplace.Sent<AppContextRequest>().empty());
+}
+
+}  // namespace
