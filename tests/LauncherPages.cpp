@@ -1,89 +1,123 @@
-// The launcher's pages: which one opens, and the headers without which none may load.
+// The launcher's pages open with headers that tell the marketplace who is asking, and with which client.
 #include "platform/PtApp.h"
+#include "platform/meeting/Meeting.h"
 #include "tests/support/HostTest.h"
+#include "vExa/core/ModuleLock.h"
+#include "vExa/launcher/QuolAppDataCache.h"
 
 namespace {
 
-using namespace quol_apps;
+using platform::Meeting;
+using quol_apps::ModuleLock;
+using quol_apps::QuolAppDataCache;
+using quol_apps::VexaUserRecord;
 
-struct LauncherPages : tests::HostTest {
-  LauncherPages() {
-    record.launcherAppId = "launcher";
-    record.launcherHomeUrl = "https://market.example.com/launcher";
-    record.launcherUrlTemplate = "https://market.example.com/apps/{clientId}";
-    record.channelUrlTemplate = "https://market.example.com/channel/{channelId}";
-    record.marketplaceUrl = "https://market.example.com/?x=1";
-    record.contextText = "context";
-    platform::MainClient::SetUserRecord(0, record);
-    // The client fetches an access key when it is asked to.
-    platform::WebServer::Lock()->refreshAccessKey = [this](bool) {
-      ++refreshes;
-      platform::WebServer::Lock()->accessKey = "key";
-      host.service().OnRefreshWUX(0);
-    };
+VexaUserRecord UserWithLauncher() {
+  VexaUserRecord user;
+  user.contextText = "signed-context";
+  user.deviceNonce = "nonce";
+  user.launcherAppId = "launcher";
+  user.launcherHomeUrl = "https://launcher.example.com/home";
+  return user;
+}
+
+tests::Page OpenLauncher(tests::Host& host, quol_apps::VExaRunningEnv env) {
+  platform::WebView* view = platform::WebView::Create();
+  host.Run();
+  host.apps().OpenAppLauncher(view->GetWebviewId(), {.runningEnv = env}, host.sink.get());
+  host.Run();
+  return tests::Page(view);
+}
+
+using LauncherPages = tests::HostTest;
+
+TEST_F(LauncherPages, SayWhoIsAskingAndWithWhichClient) {
+  VexaUserRecord user = UserWithLauncher();
+  user.flags = VexaUserRecord::kAppOptionHeader;
+  platform::MainClient::SetUserRecord(0, user);
+  platform::MainClient::Lock()->appOptions = {3, 70};
+  platform::WebServer::Lock()->accessKey = "key-1";
+  const auto loads = OpenLauncher(host, 0).recorded().Loads();
+  ASSERT_EQ(loads.size(), 1u);
+  EXPECT_EQ(loads[0].url, "https://launcher.example.com/home");
+  std::map<Text, Text> headers = loads[0].headers;
+  EXPECT_FALSE(headers["qx-quol-app-action-cap"].IsEmpty());
+  headers.erase("qx-quol-app-action-cap");
+  const std::map<Text, Text> expected = {
+      {"x-quol-app-context", "signed-context"}, {"x-quol-app-auth", "key-1"}, {"x-quol-app-device-nonce", "nonce"},
+      {"x-quol-app-feature-option", "1788394700772"}, {"x-app-option", "3,70"}, {"QX-WEBVIEW", "1.0"}, {"QX-CAP", "cap"},
+      {"QX-PROP", "prop"}, {"QX-CID", "client-id"}, {"QX-DID", "device-id"}, {"QX-CV", "7.2.1.88430"},
+      {"QX-PRODUCT", "desktop"}, {"QX-OS", "mac"}};
+  EXPECT_EQ(headers, expected);
+  EXPECT_FALSE(host.Logged("key-1") || host.Logged("signed-context"));
+}
+
+TEST_F(LauncherPages, TellTheFeaturesOfTheirEnvironment) {
+  struct { quol_apps::VExaRunningEnv env; uint64_t flags; const char* mask; } cases[] = {
+      {0, 0, "1788394700772"}, {0, VexaUserRecord::kAutoOpenApps | VexaUserRecord::kFeatureOption36, "1857248395236"},
+      {1, 0, "1238638886884"}, {2, 0, "1247228821476"}, {30, 0, "1242933854180"}};
+  ModuleLock::Hold hold;
+  for (const auto& c : cases) {
+    VexaUserRecord user;
+    user.flags = c.flags;
+    platform::MainClient::SetUserRecord(c.env, user);
+    EXPECT_EQ(QuolAppDataCache::GetInstance()->GetFeatureOptionMask(c.env), c.mask) << c.env;
   }
+}
 
-  tests::Page Open(const OpenLauncherParam& param) {
-    platform::WebView* view = platform::WebView::Create();
-    host.Run();
-    opened = host.apps().OpenAppLauncher(view->GetWebviewId(), param, host.sink.get());
-    host.Run();
-    return tests::Page(view);
+struct MeetingLauncher : testing::Test {
+  MeetingLauncher() {
+    Meeting::Start();
+    SetUser(UserWithLauncher());
   }
-
-  VexaUserRecord record;
-  bool opened = false;
-  int refreshes = 0;
+  static void SetUser(const VexaUserRecord& user) {
+    Meeting::Lock()->Here().userRecord = std::make_shared<const VexaUserRecord>(user);
+  }
+  static Text TokenOf(const tests::Page& page) {
+    const auto loads = page.recorded().Loads();
+    if (loads.size() != 1) return "no page";
+    const auto token = loads[0].headers.find("x-quol-app-meeting-token");
+    return token == loads[0].headers.end() ? Text("no token") : token->second;
+  }
+  tests::Host host{{.process = Kor::kMeetingProcess}};
 };
 
-TEST_F(LauncherPages, OpensWithItsHeadersAndRefreshesOnce) {
-  tests::Page page = Open({});
-  EXPECT_TRUE(opened);
-  ASSERT_EQ(page.recorded().Loads().size(), 1u);
-  EXPECT_EQ(page.url(), record.launcherHomeUrl);
-  EXPECT_EQ(page.recorded().Loads()[0].headers.at("x-quol-app-context"), "context");
-  EXPECT_EQ(host.sink->Calls(&IVexaSink::OnLauncherOpen).size(), 1u);
-
-  // The page's own way to ask for a new token.
-  page.view().OnNavigate("https://market.example.com/launcher?a=1&RefreshToken=TRUE");
+TEST_F(MeetingLauncher, PagesShareOneRequestForTheMeetingsToken) {
+  platform::WebServer::Lock()->accessKey = "key-1";
+  const tests::Page first = OpenLauncher(host, 1), second = OpenLauncher(host, 1);
+  EXPECT_EQ(Meeting::Lock()->tokenRequests.size(), 1u);
+  EXPECT_EQ(TokenOf(first), "no page");
+  host.apps().OnGetMyMeetingUserToken("token-1", 0, 1);
   host.Run();
-  ASSERT_EQ(page.recorded().Loads().size(), 2u);
-  EXPECT_EQ(page.url(), "https://market.example.com/launcher?a=1");
-
-  EXPECT_TRUE(host.apps().RefreshApp(page.id(), 1, {}));
-  host.Run();
-  EXPECT_EQ(page.recorded().Loads().size(), 3u);
-  EXPECT_EQ(page.url(), record.launcherHomeUrl);
-  EXPECT_EQ(refreshes, 1);
+  EXPECT_EQ(TokenOf(first), "token-1");
+  EXPECT_EQ(TokenOf(second), "token-1");
 }
 
-// Nobody has headers for a client that is offline: the page loads without them, once.
-TEST_F(LauncherPages, LoadsOnceWhenThereAreNoHeaders) {
-  tests::Page page = Open({});
-  platform::MainClient::Lock()->state = 3;
-  EXPECT_TRUE(host.apps().RefreshApp(page.id(), 1, {}));
-  host.Run();
-  EXPECT_EQ(page.recorded().Loads().size(), 2u);
+TEST_F(MeetingLauncher, PagesOpenWithoutATokenThatNeverComes) {
+  platform::WebServer::Lock()->accessKey = "key-1";
+  const tests::Page first = OpenLauncher(host, 1);
+  host.Advance(20000);
+  const tests::Page second = OpenLauncher(host, 1);
+  host.Advance(10000);
+  EXPECT_EQ(TokenOf(first), "no token");
+  EXPECT_EQ(TokenOf(second), "no token") << "whoever joined does not wait for ever";
+  const tests::Page third = OpenLauncher(host, 1);
+  EXPECT_EQ(Meeting::Lock()->tokenRequests.size(), 2u) << "and the next one asks anew";
 }
 
-TEST_F(LauncherPages, OpensThePageThatItsPurposeNames) {
-  const struct {
-    OpenLauncherParam param;
-    const char* url;  // null: it cannot open
-  } cases[] = {
-      {{.purpose = kLauncherAppPage, .appId = "app-1"}, "https://market.example.com/apps/app-1"},
-      {{.purpose = kLauncherAppPage}, nullptr},
-      {{.purpose = kLauncherDiscover}, "https://market.example.com/?x=1&type=discover"},
-      {{.purpose = kLauncherOauth, .inClientOauthUrl = "https://market.example.com/oauth"},
-       "https://market.example.com/oauth"},
-      {{.purpose = kLauncherChannel, .channelId = "c1"}, "https://market.example.com/channel/c1"},
-      {{.purpose = kLauncherChannel}, nullptr},
-      {{.purpose = kLauncherMeetingSource}, nullptr},
-  };
-  for (const auto& test : cases) {
-    tests::Page page = Open(test.param);
-    EXPECT_EQ(opened, test.url != nullptr) << test.param.purpose;
-    EXPECT_EQ(page.url(), test.url) << test.param.purpose;
+// A launcher that had to be refreshed too often asks for new tokens: once.
+TEST_F(MeetingLauncher, AsksForNewTokensAfterTooManyRefreshes) {
+  VexaUserRecord user = UserWithLauncher();
+  user.flags = VexaUserRecord::kUserMeetingToken;
+  SetUser(user);
+  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  ModuleLock::Hold hold;
+  struct { uint32_t refreshes; const char *first, *second; } cases[] = {{2, "", ""}, {3, "2", ""}, {9, "2", ""}};
+  for (const auto& c : cases) {
+    cache->mAuthFeatureOptionCount = c.refreshes;
+    EXPECT_EQ(cache->GetAuthFeatureOption(1), c.first) << c.refreshes;
+    EXPECT_EQ(cache->GetAuthFeatureOption(1), c.second) << c.refreshes;
+    EXPECT_EQ(cache->GetAuthFeatureOption(0), "");
   }
 }
 
