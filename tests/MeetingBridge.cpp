@@ -33,7 +33,8 @@ struct Fault {
 
 TEST_F(MeetingBridge, EndsWhatItStartedWhenAPartIsMissing) {
   const Fault faults[] = {
-      {"no library", [] { platform::SetAvailable(platform::Service::MeetingBridge, false); }, "meeting bridge module load fail."},
+      {"no library", [] { platform::SetAvailable(platform::Service::MeetingBridge, false); },
+       "meeting bridge module load fail."},
       {"no end", [] { Meeting::SetBridgeLibrary("libqxmeetingbridge-WITHOUT_TERM.so"); },
        "meeting bridge init or term api get fail."},
       {"no module", [] { Meeting::SetAvailable(MeetingObject::BridgeExport, false); }, "meeting bridge get interface fail."},

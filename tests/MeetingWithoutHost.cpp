@@ -52,10 +52,8 @@ bool IsNeutral(const HostPtr<T>& answer) {
   return !answer;
 }
 template <class T>
-  requires requires(const T& list) { list.empty(); }
-bool IsNeutral(const T& list) {
-  return list.empty();
-}
+requires requires(const T& list) { list.empty(); }
+bool IsNeutral(const T& list) { return list.empty(); }
 
 template <class R, class... P>
 bool IsNeutralCall(IConfAppDelegate& meeting, R (IConfAppDelegate::*operation)(P...)) {

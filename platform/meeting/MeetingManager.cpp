@@ -300,9 +300,10 @@ class Desk final : public IKorConfMgrAPI,
 
   // IBridgeExport, IAppEventSource, IBOControlSource
   IBridgeInst* CurrentBridge() override { return Given(MeetingObject::BridgeInst, BridgeOf(MeetingPlace::Main)); }
+  // Still there while the room is being left, so that sinks can be taken back.
   IBridgeInst* BridgeByType(uint32_t instType) override {
     for (MeetingPlace place : {MeetingPlace::Main, MeetingPlace::GreenRoom, MeetingPlace::NewRoom})
-      if (InstTypeOf(place) == instType && (place == MeetingPlace::Main || IsIn(place))) return BridgeOf(place);
+      if (InstTypeOf(place) == instType) return Given(MeetingObject::BridgeInst, BridgeOf(place));
     return nullptr;
   }
   IAppEventSource* AppEvents() override { return Given<IAppEventSource>(MeetingObject::AppEvents, this); }
