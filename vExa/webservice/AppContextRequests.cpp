@@ -147,10 +147,7 @@ void VexaWebApiAccessor::OnGetOpenAppContext(KX_webservice::MarketplaceVexaGetAp
   const int32_t purpose = request.openPurpose_;
   VexaAppListItem item;
   item.appId = request.appId_;
-  VexaContext context;
-  context.appId = request.appId_;
-  context.errorCode = request.webErrorCode_;
-  context.isDisabled = request.appStatusError_;
+  VexaContext context = NewContext(request);
   context.openPurpose = purpose;
   context.type = request.type_;
   context.invitationUUID = request.invitationUUID_;
@@ -195,6 +192,14 @@ void VexaWebApiAccessor::OnGetOpenAppContext(KX_webservice::MarketplaceVexaGetAp
   if (disabled && purpose != kOpenQuietly && !CheckConfOpenAppResultCode(openKey, context))
     QuolAppWebService::GetInstance()->ReportAppStatusError(request.appId_, env, request.webErrorCode_);
   core->ResetTokenRefreshRetry(request.appId_, parsed, env);
+}
+
+VexaContext VexaWebApiAccessor::NewContext(const MarketplaceRequest& request) {
+  VexaContext context;
+  context.appId = request.appId_;
+  context.errorCode = request.success_ ? std::max(request.webErrorCode_, 0) : request.webErrorCode_;
+  context.isDisabled = request.appStatusError_;
+  return context;
 }
 
 bool VexaWebApiAccessor::ParseAppContext(VExaRunningEnv env, const Text& body, const Text& appId, VexaAppListItem& item,

@@ -29,10 +29,7 @@ uint32_t LvsxFeatureBits(uint32_t options) {
 void VexaWebApiAccessor::OnLaunchCollaborateOrPushApp(KX_webservice::MarketplaceVexaLaunchCollaborateOrPushApp& request) {
   VexaAppListItem item;
   item.appId = request.appId_;
-  VexaContext context;
-  context.appId = request.appId_;
-  context.errorCode = request.webErrorCode_;
-  context.isDisabled = request.appStatusError_;
+  VexaContext context = NewContext(request);
   if (request.launchType_ == kAttrCollaborate) context.openPurpose = kOpenForCollaboration;
   if (request.launchType_ == kAttrPushed) context.openPurpose = kOpenForPush;
   if (request.success_) ParseAppContext(request.runningEnv_, request.responseBody_, request.appId_, item, context);

@@ -180,10 +180,12 @@ bool ParseAppContext(const Text& body, VexaAppListItem& item, VexaContext& conte
   Log(kLogInfo, "ParseAppContext") << ", homeUrl:" << LengthForLog(context.homeUrl);
   if (Text host; VexaUtil::GetHttpsHostAndPort(context.homeUrl, host)) item.allowedDomains.push_back(host);
 
-  if (Text text; Read(root, "context", text) || context.launchMode != kLaunchModeLaunch)
-    context.headers["x-quol-app-context"] = text;
-  else
+  Text signedContext;
+  if (!Read(root, "context", signedContext) && context.launchMode == kLaunchModeLaunch) {
+    context.homeUrl = Text();  // the app does not open without it
     return false;
+  }
+  context.headers["x-quol-app-context"] = signedContext;
   ForEachObject(root, "external_headers", [&](const Json::Value& header) {
     Text name, value;
     if (Read(header, "key", name) && Read(header, "value", value) && !name.IsEmpty() && !value.IsEmpty())

@@ -139,6 +139,7 @@ class VexaWebApiAccessor : public WebRequestCollector {
   friend class MarketplaceRequest;
   friend class QuolAppWebService;
   void HandleReply(std::unique_ptr<MarketplaceRequest> request) override;
+  static VexaContext NewContext(const MarketplaceRequest& request);  // what is known of an app before its reply is read
   static void FinishJsCall(const Text& guid, const JsSdkApiResult& result);
   bool CheckDomain(const VerifyUrlInfo& info, const Text& requestId);
   void AnswerDomainChecks(const Text& appId, const Text& url, const Text& redirectUrl, bool allowed,

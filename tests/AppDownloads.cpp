@@ -1,0 +1,70 @@
+// Icons and packages of apps on their way to the disk.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "platform/FileName.h"
+#include "platform/PtApp.h"
+#include "tests/support/Host.h"
+#include "vExa/webservice/QuolAppWebService.h"
+
+namespace {
+
+using namespace quol_apps;
+using tests::Host;
+
+class AppDownloads : public testing::Test {
+ protected:
+  void AskForIcon(const Text& appId, const Text& url) {
+    VexaAppListItem item;
+    item.appId = appId;
+    item.icon = url;
+    QuolAppWebService::GetInstance()->AddCachedAppHead(item);
+    host.service().DownloadVexaIcon(item);
+  }
+  std::vector<platform::WebDownload> Running() { return platform::WebServer::Lock()->downloads; }
+
+  Host host;
+};
+
+// An app id and a URL are the marketplace's and the page's words: neither may choose where a file goes.
+TEST_F(AppDownloads, StayInTheirFolder) {
+  platform::WebServer::Lock()->holdsDownloads = true;
+  struct {
+    const char *appId, *url, *file;
+  } cases[] = {
+      {"a", "https://x.example.com/icon.png", "a.png"},   {"b", "https://x.example.com/icon.png?v=1/../../2", "b.png"},
+      {"c", "https://x.example.com/icon/7", "c"},         {"d", "https://x.example.com/icon.p/../../../etc", "d"},
+      {"e", "https://x.example.com/icon.%2e%2e", "e"},    {"../f", "https://x.example.com/icon.png", nullptr},
+      {"g/h", "https://x.example.com/icon.png", nullptr},
+  };
+  const std::filesystem::path folder =
+      std::filesystem::path(Kor::CFileName::GetSpecialDirectory(5, 1).c_str()) / "QuolAppIcon";
+  for (const auto& c : cases) {
+    const size_t before = Running().size();
+    AskForIcon(c.appId, c.url);
+    ASSERT_EQ(Running().size(), before + (c.file ? 1 : 0)) << c.appId << " " << c.url;
+    if (c.file) {
+      EXPECT_EQ(std::filesystem::path(Running().back().localPath.c_str()), folder / c.file);
+    }
+  }
+}
+
+// Eleven at a time; the others follow as places become free, and everybody hears of their icon.
+TEST_F(AppDownloads, WaitForTheirTurn) {
+  platform::WebServer::Lock()->files["https://x.example.com/icon.png"] = "png";
+  platform::WebServer::Lock()->holdsDownloads = true;
+  for (int i = 0; i < 30; ++i) AskForIcon("app-" + Text(std::to_string(i)), "https://x.example.com/icon.png");
+  EXPECT_EQ(Running().size(), 11u);
+  for (int i = 0; i < 30; ++i) {
+    ASSERT_FALSE(Running().empty()) << i;
+    platform::WebServer::FinishDownload(Running().front().requestId);
+  }
+  host.Run();
+  const auto icons = host.ui->Calls(&IVexaServiceUISink::OnIconDownloaded);
+  EXPECT_EQ(icons.size(), 30u);
+  for (const auto& [appId, path] : icons) EXPECT_TRUE(std::filesystem::exists(path.c_str())) << appId;
+}
+
+}  // namespace

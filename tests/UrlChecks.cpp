@@ -1,0 +1,77 @@
+// May a page go there? What the client decides by itself, and what the marketplace is asked once.
+#include <gtest/gtest.h>
+
+#include "platform/PtApp.h"
+#include "tests/support/Host.h"
+#include "vExa/core/CoreRecords.h"
+#include "vExa/webservice/MarketplaceRequests.h"
+
+namespace {
+
+using namespace quol_apps;
+using tests::Host;
+
+class UrlChecks : public testing::Test {
+ protected:
+  UrlChecks() {
+    VexaUserRecord user;
+    user.launcherAppId = "launcher";
+    platform::MainClient::SetUserRecord(0, user);
+  }
+  uint32_t Verify(const Text& redirectUrl, const Text& appId = "app-1") {
+    uint32_t state = 99;
+    host.core().VerifyUrl({appId, "https://here.example.com/page", redirectUrl, "webview", 0}, state,
+                          Text(std::to_string(++id)));
+    return state;
+  }
+  size_t Asked() { return host.Run(), host.marketplace.Sent<KX_webservice::MarketplaceVexaCheckDomain>().size(); }
+
+  Host host;
+  int id = 0;
+};
+
+TEST_F(UrlChecks, DecideWhatNeedsNoMarketplace) {
+  struct {
+    const char* url;
+    uint32_t state;
+  } cases[] = {
+      {"https://here.example.com/other", kUrlAllowed},
+      {"HTTPS://HERE.example.com/", kUrlAllowed},
+      {"http://here.example.com/page", kUrlRefused},
+      {"blob:https://here.example.com/1", kUrlRefused},
+      {"javascript:alert(1)", kUrlRefused},
+      {"", kUrlRefused},
+      {"https://here.example.com:444/", kUrlPending},
+      {"https://here.example.com.evil.com/", kUrlPending},
+      {"https://evil.com/here.example.com", kUrlPending},
+      {"https://here.example.com@evil.com/", kUrlPending},
+  };
+  for (const auto& c : cases) EXPECT_EQ(Verify(c.url), c.state) << c.url;
+}
+
+// The marketplace's word on a host holds for so many pages, and its limit for so many questions.
+TEST_F(UrlChecks, KeepTheMarketplacesWord) {
+  const int64_t soon = Kor::Time::Now().ToMicroseconds() / 1000 + 60000;
+  const auto answer = [&](const char* window, int count, bool throttle) {
+    Json::Value body;
+    body["result"] = true;
+    body["redirect_url"] = "https://there.example.com/";
+    body[window]["valid_for"] = Json::Int64(soon);
+    body[window]["valid_count"] = count;
+    body[window]["on_valid_count_exceeded"] = throttle ? 1 : 0;
+    host.marketplace.On(3508, body);
+  };
+  answer("cache_control", 2, true);
+  EXPECT_EQ(Verify("https://there.example.com/1"), kUrlPending);
+  EXPECT_EQ(Verify("https://there.example.com/1"), kUrlPending);
+  EXPECT_EQ(Asked(), 1u) << "two checks of one URL share a request";
+  EXPECT_EQ(Verify("https://there.example.com/2"), kUrlAllowed);
+  EXPECT_EQ(Verify("https://there.example.com/3"), kUrlAllowed);
+  EXPECT_EQ(Verify("https://there.example.com/4"), kUrlRefused);
+  host.Advance(61000);
+  answer("ratelimit", 1, false);
+  EXPECT_EQ(Verify("https://there.example.com/5"), kUrlPending);
+  EXPECT_EQ(Asked(), 2u);
+}
+
+}  // namespace
