@@ -10,7 +10,9 @@
 #include "platform/Settings.h"
 #include "platform/meeting/Meeting.h"
 #include "tests/support/HostTest.h"
+#include "vExa/core/RunningApps.h"
 #include "vExa/jssdk/ConsentRequest.h"
+#include "vExa/webservice/VexaContext.h"
 
 using namespace quol_apps;
 using namespace tests;
@@ -45,8 +47,6 @@ class TwoProcesses : public testing::Test {
       {
         Host host({.process = Kor::kMeetingProcess});
         platform::SetSettingsFile(settings);
-        platform::Meeting::Start();
-        host.service().InitVexaService();
         platform::Meeting::ConnectToMainClient(platform::ProcessChannel::OverSocket(ends[1]));
         body(host);
         pollfd isOver = {life[0], POLLIN, 0};
@@ -89,6 +89,36 @@ class TwoProcesses : public testing::Test {
   int life_ = -1;
 };
 
+// The client's user interface, as far as it knows its pages.
+void ShowPages(Host& host, const std::vector<VexaAppInstanceInfo>& pages) {
+  host.ui->On(&IVexaServiceUISink::GetAppInstanceList, [pages](std::vector<VexaAppInstanceInfo>& instances) {
+    instances.insert(instances.end(), pages.begin(), pages.end());
+  });
+}
+
+// The client gives the module the tokens that it asks for on the way.
+Page OpenInMeeting(Host& host, const Text& appId) {
+  Page page = host.OpenApp(appId, 1);
+  EXPECT_TRUE(Until([&] {
+    for (const uint32_t number : std::exchange(platform::Meeting::Lock()->tokenRequests, {}))
+      host.core().OnGetMyMeetingUserToken("meeting-token", 0, number);
+    return !page.url().IsEmpty();
+  }));
+  return page;
+}
+
+// The user agrees to everything, after a while.
+void AllowAll(Host& host) {
+  host.ui->On(&IVexaServiceUISink::ShowJsCallConsent, [&host](const Text& requestId, const JsCallConsentRequest& request) {
+    platform::Post([&host, requestId, request] { host.service().OnJsSdkCallConsentResultFromUI(requestId, 0, request); });
+  });
+}
+
+Reply Configure(Page& page) {
+  return page.Call("config", Parse(R"({"js_api_lists": ["connect", "onConnect", "onMessage", "onAutoOpenStateChange",
+                                                        "setAutoOpenState", "getAutoOpenState", "setVideoSettings"]})"));
+}
+
 std::set<Text> AppsThatOpen(Host& host) {
   std::vector<AutoOpenAppEntry> apps;
   Text requestId;
@@ -108,7 +138,10 @@ void SetOpens(Host& host, const Text& appId, bool opens) {
 TEST_F(TwoProcesses, TheUsersSettingsAreTheSameInBoth) {
   using Apps = std::set<Text>;
   StartMeeting([](Host& host) {
+    Page page = OpenInMeeting(host, "app-1");
+    EXPECT_EQ(Configure(page).error(), "");
     EXPECT_TRUE(Until([&] { return AppsThatOpen(host) == Apps{"app-1"}; }));
+    EXPECT_EQ(page.Call("getAutoOpenState").result()["autoOpen"], true);
     SetOpens(host, "app-2", true);
     SetOpens(host, "app-3", true);
     EXPECT_TRUE(Until([&] { return AppsThatOpen(host) == (Apps{"app-2", "app-3"}); }));
@@ -119,9 +152,12 @@ TEST_F(TwoProcesses, TheUsersSettingsAreTheSameInBoth) {
     EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::OnUserSettingResult).front(),
               std::tuple(asked, Text("true"), uint32_t(kSettingKeepAppsOpen)));
   });
-  SetOpens(*host, "app-1", true);
+  AllowAll(*host);
+  Page page = host->OpenApp("app-1");
+  EXPECT_EQ(Configure(page).error(), "");
+  EXPECT_EQ(page.Call("setAutoOpenState", Parse(R"({"autoOpen": true})")).error(), "");
   EXPECT_TRUE(Until([&] { return AppsThatOpen(*host) == (Apps{"app-1", "app-2", "app-3"}); }));
-  SetOpens(*host, "app-1", false);
+  EXPECT_EQ(page.Call("setAutoOpenState", Parse(R"({"autoOpen": false})")).error(), "");
   EXPECT_TRUE(EndMeeting());
   Text requestId;
   EXPECT_TRUE(host->service().GetKeepAppsOpen(requestId));
@@ -132,19 +168,49 @@ TEST_F(TwoProcesses, AConsentAskedInOneIsCarriedOutInTheOther) {
   StartMeeting([](Host& host) {
     EXPECT_TRUE(Until([] { return (*platform::Meeting::Lock())[platform::MeetingPlace::Main].media.mirrored; }));
   });
+  AllowAll(*host);
   Page page = host->OpenPage(), other = host->OpenPage({.appId = "app-2"});
-  Json::Value wanted;
-  wanted["mirrorMyVideo"] = true;
-  Reply reply = page.Call("setVideoSettings", wanted);
-  const auto& prompts = [&] { return host->ui->Calls(&IVexaServiceUISink::ShowJsCallConsent); };
-  ASSERT_TRUE(Until([&] { return !prompts().empty(); }));
-  EXPECT_FALSE(reply.arrived());
-  auto [requestId, request] = prompts().front();
-  EXPECT_EQ(request.videoSettings, std::vector<uint32_t>{7});
-  host->service().OnJsSdkCallConsentResultFromUI(requestId, 0, request);
+  const Reply reply = page.Call("setVideoSettings", Parse(R"({"mirrorMyVideo": true})"));
   EXPECT_TRUE(Until([&] { return reply.arrived(); }));
   EXPECT_EQ(reply.error(), "");
-  EXPECT_EQ(reply.count(), 1u);
+  const auto prompts = host->ui->Calls(&IVexaServiceUISink::ShowJsCallConsent);
+  ASSERT_EQ(prompts.size(), 1u);
+  EXPECT_EQ(std::get<1>(prompts[0]).videoSettings, std::vector<uint32_t>{7});
+  EXPECT_EQ(other.Answer(reply.id()).count(), 0u);
+}
+
+// Half a megabyte.
+std::string LargeMessage(char letter) { return "{\"text\":\"" + std::string(500000, letter) + "\"}"; }
+
+// An app of the meeting finds its other half in the main client, which opens for it. Both speak at once, and at length.
+TEST_F(TwoProcesses, AnAppConnectsAndOutlivesTheMeeting) {
+  const auto url = "https://app-1.example.com/index.html";
+  StartMeeting([=](Host& host) {
+    Page page = OpenInMeeting(host, "app-1");
+    ShowPages(host, {{"app-1", url, 1, page.id()}});
+    EXPECT_EQ(Configure(page).error(), "");
+    EXPECT_EQ(page.Call("connect").error(), "");
+    EXPECT_TRUE(Until([&] { return page.Events("onConnect").size() == 1; }));
+    EXPECT_EQ(page.Events("onConnect").front()["action"], "success");
+    EXPECT_TRUE(host.service().PostMessageToConnectApp("app-1", LargeMessage('m')));
+    EXPECT_TRUE(Until([&] { return page.Events("onMessage").size() == 1; }));
+    EXPECT_EQ(page.Events("onMessage").front()["payload"], Parse(LargeMessage('c')));
+  });
+  platform::WebView* view = platform::WebView::Create();
+  Page page(view);
+  host->ui->On(&IVexaServiceUISink::PrepareOpenInWebview,
+               [&](const Text&, const VexaContext&, Text& webviewId, Text&) { webviewId = view->GetWebviewId(); });
+  ASSERT_TRUE(Until([&] { return page.url() == url; }));
+  ShowPages(*host, {{"app-1", url, 0, page.id()}});
+  EXPECT_EQ(Configure(page).error(), "");
+  EXPECT_TRUE(host->service().IsAppConnected("app-1"));
+  EXPECT_TRUE(host->service().PostMessageToConnectApp("app-1", LargeMessage('c')));
+  EXPECT_TRUE(Until([&] { return page.Events("onMessage").size() == 1; }));
+  EXPECT_EQ(page.Events("onMessage").front()["payload"], Parse(LargeMessage('m')));
+
+  EXPECT_TRUE(EndMeeting());
+  EXPECT_TRUE(host->service().IsAppConnected("app-1"));
+  EXPECT_EQ(page.Call("getRunningContext").error(), "");
 }
 
 }  // namespace

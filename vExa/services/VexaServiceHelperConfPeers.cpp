@@ -18,7 +18,8 @@ Text VexaServiceHelperConf::ComposeParticipantEmailResult(uint32_t userId, uint3
 }
 void VexaServiceHelperConf::ForwardMessageToConnectApp(const Text& appId, const Text& payload) { (void)UNBUILT(0); }
 bool VexaServiceHelperConf::TakeEmailShareRequest(uint32_t tokenRequestNumber, EmailShareRequest& request) {
-  return UNBUILT(false);
+  auto waiting = mEmailShareRequests.extract(tokenRequestNumber);
+  return waiting && (request = std::move(waiting.mapped()), true);
 }
 bool VexaServiceHelperConf::DeliverMessageToConnectedApp(const Text& appId, const Json::Value& payload,
                                                          const Text& senderWebviewId) {
