@@ -82,7 +82,6 @@ using PageConsentInMeeting = tests::MeetingPageTest;
 
 // What the host carries out it ends too, with its own code and text.
 TEST_F(PageConsentInMeeting, HandsOverWhatTheHostCarriesOut) {
-  Change([](platform::MeetingRoom& room) { room.item.canToggleMyVideo = true; });
   platform::Meeting::ChangePerson(1, [](ConfUser& me) { me.video.hasSource = true; });
   for (const auto& [code, error] : {std::pair(0, ""), std::pair(10074, "10074")}) {
     tests::Reply reply = page.Call("setVideoState", tests::Parse(R"({"video": true})"));

@@ -46,17 +46,13 @@ struct PageTest : testing::Test {
 
 // The same in a meeting. I am its host and person 1.
 struct MeetingPageTest : PageTest {
-  MeetingPageTest() : PageTest({.process = Kor::kMeetingProcess}) {
-    platform::Meeting::Start();
-    host.service().InitVexaService();
-    page = OpenPage({.env = 1});
-  }
+  MeetingPageTest() : PageTest({.process = Kor::kMeetingProcess}) { host.service().InitVexaService(); }
 
   static void Change(const std::function<void(platform::MeetingRoom&)>& change) {
     change((*platform::Meeting::Lock())[platform::MeetingPlace::Main]);
   }
 
-  Page page{nullptr};
+  Page page = OpenPage({.env = 1});
 };
 
 }  // namespace tests

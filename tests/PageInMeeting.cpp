@@ -1,0 +1,149 @@
+// What a page reads of its meeting, and what it does with the user's own audio, video and cameras.
+#include <functional>
+
+#include "tests/support/PageTest.h"
+
+namespace {
+
+using namespace quol_apps;
+using platform::Meeting;
+using platform::MeetingPlace;
+using platform::MeetingRoom;
+using tests::Parse;
+
+struct PageInMeeting : tests::MeetingPageTest {
+  std::string Error(const char* api, const char* arguments = "{}") { return page.Call(api, Parse(arguments)).error(); }
+};
+
+TEST_F(PageInMeeting, ReadsWhereItRuns) {
+  const struct { const char *api, *result; } cases[] = {
+      {"getMeetingContext", R"({"meetingID": "1234567890", "meetingTopic": "Topic of main"})"},
+      {"getMeetingJoinUrl", R"({"joinUrl": "https://meet.example.com/j/main"})"},
+      {"getRecordingContext", R"({"cloudRecordingStatus": "stopped"})"},
+      {"qxHasGuestUserInMeeting", R"({"hasGuestUserInMeeting": false})"},
+      {"getMeetingLanguages", R"({"languages": []})"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(page.Call(c.api).result(), Parse(c.result)) << c.api;
+
+  const Json::Value me = page.Call("getUserContext").result();
+  EXPECT_EQ(me["role"], "host");
+  EXPECT_EQ(me["screenName"], "Me");
+  EXPECT_EQ(me["participantId"], std::to_string(Meeting::UserId(1)));
+}
+
+// A breakout room is a meeting of its own, with the main one as its parent.
+TEST_F(PageInMeeting, KnowsTheRoomItIsIn) {
+  const Json::Value main = page.Call("getMeetingUUID").result();
+  EXPECT_EQ(main.size(), 1u);
+  Meeting::MoveMe(MeetingPlace::ClassicRoom);
+  const Json::Value room = page.Call("getMeetingUUID").result();
+  EXPECT_EQ(room["parentUUID"], main["meetingUUID"]);
+  EXPECT_NE(room["meetingUUID"], main["meetingUUID"]);
+  EXPECT_TRUE(room.isMember("breakoutRoomId"));
+}
+
+TEST_F(PageInMeeting, RecordsOnlyAsTheStateAllows) {
+  const struct { uint32_t state; const char *action, *error; } cases[] = {
+      {0, "start", ""},      {0, "stop", "10025"},    {0, "pause", "10025"}, {1, " Pause ", ""}, {1, "stop", ""},
+      {1, "resume", "10025"}, {2, "resume", ""},       {2, "stop", ""},       {2, "pause", "10025"}, {10, "stop", "10025"},
+      {10, "start", "10025"}, {1, "record", "10002"},
+  };
+  std::vector<uint32_t> asked;
+  for (const auto& c : cases) {
+    Change([&](MeetingRoom& room) { room.recording.cloudState = c.state; });
+    Json::Value arguments;
+    arguments["action"] = c.action;
+    EXPECT_EQ(page.Call("cloudRecording", arguments).error(), c.error) << c.state << c.action;
+  }
+  for (const auto& [call, action] : host.ui->Calls(&IVexaServiceUISink::ControlCloudRecording)) asked.push_back(action);
+  EXPECT_EQ(asked, (std::vector<uint32_t>{0, 2, 1, 3, 1}));
+  Change([](MeetingRoom& room) { room.recording.localRunning = true; });
+  EXPECT_EQ(Error("cloudRecording", R"({"action": "start"})"), "10040");
+  Change([](MeetingRoom& room) { room.recording.canControlCloud = false; });
+  EXPECT_EQ(Error("cloudRecording"), "10021");
+}
+
+// What cannot be done is refused before the user is asked.
+TEST_F(PageInMeeting, AsksForMyMediaOnlyWhereSomethingWouldChange) {
+  const struct { bool hasCamera, isOn, isConnected, isMuted; const char *video, *audio; } cases[] = {
+      {false, false, false, true, "10076", "10077"},
+      {true, true, true, false, "10079", "10081"},
+      {true, false, true, true, "", ""},
+  };
+  for (const auto& c : cases) {
+    Meeting::ChangePerson(1, [&](ConfUser& me) {
+      me.video.hasSource = c.hasCamera;
+      me.video.isSending = c.isOn;
+      me.audio.type = c.isConnected ? 0 : ConfAudioStatus::kNotConnected;
+      me.audio.muted = c.isMuted;
+    });
+    EXPECT_EQ(page.Call("getVideoState").result()["video"], c.isOn);
+    EXPECT_EQ(page.Call("getAudioState").result()["audio"], !c.isMuted);
+    const size_t prompts = Prompts().size();
+    tests::Reply video = page.Call("setVideoState", Parse(R"({"video": true})"));
+    tests::Reply audio = page.Call("setAudioState", Parse(R"({"audio": true})"));
+    EXPECT_EQ(video.arrived() ? video.error() : "", c.video);
+    EXPECT_EQ(audio.arrived() ? audio.error() : "", c.audio);
+    EXPECT_EQ(Prompts().size() - prompts, *c.video ? 0u : 2u);
+  }
+}
+
+struct MyCameras : PageInMeeting {
+  MyCameras() {
+    tests::Reply list = page.Call("listCameras");
+    Decide(0);
+    const Json::Value answer = list.result();
+    for (const Json::Value& camera : answer["cameras"]) ids[camera["name"].asString()] = camera["id"];
+  }
+  tests::Reply Select(const Json::Value& id) {
+    Json::Value arguments;
+    arguments["id"] = id;
+    return page.Call("setCamera", arguments);
+  }
+  static Text Selected() { return (*Meeting::Lock())[MeetingPlace::Main].media.cameraId; }
+
+  std::map<std::string, Json::Value> ids;
+};
+
+TEST_F(MyCameras, AreChosenByTheIdsThatPagesKnow) {
+  EXPECT_EQ(ids.size(), 2u);
+  EXPECT_EQ(Select("camera-1").error(), "10019");
+  tests::Reply reply = Select(ids["Camera Two"]);
+  EXPECT_EQ(std::get<1>(Prompts().back()).cameraName, "Camera Two");
+  Decide(0);
+  EXPECT_EQ(reply.error(), "");
+  EXPECT_EQ(Selected(), "camera-2");
+}
+
+// The user may refuse, or pull the plug while the question is open.
+TEST_F(MyCameras, StayAsTheyAreUnlessTheUserAgrees) {
+  const Text before = Selected();
+  tests::Reply refused = Select(ids["Camera Two"]);
+  Decide(10017);
+  EXPECT_EQ(refused.error(), "10017");
+
+  tests::Reply unplugged = Select(ids["Camera Two"]);
+  Change([](MeetingRoom& room) { room.cameras.pop_back(); });
+  Decide(0);
+  EXPECT_EQ(unplugged.error(), "10019");
+  EXPECT_EQ(Selected(), before);
+}
+
+TEST_F(PageInMeeting, SharesTheComputersSound) {
+  EXPECT_EQ(Error("shareComputerAudio", R"({"action": "play"})"), "10002");
+  EXPECT_EQ(Error("shareComputerAudio", R"({"action": "stop"})"), "10130");
+  page.Call("shareComputerAudio", Parse(R"({"action": " Start ", "mode": "MONO"})"));
+  ASSERT_EQ(Prompts().size(), 1u);
+  EXPECT_TRUE(std::get<1>(Prompts()[0]).shareMono);
+
+  Change([](MeetingRoom& room) { room.share.mySoundAlone = true; });
+  EXPECT_EQ(Error("shareComputerAudio", R"({"action": "start"})"), "10132");
+  page.Call("shareComputerAudio", Parse(R"({"action": "stop"})"));  // nobody is asked to stop
+  EXPECT_EQ(Prompts().size(), 1u);
+  EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::RunJsCallInUI).size(), 1u);
+
+  Change([](MeetingRoom& room) { room.item.computerSound = false; });
+  EXPECT_EQ(Error("shareComputerAudio"), "10129");
+}
+
+}  // namespace
