@@ -16,14 +16,16 @@ struct Argument {
 };
 
 void RefuseOtherTypes(tests::Page& page, const Argument& argument) {
-  const Json::Value values = tests::Parse(R"([null, true, -1, 4294967296, 1e300, "text", [], ["text", [1]], {}, {"url": 1}])");
+  const Json::Value values =
+      tests::Parse(R"([null, true, -1, 4294967296, 1e300, "text", [], ["text", [1]], {}, {"url": 1}])");
   for (const Json::Value& value : values) {
     if (value.type() == argument.type) continue;
     Json::Value arguments = tests::Parse(argument.others);
     arguments[argument.name] = value;
     EXPECT_EQ(page.Call(argument.api, arguments).error(), "10002") << argument.api << value;
   }
-  for (const Json::Value& value : values) EXPECT_EQ(page.Call(argument.api, value).error(), "10002") << argument.api << value;
+  for (const Json::Value& value : values)
+    EXPECT_EQ(page.Call(argument.api, value).error(), "10002") << argument.api << value;
 }
 
 struct PageArguments : tests::PageTest {};

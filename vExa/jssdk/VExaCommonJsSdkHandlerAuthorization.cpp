@@ -62,7 +62,8 @@ void VExaCommonJsSdkHandler::HandleVexaAuthorizeResult(const ApiCall& call, cons
       VexaInterfaceImpl::GetInstance()->RemoveRunningAppInfo(call.appId, call.webviewId, call.runningEnv);
   }
   if (VexaServiceHelper* services = call.Services()) {
-    taken |= services->TriggerJsEventOnAuthorized(result);
+    // Who heard of it above does not hear of it twice: a code can be used once.
+    taken = taken || services->TriggerJsEventOnAuthorized(result);
     services = call.Services();
     if (result.result && services && services->CheckMtgFromCollaborateOrPushApp(result.clientId, {})) return;
   }
