@@ -100,7 +100,10 @@ class Api final : public IKXPTAppAPI {
     return state->joinsMeetings;
   }
   bool Start() override { return !Join({}); }
-  bool JoinByLink(const Text& url) override { return MainClient::Lock()->joinLinks.count(url) > 0 && Join(url); }
+  bool JoinByLink(const Text& url) override {
+    const bool isLink = MainClient::Lock()->joinLinks.count(url) > 0;
+    return isLink && Join(url);
+  }
   void GetPendingMeetingParams(int32_t kind, std::map<Text, Text>& addTo) override {
     const auto state = MainClient::Lock();
     const auto& params = state->pendingMeetingParams[kind];

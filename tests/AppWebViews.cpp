@@ -1,0 +1,127 @@
+// Web views and the apps in them: one app in many, many apps in one, and what is left when a web view ends.
+#include "tests/support/HostTest.h"
+
+namespace {
+
+using quol_apps::IVexaSink;
+using quol_apps::OpenAppParam;
+using quol_apps::OpenAppResult;
+
+constexpr uint32_t kAppContext = KX_webservice::MarketplaceVexaGetAppContext::kType;
+
+struct AppWebViews : tests::HostTest {
+  std::vector<OpenAppResult> Results() const {
+    std::vector<OpenAppResult> results;
+    for (const auto& [webviewId, result] : host.sink->Calls(&IVexaSink::OnAppOpen)) results.push_back(result);
+    return results;
+  }
+  void Configure(tests::Page& page, std::vector<std::string> names) {
+    Json::Value config;
+    for (const std::string& name : names) config["js_api_lists"].append(name);
+    EXPECT_EQ(page.Call("config", config).error(), "");
+  }
+  void Trigger(const Text& event) { host.registry().TriggerJsEvent("", event, "{}", 0); }
+};
+
+TEST_F(AppWebViews, RefusesWhatCannotOpen) {
+  const Text webviewId = platform::WebView::Create()->GetWebviewId();
+  OpenAppParam param("app-1", 0, 0);
+  EXPECT_FALSE(host.apps().OpenApp("no such web view", param, host.sink.get()));
+  param.openAppPayloadJson = "[1]";
+  EXPECT_FALSE(host.apps().OpenApp(webviewId, param, host.sink.get()));
+  EXPECT_FALSE(host.apps().OpenApp(webviewId, OpenAppParam("", 0, 0), host.sink.get()));
+  EXPECT_FALSE(host.apps().HasAppCommonInst(webviewId));
+  param.openAppPayloadJson = "{\"a\":1}";
+  EXPECT_TRUE(host.apps().OpenApp(webviewId, param, host.sink.get()));
+  EXPECT_EQ(host.apps().GetOpenAppPayloadJson(webviewId), "{\"a\":1}");
+}
+
+// The web view is the same, but neither events nor answers meant for the first app may reach the second one's page.
+TEST_F(AppWebViews, KeepsAppsOfOneWebViewApart) {
+  tests::Page page = host.OpenApp("app-1");
+  Configure(page, {"onMyMediaChange", "getRunningContext"});
+  host.marketplace.Hold(KX_webservice::MarketplaceVexaJsSdkCheck::kType);
+  tests::Reply late = page.Call("getAppContext");
+  EXPECT_FALSE(late.arrived());
+
+  EXPECT_TRUE(host.apps().OpenApp(page.id(), OpenAppParam("app-2", 0, 0), nullptr));
+  host.Run();
+  EXPECT_EQ(page.url(), "https://app-2.example.com/index.html");
+  EXPECT_EQ(Results().size(), 2u) << "the sink stays";
+  host.marketplace.LetGo(KX_webservice::MarketplaceVexaJsSdkCheck::kType);
+  Trigger("onMyMediaChange");
+  EXPECT_FALSE(late.arrived());
+  EXPECT_TRUE(page.Events("onMyMediaChange").empty());
+}
+
+TEST_F(AppWebViews, ServesTheSameAppInFiveWebViews) {
+  std::vector<tests::Page> pages;
+  for (int i = 0; i < 5; ++i) pages.push_back(host.OpenApp("app-1"));
+  for (tests::Page& page : pages) Configure(page, {"onMyMediaChange", "getRunningContext"});
+  for (tests::Page& page : pages) EXPECT_EQ(page.Call("getRunningContext").count(), 1u);
+  pages[2].view().Close();
+  Trigger("onMyMediaChange");
+  for (size_t i = 0; i < pages.size(); ++i) EXPECT_EQ(pages[i].Events("onMyMediaChange").size(), i == 2 ? 0u : 1u);
+}
+
+// What arrives for a closed web view ends there: no page loads, and its sink may be gone.
+TEST_F(AppWebViews, EndsWithItsWebViewWhateverIsUnderWay) {
+  host.marketplace.Hold(kAppContext);
+  tests::Page opening = host.OpenApp("app-1");
+  opening.view().Close();
+  host.Run();
+  host.marketplace.LetGo(kAppContext);
+  host.Run();
+  EXPECT_TRUE(Results().empty());
+  EXPECT_FALSE(host.apps().HasAppCommonInst(opening.id()));
+
+  tests::Page calling = host.OpenApp("app-1");
+  Configure(calling, {"getRunningContext"});
+  calling.Post("{\"jsCallId\":\"1\",\"apiName\":\"getRunningContext\",\"data\":{}}");
+  calling.view().Close();
+  host.Run();
+  EXPECT_FALSE(host.apps().HasAppCommonInst(calling.id()));
+}
+
+TEST_F(AppWebViews, RefreshesAsItWasAskedTo) {
+  tests::Page page = host.OpenApp("app-1");
+  page.view().OnNavigate("https://app-1.example.com/inside.html");
+  host.Run();
+  const struct {
+    int32_t type;
+    const char* url;
+    size_t loads;
+  } cases[] = {{0, "https://app-1.example.com/inside.html", 3},
+               {1, "https://app-1.example.com/index.html", 4},
+               {2, "https://app-1.example.com/index.html", 4}};
+  for (const auto& test : cases) {
+    EXPECT_TRUE(host.apps().RefreshApp(page.id(), test.type, "{}"));
+    host.Run();
+    EXPECT_EQ(page.url(), test.url) << test.type;
+    EXPECT_EQ(page.recorded().Loads().size(), test.loads) << test.type;
+  }
+  EXPECT_FALSE(host.apps().RefreshApp("no such web view", 1, {}));
+}
+
+// The whole road in the bundle, as the client loads it.
+TEST(AppWebViewsOfTheBundle, ServeAnAppFromItsOpeningToItsEvents) {
+  tests::Host host({.bundle = true});
+  tests::Page page = host.OpenApp("app-1");
+  ASSERT_EQ(page.recorded().Loads().size(), 1u);
+  EXPECT_EQ(page.recorded().Loads()[0].url, "https://app-1.example.com/index.html");
+  EXPECT_EQ(page.recorded().Loads()[0].headers.at("x-quol-app-context"), "context of app-1");
+
+  Json::Value config;
+  config["js_api_lists"].append("getRunningContext");
+  config["js_api_lists"].append("onMyMediaChange");
+  EXPECT_EQ(page.Call("config", config).error(), "");
+  EXPECT_EQ(page.Call("getRunningContext").result(), "inMainClient");
+
+  host.registry().TriggerJsEvent("", "onMyMediaChange", "{\"media\":1}", 0);
+  host.registry().TriggerJsEvent("", "onActiveSpeakerChange", "{}", 0);
+  ASSERT_EQ(page.Events("onMyMediaChange").size(), 1u);
+  EXPECT_EQ(page.Events("onMyMediaChange")[0]["media"], 1);
+  EXPECT_TRUE(page.Events("onActiveSpeakerChange").empty());
+}
+
+}  // namespace

@@ -1,0 +1,106 @@
+// Where an app's page may go, and what it is told when it may not.
+#include "platform/PtApp.h"
+#include "tests/support/HostTest.h"
+
+namespace {
+
+constexpr uint32_t kCheckDomain = KX_webservice::MarketplaceVexaCheckDomain::kType;
+
+struct Navigations : tests::HostTest {
+  tests::Page page = host.OpenApp("app-1");
+  // The page's refusals, as its console got them.
+  std::vector<Text> Refusals() const {
+    std::vector<Text> refusals;
+    for (const Text& script : page.Scripts())
+      if (script.Str().starts_with("console.error(\"quol 403")) refusals.push_back(script);
+    return refusals;
+  }
+  bool Opens(const Text& url) {
+    page.view().OnNavigate(url);
+    host.Run();
+    return page.url() == url;
+  }
+};
+
+TEST_F(Navigations, AsksTheMarketplaceAboutForeignHostsOnly) {
+  EXPECT_TRUE(Opens("https://APP-1.example.com/other.html"));
+  EXPECT_TRUE(host.marketplace.Sent<quol_apps::MyMarketplaceVexaCheckDomain>().empty());
+  host.marketplace.Add({.id = "app-1", .name = "app-1", .homeUrl = "https://app-1.example.com/index.html",
+                        .domains = {"app-1.example.com", "partner.example"}});
+  EXPECT_TRUE(Opens("https://partner.example/a"));
+  EXPECT_FALSE(Opens("https://evil.example/b"));
+  EXPECT_EQ(page.url(), "https://partner.example/a");
+  EXPECT_EQ(Refusals().size(), 1u);
+}
+
+// A URL is the page's own text; in the console's script it is a string and nothing else.
+TEST_F(Navigations, TellsThePageOfARefusalWithoutRunningItsText) {
+  for (const Text url : {"javascript:alert(1)", "file:///etc/passwd", "http://app-1.example.com/",
+                         "https://evil.example/\");alert('x');(\"\n</script>"}) {
+    const size_t before = Refusals().size();
+    EXPECT_FALSE(Opens(url)) << url;
+    ASSERT_EQ(Refusals().size(), before + 1) << url;
+    const std::string script = Refusals().back().Str();
+    const std::string opening = "console.error(\"quol 403 Forbidden, domain or scheme is not allowed:\\n\", ";
+    ASSERT_TRUE(script.starts_with(opening)) << script;
+    EXPECT_EQ(tests::Parse(script.substr(opening.size(), script.size() - opening.size() - 2)).asString(), url.Str());
+  }
+}
+
+// The picture in an app's page: what it may embed depends on its allowed domains, never on the page.
+TEST_F(Navigations, ShowsIframesByTheAppsDomains) {
+  const struct {
+    const char* url;
+    bool shown;
+  } cases[] = {{"about:blank", true},
+               {"https://app-1.example.com/frame", true},
+               {"https://evil.example/frame", false},
+               {"http://app-1.example.com/frame", false},
+               {"https://localhost/frame", false},
+               {"data:text/html,x", false}};
+  for (const auto& test : cases) EXPECT_EQ(page.view().OnIframe(test.url), test.shown) << test.url;
+  EXPECT_EQ(Refusals().size(), 2u) << "the host-less and the local ones are refused silently";
+}
+
+// The script of a new document names the app's domains; one with a quote would be a script of its own.
+TEST_F(Navigations, GivesEachDocumentItsDomainsAndNothingElse) {
+  host.marketplace.Add({.id = "app-1", .name = "app-1", .homeUrl = "https://app-1.example.com/index.html",
+                        .domains = {"good.example", "*.wild.example", "x'];alert(1);['"}});
+  host.apps().RefreshApp(page.id(), 1, {});
+  host.Run();
+  const std::string script = page.recorded().Loads().back().documentScript.Str();
+  EXPECT_NE(script.find("['app-1.example.com','good.example','*.wild.example']"), std::string::npos) << script;
+  EXPECT_EQ(script.find("alert"), std::string::npos);
+  EXPECT_NE(script.find("serviceWorker"), std::string::npos);
+  EXPECT_NE(script.find("securitypolicyviolation"), std::string::npos);
+}
+
+TEST_F(Navigations, LeavesMeetingLinksToTheClient) {
+  const Text link = "https://join.example.com/j/1";
+  platform::MainClient::Lock()->joinLinks = {link};
+  EXPECT_FALSE(Opens(link));
+  EXPECT_EQ(platform::MainClient::Lock()->joined, std::vector<Text>{link});
+  EXPECT_EQ(page.url(), "https://app-1.example.com/index.html");
+}
+
+// Only an app that may open windows gets one; any other page is told, and may do something about it.
+TEST_F(Navigations, OpensWindowsForAppsThatMay) {
+  Json::Value config;
+  config["js_api_lists"].append("qxOnOpenLink");
+  EXPECT_EQ(page.Call("config", config).error(), "");
+  EXPECT_FALSE(page.view().OnWindowOpen({.url = "https://a.example/"}).handled);
+  EXPECT_EQ(page.Events("qxOnOpenLink").size(), 1u);
+
+  host.marketplace.Add({.id = "app-1", .name = "app-1", .homeUrl = "https://app-1.example.com/index.html",
+                        .context = tests::Parse(R"({"features": {"feature_option": 128}})")});
+  host.apps().RefreshApp(page.id(), 1, {});
+  host.Run();
+  const TolvaWindowOpenResult window = page.view().OnWindowOpen({.url = "https://a.example/"});
+  EXPECT_TRUE(window.handled);
+  EXPECT_EQ(window.action, 4);
+  EXPECT_EQ(page.view().OnWindowOpen({.url = "https://a.example/", .newTab = true}).action, 3);
+  ASSERT_EQ(page.Events("qxOnOpenLink").size(), 2u);
+  EXPECT_EQ(page.Events("qxOnOpenLink")[1]["type"], "newTab");
+}
+
+}  // namespace
