@@ -1,0 +1,44 @@
+// An app that has to be installed first: the client opens a page for that, and its result goes to the page that asked.
+#include "tests/support/HostTest.h"
+
+namespace {
+
+using namespace quol_apps;
+
+TEST(AppAuthorisation, ReturnsToThePageThatAskedAndOpensTheApp) {
+  tests::Host host;
+  tests::Page asker = host.OpenApp("app-1");
+  Json::Value config;
+  config["js_api_lists"].append("onAuthorized");
+  EXPECT_EQ(asker.Call("config", config).error(), "");
+  tests::Page installer = host.OpenApp("app-2");
+  config["js_api_lists"][0] = "setAuthResult";
+  EXPECT_EQ(installer.Call("config", config).error(), "");
+
+  host.sink->On(&IVexaSink::OnRequestInstallApp,
+                [&](const Text& webviewId, const InstallRequest& request, bool& handled, Text& newWebviewId) {
+                  EXPECT_EQ(webviewId, asker.id());
+                  EXPECT_TRUE(request.installUrl.Str().starts_with("https://market.example/install"));
+                  handled = true;
+                  newWebviewId = installer.id();
+                });
+  host.sink->On(&IVexaSink::OnAuthorizeResult,
+                [&](const Text& webviewId, const AuthorizeNotice& notice, bool& handled) { handled = notice.result; });
+  const Json::Value context =
+      tests::Parse(R"({"launch_mode": "in_client_install", "install_url": "https://market.example/install"})");
+  host.marketplace.On(KX_webservice::MarketplaceVexaGetAppContext::kType, context);
+  host.apps().RefreshApp(asker.id(), 2, {});
+  host.Run();
+  EXPECT_TRUE(host.sink->Calls(&IVexaSink::OnRequestInstallApp).empty()) << "a refresh only looks";
+  EXPECT_TRUE(host.apps().OpenApp(asker.id(), {"app-1", 0, 0}, nullptr));
+  host.Run();
+  ASSERT_EQ(host.sink->Calls(&IVexaSink::OnRequestInstallApp).size(), 1u);
+
+  const size_t opens = host.marketplace.Sent<MyMarketplaceVexaGetAppContext>().size();
+  EXPECT_EQ(installer.Call("setAuthResult", tests::Parse(R"({"clientId": "app-1", "code": "c", "state": "s"})")).error(), "");
+  ASSERT_EQ(asker.Events("onAuthorized").size(), 1u);
+  EXPECT_EQ(asker.Events("onAuthorized")[0]["code"], "c");
+  EXPECT_EQ(host.marketplace.Sent<MyMarketplaceVexaGetAppContext>().size(), opens + 1) << "it opens with its new rights";
+}
+
+}  // namespace

@@ -1,0 +1,44 @@
+// Links that the client's own apps can show when the user points at them.
+#include "platform/Encoding.h"
+#include "platform/PtApp.h"
+#include "tests/support/HostTest.h"
+
+namespace {
+
+TEST(HoverLinks, BelongToTheFirstAppThatKnowsThem) {
+  tests::Host host;
+  quol_apps::VexaUserRecord record = *platform::MainClient::Lock()->userRecords.at(0);
+  record.flags |= quol_apps::VexaUserRecord::kInstalledAppsMetadata;
+  platform::MainClient::SetUserRecord(0, record);
+  platform::WebServer::Lock()->accessKey = "key";
+  Json::Value body = tests::Parse(R"({"data": [], "internal_hover_apps": {"data": [
+      {"id": "by-domain", "hover_domain_list": ["Docs.example"]},
+      {"id": "by-pattern", "internal_hover_patterns": []}]}})");
+  body["internal_hover_apps"]["data"][1]["internal_hover_patterns"].append(platform::Base64Encode("/doc/[0-9]+").c_str());
+  host.marketplace.On(KX_webservice::MarketplaceVexaGetInstalledAppsMetadata::kType, body);
+
+  Text appId;
+  EXPECT_FALSE(host.apps().GetHoverLinkAppInfo("https://docs.example/doc/1", appId)) << "it has to ask first";
+  host.Run();
+  const struct {
+    const char* url;
+    const char* appId;
+  } cases[] = {{"https://docs.example/doc/1", "by-domain"},
+               {"https://other.example/doc/1", "by-pattern"},
+               {"https://other.example/doc/x", ""},
+               {"http://docs.example/", ""},
+               {"", ""}};
+  for (const auto& test : cases) {
+    appId = {};
+    EXPECT_EQ(host.apps().GetHoverLinkAppInfo(test.url, appId), *test.appId != 0) << test.url;
+    EXPECT_EQ(appId, test.appId) << test.url;
+  }
+  // The meeting's process shows the same links.
+  const auto sent = platform::MainClient::Lock()->messagesToConf;
+  ASSERT_EQ(sent.size(), 1u);
+  EXPECT_EQ(sent[0].first, 44);
+  EXPECT_EQ(tests::Parse(sent[0].second.Str())["data"][1]["internal_hover_patterns"][0],
+            platform::Base64Encode("/doc/[0-9]+").c_str());
+}
+
+}  // namespace

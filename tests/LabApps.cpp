@@ -1,0 +1,90 @@
+// The client's own apps: a web view opens them by their number, without the marketplace where it can.
+#include "platform/PtApp.h"
+#include "tests/support/HostTest.h"
+
+namespace {
+
+using namespace quol_apps;
+
+struct LabApps : tests::HostTest {
+  LabApps() {
+    VexaUserRecord record = *platform::MainClient::Lock()->userRecords.at(0);
+    const auto add = [&](int32_t index, const char* appId) {
+      VexaLabAppInfo lab;
+      lab.appId = appId;
+      lab.index = index;
+      lab.enable = lab.enableWebView = true;
+      record.labApps[index] = lab;
+    };
+    add(7, "app-1");
+    add(34, "mail");
+    record.appRecords["app-1"].clientId = "app-1";
+    platform::MainClient::SetUserRecord(0, record);
+  }
+  void LetWebViewsOpen(int32_t index, const platform::HybridApp& app) {
+    platform::WebViewSettings settings = platform::GetWebViewSettings();
+    settings.hybridApps[index] = app;
+    platform::SetWebViewSettings(settings);
+  }
+  OpenAppResult LastResult() {
+    const auto results = host.sink->Calls(&IVexaSink::OnAppOpen);
+    return results.empty() ? OpenAppResult() : std::get<1>(results.back());
+  }
+};
+
+TEST_F(LabApps, OpenInTheWebViewItself) {
+  LetWebViewsOpen(7, {.appId = "app-1", .url = "https://local.example/app", .configuredNames = {"getRunningContext"}});
+  tests::Page page = host.OpenApp("app-1");
+  EXPECT_TRUE(host.marketplace.SentTypes().empty());
+  EXPECT_EQ(page.url(), "https://local.example/app");
+  EXPECT_EQ(LastResult().bSuccess, 1);
+  EXPECT_EQ(LastResult().isLocalLoad, 1);
+  EXPECT_EQ(page.Call("getRunningContext").error(), "");
+  EXPECT_EQ(page.Call("getAppContext").error(), "10297") << "not configured";
+}
+
+// What the web view cannot open comes from the marketplace, but for the apps that only exist in the client.
+TEST_F(LabApps, ComeFromTheMarketplaceWhenTheWebViewFails) {
+  LetWebViewsOpen(7, {.appId = "app-1", .errorCode = 5});
+  EXPECT_EQ(host.OpenApp("app-1").url(), "https://app-1.example.com/index.html");
+  EXPECT_EQ(LastResult().bSuccess, 1);
+
+  tests::Page page = host.OpenApp("mail");
+  EXPECT_FALSE(host.apps().HasAppCommonInst(page.id()));
+  LetWebViewsOpen(34, {.appId = "mail", .errorCode = 5});
+  page = host.OpenApp("mail");
+  EXPECT_EQ(LastResult().localLoadFailed, 1);
+  EXPECT_EQ(LastResult().errorCode, 5);
+  // Another app in the same web view has nothing to do with that.
+  EXPECT_TRUE(host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr));
+  host.Run();
+  EXPECT_EQ(page.url(), "https://app-2.example.com/index.html");
+}
+
+// The client has to make the web view again, and opens the app there.
+TEST_F(LabApps, TellTheClientThatAWebViewCannotLoadLocally) {
+  platform::WebView* view = platform::WebView::Create();
+  view->SetLocalLoad(true, false);
+  EXPECT_TRUE(host.apps().OpenApp(view->GetWebviewId(), {"app-2", 0, 0}, host.sink.get()));
+  host.Run();
+  EXPECT_EQ(LastResult().bSuccess, 0);
+  EXPECT_EQ(LastResult().localLoadFailed, 1);
+}
+
+TEST_F(LabApps, AreFoundByIdAndIndex) {
+  tests::Page page = host.OpenApp("app-1");
+  VexaLabAppInfo lab;
+  EXPECT_TRUE(host.apps().GetAppInLabByAppId("app-1", lab, 0));
+  EXPECT_EQ(lab.index, 7);
+  EXPECT_FALSE(host.apps().GetAppInLabByAppId("app-2", lab, 0));
+  EXPECT_TRUE(host.apps().CanLoadAppFromLocal("app-1", 0));
+  EXPECT_FALSE(host.apps().CanLoadAppFromLocal("mail", 0)) << "nothing is known of its package";
+  std::vector<LabAppInstance> instances;
+  host.apps().GetLabAppInstances(instances, 34);
+  EXPECT_TRUE(instances.empty());
+  host.apps().GetLabAppInstances(instances, 7);
+  ASSERT_EQ(instances.size(), 1u);
+  EXPECT_EQ(instances[0].webviewId, page.id());
+}
+
+}  // namespace

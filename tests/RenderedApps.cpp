@@ -1,0 +1,88 @@
+// An app that draws over the camera runs in an off-screen web view, whose frames the meeting reads from shared memory.
+#include "platform/VideoTransfer.h"
+#include "platform/meeting/Meeting.h"
+#include "tests/support/HostTest.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
+
+namespace {
+
+using namespace quol_apps;
+
+struct RenderedApps : testing::Test {
+  tests::Host host{{.process = Kor::kMeetingProcess}};
+  tests::Page page = host.OpenApp("app-1", 1);
+  VexaInterfaceImplV2& facade = VexaInterfaceImplV2::GetInstance();
+  int32_t code = -1;
+
+  J2CAPIInfo Call() const {
+    J2CAPIInfo call;
+    call.appId = "app-1";
+    call.webviewId = page.id();
+    call.runningEnv = 1;
+    return call;
+  }
+  // Lets the meeting give every token that apps wait for.
+  void Run() {
+    for (uint32_t number = 1; host.Run(), number <= platform::Meeting::Lock()->tokenRequests.size(); ++number)
+      host.apps().OnGetMyMeetingUserToken("token", 0, number);
+  }
+  // True when the answer is final.
+  bool Start(const Text& view) {
+    ModuleLock::Hold lock;
+    return facade.OnJ2cRunRenderingContextForControllerMode("request", Call(), view, 1, page.id(), 1, true, false, 30, code);
+  }
+  bool End(const Text& view) {
+    ModuleLock::Hold lock;
+    return facade.OnJ2cClearRenderingContext("request", Call(), view, page.id(), 1, code);
+  }
+  platform::WebView* OffScreen() {
+    ModuleLock::Hold lock;
+    return platform::WebView::Find(facade.GetLayersCefWebviewId(page.id()));
+  }
+};
+
+TEST_F(RenderedApps, DrawOverTheCameraUntilTheyAreClosed) {
+  EXPECT_TRUE(Start("camera"));
+  EXPECT_EQ(code, 0);
+  Run();
+  platform::WebView* offScreen = OffScreen();
+  ASSERT_TRUE(offScreen);
+  EXPECT_EQ(offScreen->GetUrl(), "https://app-1.example.com/index.html");
+  const std::string pixels(2 * 1 * 4, 'p');
+  offScreen->Paint(pixels.data(), {2, 1});
+  EXPECT_EQ(platform::GetVideoBuffer("video_buffer_shmem").pixels, pixels);
+
+  EXPECT_TRUE(Start("camera"));
+  EXPECT_EQ(OffScreen(), offScreen) << "a second start draws in the same web view";
+  EXPECT_TRUE(End("camera"));
+  EXPECT_EQ(code, 0);
+  host.Run();
+  EXPECT_TRUE(offScreen->IsClosed());
+  EXPECT_FALSE(platform::GetVideoBuffer("video_buffer_shmem").isOpen);
+}
+
+TEST_F(RenderedApps, EndWithTheirPage) {
+  EXPECT_TRUE(Start("camera"));
+  host.Run();
+  platform::WebView* offScreen = OffScreen();
+  page.view().Close();
+  host.Run();
+  EXPECT_TRUE(offScreen->IsClosed());
+}
+
+// The client draws everything else, and takes over where it has no off-screen web views.
+TEST_F(RenderedApps, AreLeftToTheClientOtherwise) {
+  EXPECT_FALSE(Start("immersive"));
+  platform::WebViewSettings settings = platform::GetWebViewSettings();
+  settings.childError = 30;
+  platform::SetWebViewSettings(settings);
+  EXPECT_FALSE(Start("camera"));
+  EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::RunRenderingContext).size(), 2u);
+  EXPECT_FALSE(End("camera")) << "there is no web view of ours to close";
+  settings.childError = 7;
+  platform::SetWebViewSettings(settings);
+  EXPECT_TRUE(Start("camera"));
+  EXPECT_EQ(code, 10001);
+}
+
+}  // namespace
