@@ -61,6 +61,7 @@ void BrowserPage::Load(const platform::PageLoad& load) {
   webkit_user_script_unref(script);
 
   expected_ = load.url;
+  loaded_ = false;
   UrlParser url;
   std::string text;
   const bool parsed = url.SetUrl(load.url);
@@ -134,7 +135,10 @@ gboolean BrowserPage::OnDecide(WebKitWebView*, WebKitPolicyDecision* decision, W
 
 void BrowserPage::OnLoadChanged(WebKitWebView* view, WebKitLoadEvent event, BrowserPage* page) {
   const Text url = webkit_web_view_get_uri(view);
-  if (event == WEBKIT_LOAD_FINISHED) return page->host_.OnFinish(url, 0, 200);
+  if (event == WEBKIT_LOAD_FINISHED) {
+    page->loaded_ = !page->expected_.IsEmpty();
+    return page->host_.OnFinish(url, 0, 200);
+  }
   if (event == WEBKIT_LOAD_COMMITTED || WithoutFragment(url) == WithoutFragment(page->expected_)) return;
   webkit_web_view_stop_loading(view);
   page->host_.OnNavigate(url);

@@ -13,7 +13,9 @@ class BrowserPage final : public platform::Page {
   BrowserPage(platform::PageHost& host, const TolvaWebViewCreateParam& param, Text sites);
   ~BrowserPage() override;
 
+  WebKitWebView* View() const { return view_; }
   GtkWidget* Widget() const { return GTK_WIDGET(view_); }
+  bool IsLoaded() const { return loaded_; }
 
   void Load(const platform::PageLoad& load) override;
   void Run(const Text& script) override;
@@ -36,6 +38,7 @@ class BrowserPage final : public platform::Page {
   WebKitUserContentManager* content_;
   WebKitWebView* view_;
   Text expected_;  // the address that this page was told to load
+  bool loaded_ = false;
 };
 
 }  // namespace host

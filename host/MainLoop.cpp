@@ -1,5 +1,6 @@
 #include "host/MainLoop.h"
 
+#include <glib-unix.h>
 #include <gtk/gtk.h>
 
 #include <algorithm>
@@ -24,6 +25,10 @@ gboolean Work(gpointer) {
 
 void StartMainLoop(int argc, char** argv) {
   gtk_init(&argc, &argv);
+  for (const int signal : {SIGINT, SIGTERM}) g_unix_signal_add(signal, [](gpointer) -> gboolean {
+    QuitMainLoop();
+    return G_SOURCE_CONTINUE;
+  }, nullptr);
   platform::OnWork([](Kor::Time due) {
     const int64_t wait = (due - Kor::Time::Now()).InMilliseconds();
     if (wait > 0) {
@@ -35,6 +40,8 @@ void StartMainLoop(int argc, char** argv) {
 }
 
 void RunMainLoop() { gtk_main(); }
-void QuitMainLoop() { gtk_main_quit(); }
+void QuitMainLoop() {
+  if (gtk_main_level() > 0) gtk_main_quit();
+}
 
 }  // namespace host

@@ -37,7 +37,7 @@ TEST(Bundle, EndsWithTheClient) {
   for (const int process : {Kor::kMainClientProcess, Kor::kMeetingProcess, Kor::kEmbeddedProcess}) {
     SCOPED_TRACE(process);
     Host host({.process = process, .bundle = true});
-    EXPECT_EQ(host.SendMainboardMessage("com.Quol.app.mainboard.notifyAfterInit", 20005), 0);
+    EXPECT_EQ(host.Send(host::kNotifyAfterInit), 0);
     host.OpenPage().Call("getRunningContext");
     EXPECT_EQ(host.AnnounceEnd(), 0);
   }

@@ -4,7 +4,6 @@
 
 #include <stdexcept>
 
-#include "platform/Archive.h"
 #include "platform/PtApp.h"
 #include "platform/meeting/Meeting.h"
 #include "vExa/core/VexaModuleClient.h"
@@ -31,17 +30,6 @@ Function* Find(void* bundle, const char* name) {
   void* found = dlsym(bundle, name);
   if (!found) throw std::runtime_error(std::string("the bundle has no ") + name);
   return reinterpret_cast<Function*>(found);
-}
-
-void RegisterMainboardTemplate(const Text& name) {
-  auto tree = std::make_unique<Kor::Archive::CKorArchivePackageTree>(name, 10000);
-  auto root = std::make_unique<Kor::Archive::CKorArchiveTreeNode>(name);
-  auto field = std::make_unique<Kor::Archive::CKorArchiveTreeNode>("AppName");
-  field->SetAsContainer(0);
-  field->SetAsEssential(1);
-  root->Append(std::move(field));
-  tree->SetRoot(std::move(root));
-  Kor::Archive::CKorArchiveServiceImp::GetImp()->AddTemplate(std::move(tree));
 }
 
 }  // namespace
@@ -128,14 +116,6 @@ void Host::Advance(int64_t milliseconds) {
   Run();
   platform::Advance(Kor::TimeDelta::FromMilliseconds(milliseconds));
   Run();
-}
-
-int Host::SendMainboardMessage(const char* name, uint32_t id, const Text& appName) {
-  RegisterMainboardTemplate(name);
-  Kor::CKorArchiveObjHelper object(name);
-  object.write("AppName", appName);
-  const std::unique_ptr<Kor::KorMQ_Msg> message = Kor::CKorMessageHelper::FlatternToMsg(object, id);
-  return client_->SyncMessageReceived(name, message.get());
 }
 
 bool Host::Logged(const std::string& text) const {

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "host/HostInterfaces.h"
+#include "host/Mainboard.h"
 #include "host/Marketplace.h"
 #include "platform/Control.h"
 #include "platform/HostContext.h"
@@ -75,8 +76,8 @@ class Host : FreshClient {
   Kor::IKorMessageQueueClient& client() { return *client_; }
 
   // 0 when the module took it.
-  int SendMainboardMessage(const char* name, uint32_t id, const Text& appName = "client");
-  int AnnounceEnd() { return SendMainboardMessage("com.Quol.app.mainboard.notifyBeforeTerm", 20006); }
+  int Send(const host::MainboardMessage& message) { return host::SendMainboardMessage(*client_, message); }
+  int AnnounceEnd() { return Send(host::kNotifyBeforeTerm); }
 
   bool Logged(const std::string& text) const;
 
