@@ -10,14 +10,14 @@ using namespace tests;
 
 namespace {
 
-constexpr int32_t kCallToMeeting = 22, kResult = 23;
+constexpr int32_t kCallToMeeting = 22, kResult = 23, kLeaveMeeting = 27, kCheckLeaving = 28;
 
 struct WaitingForTheMeeting : HostTest {
   WaitingForTheMeeting() {
     auto [mine, other] = platform::ProcessChannel::MakePair();
     meeting = std::move(other);
     meeting->SetReceiver([this](int32_t type, const Text& text) {
-      if (type == kCallToMeeting) asked.push_back(Parse(text.c_str()));
+      if (type == kCallToMeeting || type == kLeaveMeeting || type == kCheckLeaving) asked.push_back(Parse(text.c_str()));
     });
     mine->SetReceiver([this](int32_t type, const Text& text) { host.service().OnConfMessageReceived(type, text); });
     const auto client = platform::MainClient::Lock();
@@ -125,6 +125,23 @@ TEST_F(WaitingForTheMeeting, AConsentTakesAsLongAsTheUserDoes) {
   host.Run();
   EXPECT_EQ(refused.error(), "10017");
   EXPECT_EQ(asked.back()["jsError"], 10017);
+}
+
+// The meeting's process may be gone before it can say that it left.
+TEST_F(WaitingForTheMeeting, LeavingEndsWithTheMeeting) {
+  const Reply reply = page.Call("leaveMeeting", Parse(R"({"newHost": ""})"));
+  host.Run();
+  ASSERT_EQ(asked.size(), 1u);
+  asked.back()["result"] = 0;
+  Send(kCheckLeaving, Write(asked.back()));
+  const auto prompts = host.ui->Calls(&IVexaServiceUISink::ShowJsCallConsent);
+  ASSERT_EQ(prompts.size(), 1u);
+  host.service().OnJsSdkCallConsentResultFromUI(std::get<0>(prompts[0]), 0, std::get<1>(prompts[0]));
+  host.Run();
+  EXPECT_EQ(asked.size(), 2u);
+  EXPECT_FALSE(reply.arrived());
+  host.service().OnMeetingStatusChanged(0);
+  EXPECT_EQ(reply.error(), "");
 }
 
 }  // namespace

@@ -75,6 +75,12 @@ const char* FindUserActionCode(int32_t action) {
   return nullptr;
 }
 
+Text ComposeMember(const char* name, const Json::Value& value) {
+  Json::Value json;
+  json[name] = value;
+  return VexaUtil::JsonToString(json);
+}
+
 Text ComposeAppInvitationJson(const Text& invitationUUID, uint32_t invitedUserCount, const Text& mode) {
   Json::Value json;
   if (!invitationUUID.IsEmpty()) json["invitationUUID"] = ToJson(invitationUUID);

@@ -1,6 +1,8 @@
 // How events reach the pages of running apps. The data of an event is JSON text.
 #pragma once
 
+#include <json/json.h>
+
 #include <vector>
 
 #include "platform/KorString.h"
@@ -36,6 +38,7 @@ bool IsLabSourceApp(const Text& appId);
 const char* FindUserActionCode(int32_t action);
 
 // Data of events. Members without a value are left out; nothing at all is the JSON null.
+Text ComposeMember(const char* name, const Json::Value& value);  // alone in its object
 Text ComposeAppInvitationJson(const Text& invitationUUID, uint32_t invitedUserCount, const Text& mode);
 Text ComposeClientEventJson(const Text& clientId, int32_t eventCode);
 

@@ -77,7 +77,10 @@ bool OnAnswerOfOtherProcess(const Text& requestId) { return TakeAwaitedAnswer(re
 void OnOtherProcessGone() {
   for (const auto& [requestId, timeout] : std::exchange(AwaitedAnswers(), {})) {
     if (timeout) timeout->Stop(0);
-    DeliverJsSdkCallResult(requestId, JsError::Failed);
+    J2CAPIInfo call;
+    VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, call);
+    // Who wanted the meeting to end for them has got that.
+    DeliverJsSdkCallResult(requestId, call.funcName == "leaveMeeting" ? JsError::Ok : JsError::Failed);
   }
 }
 

@@ -48,7 +48,7 @@ int32_t FindParticipant(const Text& participantUUID, ConfUser& user) {
 
 // --- Its life
 
-VexaServiceHelperConf::VexaServiceHelperConf() : VexaServiceHelper(kMeetingService) { mLvsxService.LoadMeetingState(); }
+VexaServiceHelperConf::VexaServiceHelperConf() : VexaServiceHelper(kMeetingService) {}
 
 VexaServiceHelperConf::~VexaServiceHelperConf() {
   Retire();
@@ -70,6 +70,7 @@ uint32_t VexaServiceHelperConf::InitVexaService() {
   if (!Meeting()) return result;
   const bool isLoaded = Meeting()->LoadMeetingBridgeModule();
   Log(kLogInfo, "InitVexaService") << ", LoadMeetingBridgeModule: " << isLoaded;
+  if (isLoaded) mLvsxService.LoadMeetingState();  // without the bridge the meeting shows no streams
   return isLoaded;
 }
 

@@ -28,12 +28,6 @@ VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
 QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
 IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
 
-Text OneText(const char* name, const Text& value) {
-  Json::Value json;
-  json[name] = ToJson(value);
-  return VexaUtil::JsonToString(json);
-}
-
 }  // namespace
 
 struct VexaServiceHelperConf::MessageHandler {
@@ -242,7 +236,7 @@ void VexaServiceHelperConf::OnNotifyAppConnectEventFromPt(const Text& text) {
   UpdateConnectedAppStatus(appId, {}, isConnected ? targetId : Text(), {}, isConnected);
   VexaAppInstanceInfo instance;
   if (FindAppInstance(Sink().Get(), appId, instance))
-    TriggerJsEventToApp(instance, "onConnect", OneText("action", isConnected ? "success" : "fail"));
+    TriggerJsEventToApp(instance, "onConnect", ComposeMember("action", isConnected ? "success" : "fail"));
 }
 
 void VexaServiceHelperConf::HandleVexaClearConnectProp(const Text& text) {
@@ -552,7 +546,7 @@ int32_t VexaServiceHelperConf::HandleBackground(int32_t action, const Text& data
       if (const int32_t code = Meeting()->CheckCanRemoveVirtualBackground(false); code != JsError::Ok) return code;
       if (!ParseJ2CVirtualBackgroundId(data, id) || !Meeting()->GetVirtualBackgroundItemData(id, name))
         return JsError::BadArguments;
-      answer = OneText("vbName", name);
+      answer = ComposeMember("vbName", ToJson(name));
       return JsError::Ok;
   }
 

@@ -45,9 +45,10 @@ int VexaServiceHelperConf::JoinMeeting(ApiCall& call, const JoinLeaveMeetingInfo
   json["reqId"] = ToJson(call.requestId);
   json["runningEnv"] = static_cast<int32_t>(call.runningEnv);
   json["jsError"] = success;
-  const bool isLeaving = SendToPt(ProcessMessage::JoinMeetingAndOpenApp, json) &&
-                         (asHost ? LeaveAsHost(Sink()) : toNewHost ? LeaveToNewHost(info.newHost) : Leave());
-  return call.Fail(isLeaving ? success : JsError::JoinMeetingFailed);
+  if (!SendToPt(ProcessMessage::JoinMeetingAndOpenApp, json)) return call.Fail(JsError::JoinMeetingFailed);
+  if (asHost ? LeaveAsHost(Sink()) : toNewHost ? LeaveToNewHost(info.newHost) : Leave()) return call.Fail(success);
+  ClearJoinMeetingAndOpenAppInfo();  // else the user lands there whenever this meeting ends
+  return call.Fail(JsError::JoinMeetingFailed);
 }
 
 int VexaServiceHelperConf::LeaveMeeting(ApiCall& call, const JoinLeaveMeetingInfo& info) {

@@ -21,12 +21,6 @@ constexpr uint32_t kUserProfileLabApp = 18;
 
 VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
 
-Text OneMember(const char* name, const Json::Value& value) {
-  Json::Value json;
-  json[name] = value;
-  return VexaUtil::JsonToString(json);
-}
-
 }  // namespace
 
 void VexaServiceHelper::TriggerJsEvent(const Text& eventName, const Text& eventData) {
@@ -53,7 +47,7 @@ void VexaServiceHelper::TriggerJsEventOnAppPopout(const VexaAppInstanceInfo& ins
 
 void VexaServiceHelper::TriggerJsEventOnExpandApp(const VexaAppInstanceInfo& instance, bool expanded) {
   ModuleLock::Hold hold;
-  TriggerJsEventToApp(instance, "onExpandApp", OneMember("action", expanded ? "expand" : "collapse"));
+  TriggerJsEventToApp(instance, "onExpandApp", ComposeMember("action", expanded ? "expand" : "collapse"));
 }
 
 void VexaServiceHelper::TriggerJsEventOpenCloseApp(const Text& appId, const Text& webviewId, bool opened) {
@@ -89,18 +83,18 @@ void VexaServiceHelper::TriggerJsEventOnRunningContextChange(const Text& appId) 
   if (!FindAppInstance(Sink().Get(), Text(appId), instance)) return;
   const Text context =
       QuolAppDataCache::GetInstance()->GetRunningContextName(mRunningEnv, instance.appId, instance.webviewId);
-  TriggerJsEventToApp(instance, "onRunningContextChange", OneMember("runningContext", ToJson(context)));
+  TriggerJsEventToApp(instance, "onRunningContextChange", ComposeMember("runningContext", ToJson(context)));
 }
 
 void VexaServiceHelper::TriggerJsEventOnThemeModeChange() {
   ModuleLock::Hold hold;
   const Text mode = GetThemeModeFromUISink(Core()->GetUISink(), mRunningEnv);
-  if (!mode.IsEmpty()) TriggerJsEvent("onThemeModeChange", OneMember("themeMode", ToJson(mode)));
+  if (!mode.IsEmpty()) TriggerJsEvent("onThemeModeChange", ComposeMember("themeMode", ToJson(mode)));
 }
 
 void VexaServiceHelper::TriggerJsEventOnAutoOpenStateChange(const Text& appId, bool opens) {
   ModuleLock::Hold hold;
-  Core()->TriggerJsEventByAppId(appId, "onAutoOpenStateChange", OneMember("autoOpen", opens));
+  Core()->TriggerJsEventByAppId(appId, "onAutoOpenStateChange", ComposeMember("autoOpen", opens));
 }
 
 // --- What the user did
@@ -154,7 +148,7 @@ void VexaServiceHelper::TriggerJsEventToMarketPlaceWebview(const Text& webviewId
 void VexaServiceHelper::TriggerJsEventOnUpgradeRequest(const Text& appId, const Text& text, bool cancelled) {
   ModuleLock::Hold hold;
   const Text app = appId, reason = text;
-  Core()->TriggerJsEventByAppId(app, "onUpgradeRequest", OneMember("status", cancelled ? "cancelled" : "requested"));
+  Core()->TriggerJsEventByAppId(app, "onUpgradeRequest", ComposeMember("status", cancelled ? "cancelled" : "requested"));
   VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor();
   if (cancelled || !accessor) return;
   auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaUpgradeRequest>(app, mRunningEnv, kTokenOfApp);
@@ -210,7 +204,7 @@ void VexaServiceHelper::TriggerJsEventOnMyUserContextStatus(const VexaAppInstanc
   const Text status = GetAuthStatus(instance.appId);
   if (status.IsEmpty()) return;
   QuolAppDataCache::GetInstance()->ClearMeetingEnvState(false);
-  TriggerJsEventToApp(instance, "onMyUserContextChange", OneMember("status", ToJson(status)));
+  TriggerJsEventToApp(instance, "onMyUserContextChange", ComposeMember("status", ToJson(status)));
 }
 
 bool VexaServiceHelper::TriggerJsEventOnAuthorized(const AuthResultInfo& result) {
@@ -268,7 +262,7 @@ int32_t VexaServiceHelper::TriggerJsEventOnMessage(const J2CAPIInfo& call) {
 void VexaServiceHelper::TriggerJsEventOnMessageToInstance(const Text& appId, const Json::Value& payload, Text& webviewId) {
   VexaAppInstanceInfo instance;
   if (!FindAppInstance(Sink().Get(), appId, instance)) return;
-  TriggerJsEventToApp(instance, "onMessage", OneMember("payload", payload));
+  TriggerJsEventToApp(instance, "onMessage", ComposeMember("payload", payload));
   webviewId = instance.webviewId;
 }
 
