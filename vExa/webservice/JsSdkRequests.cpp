@@ -98,7 +98,7 @@ int32_t VexaWebApiAccessor::VerifyJsCall(const Text& appId, VExaRunningEnv env, 
                                          const Text& data, const Text& jsCallId, const Text& requestId) {
   if (appId.IsEmpty() || apiName.IsEmpty() || currentUrl.IsEmpty()) return JsError::Failed;
 
-  const auto failAll = [](const std::set<Text>& requestIds) {
+  const auto failAll = [](const std::vector<Text>& requestIds) {
     for (const Text& id : requestIds)
       VexaInterfaceImpl::GetInstance()->HandleOnVerifyJsCall(id, false, {}, JsError::RequestNotSent);
   };
@@ -107,12 +107,12 @@ int32_t VexaWebApiAccessor::VerifyJsCall(const Text& appId, VExaRunningEnv env, 
   if (auto same = running.find(key); same != running.end()) {
     if (same->second.IsYoung()) {
       Log(kLogInfo, "VerifyJsCall") << ", coalesced (in-flight dedup), key:" << key << ", reqId:" << requestId;
-      same->second.requestIds.insert(requestId);
+      same->second.requestIds.push_back(requestId);
       return 0;
     }
     Log(kLogFailure, "VerifyJsCall") << ", in-flight jssdk check timed out, key:" << key
                                      << ", count:" << same->second.requestIds.size();
-    const std::set<Text> lost = std::move(same->second.requestIds);
+    const std::vector<Text> lost = std::move(same->second.requestIds);
     running.erase(same);
     failAll(lost);
   }
@@ -132,7 +132,7 @@ int32_t VexaWebApiAccessor::VerifyJsCall(const Text& appId, VExaRunningEnv env, 
   if (SendMarketplaceRequest(std::move(request), requestId)) return 0;
 
   if (auto joined = running.extract(key)) {
-    joined.mapped().requestIds.erase(requestId);
+    joined.mapped().requestIds.erase(joined.mapped().requestIds.begin());
     failAll(joined.mapped().requestIds);
   }
   return JsError::RequestNotSent;
@@ -157,10 +157,10 @@ void VexaWebApiAccessor::OnVerifyJsCall(KX_webservice::MarketplaceVexaJsSdkCheck
   const int32_t code = JsErrorCode(request, JsError::NotVerified);
 
   // An entry under the same key may belong to a later check, when this one was given up.
-  std::set<Text> waiting = {request.vexaGuid_};
+  std::vector<Text> waiting = {request.vexaGuid_};
   auto& running = QuolAppWebService::GetInstance()->jsCallRequests_;
   const auto check = running.find(CheckKey(AskedAppId(request), request.runningEnv_, request.apiName_));
-  if (check != running.end() && check->second.requestIds.contains(request.vexaGuid_)) {
+  if (check != running.end() && check->second.requestIds.front() == request.vexaGuid_) {
     waiting = std::move(check->second.requestIds);
     running.erase(check);
   }

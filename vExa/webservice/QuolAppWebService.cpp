@@ -25,6 +25,15 @@ void ReplaceIcon(VexaAppListItem& cached, const Text& icon) {
   cached.icon = icon;
 }
 
+std::set<Text> SetOf(const std::vector<Text>& requestIds) { return {requestIds.begin(), requestIds.end()}; }
+
+// For those whose request was lost.
+void AnswerWithBareHead(const Text& appId, const std::vector<Text>& requestIds) {
+  VexaHead bare;
+  bare.appId = appId;
+  VexaInterfaceImpl::GetInstance()->PumpMsg_NotifyOnGetVexaHead(SetOf(requestIds), bare);
+}
+
 // The codes that the client has words for; every other one is 0.
 int32_t AppStatusCode(int32_t webErrorCode) {
   switch (webErrorCode) {
@@ -71,12 +80,10 @@ QuolAppWebService::HeadAnswer QuolAppWebService::GetVexaHead(const Text& appId, 
 
   if (auto running = headRequests_.find(appId); running != headRequests_.end()) {
     if (running->second.IsYoung()) {
-      running->second.requestIds.insert(requestId);
+      running->second.requestIds.push_back(requestId);
       return kHeadComesLater;
     }
-    VexaHead bare;
-    bare.appId = appId;
-    VexaInterfaceImpl::GetInstance()->PumpMsg_NotifyOnGetVexaHead(running->second.requestIds, bare);
+    AnswerWithBareHead(appId, running->second.requestIds);
     headRequests_.erase(running);
   }
 
@@ -87,10 +94,8 @@ QuolAppWebService::HeadAnswer QuolAppWebService::GetVexaHead(const Text& appId, 
 
   // Whoever joined meanwhile was told that an answer comes.
   if (auto lost = headRequests_.extract(appId)) {
-    lost.mapped().requestIds.erase(requestId);
-    VexaHead bare;
-    bare.appId = appId;
-    VexaInterfaceImpl::GetInstance()->PumpMsg_NotifyOnGetVexaHead(lost.mapped().requestIds, bare);
+    lost.mapped().requestIds.erase(lost.mapped().requestIds.begin());
+    AnswerWithBareHead(appId, lost.mapped().requestIds);
   }
   return kNoHead;
 }
@@ -116,7 +121,7 @@ void VexaWebApiAccessor::OnGetVexaHead(KX_webservice::MarketplaceVexaGetVexaInfo
   if (!waiting) return;
   if (const VexaAppListItem* cached = web.FindCachedApp(head.appId, true)) head = *cached;
   Log(kLogInfo, "OnGetVexaHead") << ", appId: " << appId << ", bWebResponse: " << request.success_;
-  VexaInterfaceImpl::GetInstance()->NotifyOnGetVexaHead(waiting.mapped().requestIds, head);
+  VexaInterfaceImpl::GetInstance()->NotifyOnGetVexaHead(SetOf(waiting.mapped().requestIds), head);
 }
 
 void QuolAppWebService::MergeAppHead(const VexaAppListItem& item) {

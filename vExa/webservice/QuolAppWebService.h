@@ -101,7 +101,7 @@ class QuolAppWebService {
     bool IsYoung() const { return (Kor::Time::Now() - startTime).InSeconds() < 61; }
 
     Kor::Time startTime;
-    std::set<Text> requestIds;
+    std::vector<Text> requestIds;  // as they came; the request itself has the first one
   };
 
   const VexaAppListItem* FindCachedApp(const Text& appId, bool allowStale) const;
