@@ -66,6 +66,12 @@ TEST(HostTools, ReadOnlyWholeNumbers) {
   EXPECT_EQ(number, INT32_MIN);
 }
 
+TEST(HostTools, ConvertWholeTexts) {
+  const std::string text("gr\u00fc\u00df\0e", 8);
+  EXPECT_EQ((Kor::A2Kor<0, 65001>(Kor::A2Kor<65001, 0>(text))).Str(), text);
+  EXPECT_TRUE((Kor::A2Kor<65001, 0>(std::string())).IsEmpty());
+}
+
 TEST(HostTools, EncodeAndDigest) {
   const std::string bytes("\0\xff\x10 ab", 6);
   for (size_t length = 0; length <= bytes.size(); ++length)

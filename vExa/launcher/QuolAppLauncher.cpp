@@ -218,7 +218,8 @@ QuolAppLauncher::PackageAnswer QuolAppLauncher::PrepareStaticResource(const Text
 bool QuolAppLauncher::HandleResourceAppContext(const Text& requestId, const Text& appId, const Text& hashRoute,
                                                const Text& resourceText, bool success, VExaRunningEnv env) {
   const auto pending = mPendingResourceOpens.extract(requestId);
-  const OpenAppParam param = pending ? *pending.mapped() : OpenAppParam(appId, kOpenByHost, env);
+  if (!pending) return false;  // the user signed off meanwhile
+  const OpenAppParam& param = *pending.mapped();
   if (success) {
     VexaContext context = ContextOf(param);
     if (!hashRoute.IsEmpty()) context.hashRoute = hashRoute;
@@ -234,7 +235,7 @@ bool QuolAppLauncher::HandleResourceAppContext(const Text& requestId, const Text
     result.appId = appId;
     result.localLoadFailed = 1;
     facade.NotifyOpenAppResult(webviewId, result);
-  } else if (pending && OpenAppInPt(param, requestId)) {
+  } else if (OpenAppInPt(param, requestId)) {
     Log(kLogInfo, "HandleResourceAppContext") << ", reqId:" << requestId << ", appId:" << appId << " env:" << env;
   } else {
     DeliverFailedOpen(requestId, appId, param.openPurpose, env);

@@ -8,7 +8,7 @@
 #include "vExa/launcher/QuolAppLauncher.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
-#include "vExa/services/VexaServiceHelper.h"
+#include "vExa/services/VexaServiceHelperConf.h"
 #include "vExa/webservice/MarketplaceRequests.h"
 #include "vExa/webservice/QuolAppWebService.h"
 
@@ -87,10 +87,12 @@ void QuolAppLauncher::LaunchCollaborateOrPushApp(const Text& token, const Text& 
   if (!meeting) return;
   Log(kLogInfo, "LaunchCollaborateOrPushApp")
       << ", appId=" << appId << ", type:" << type << ", action IsEmpty:" << action.IsEmpty();
+  const int32_t openPurpose = type == 3 ? kOpenForPush : kOpenForCollaboration;
   if (token.IsEmpty()) {
     Log(kLogFailure, "LaunchCollaborateOrPushApp") << ", meeting token failed";
     const uint32_t failure = type == 0 ? 0 : type <= 2 ? kTokenForPushedApp : kTokenForCollaborate;
-    return VexaServiceHelper::OnGetMeetingTokenFail(appId, kMeeting, failure);
+    VexaServiceHelper::OnGetMeetingTokenFail(appId, kMeeting, failure);
+    return DeliverFailedOpen(requestId, appId, openPurpose, kMeeting);
   }
   auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaLaunchCollaborateOrPushApp>(
       appId, kMeeting, kTokenOfLauncher | kTokenOfMeetingUser);
@@ -100,7 +102,8 @@ void QuolAppLauncher::LaunchCollaborateOrPushApp(const Text& token, const Text& 
   if (flag == 0 && IsConfInBreakoutRoom()) request->mainMeetingUUID_ = meeting->GetMainMeetingUUID();
   request->action_ = action;
   request->idSet_ = Accessor().GetIdSet();
-  Accessor().SendMarketplaceRequest(std::move(request), requestId);
+  if (!Accessor().SendMarketplaceRequest(std::move(request), requestId))
+    DeliverFailedOpen(requestId, appId, openPurpose, kMeeting);
 }
 
 void QuolAppLauncher::SendMeetingAttrToServer(const Text& token, const MeetingAttrToServerStruct& attr) {
@@ -116,7 +119,9 @@ void QuolAppLauncher::SendMeetingAttrToServer(const Text& token, const MeetingAt
   request->text3_ = attr.text3;
   request->text4_ = attr.text4;
   request->text5_ = attr.text5;
-  Accessor().SendMarketplaceRequest(std::move(request), Kor::KorGUID().ToText());
+  if (Accessor().SendMarketplaceRequest(std::move(request), Kor::KorGUID().ToText())) return;
+  if (VexaServiceHelperConf* meeting = VexaInterfaceImpl::GetMeetingHelper())
+    meeting->HandleMeetingAttr(attr.appId, attr.text3, attr.text2, false, -1, attr.kind);
 }
 
 void QuolAppLauncher::CheckAppInstallState(const Text& token, const Text& requestId, const Text& appId, VExaRunningEnv env) {
