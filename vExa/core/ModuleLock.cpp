@@ -16,7 +16,8 @@ Lock& TheLock() {
   static Lock* lock = new Lock;  // outlives every static object that may still hold it at exit
   return *lock;
 }
-thread_local int t_depth = 0;
+// Initial-exec: read at every door, and with it the bundle's thread-local data lies where leak checkers look for it.
+__attribute__((tls_model("initial-exec"))) thread_local int t_depth = 0;
 thread_local int t_doors = 0;  // how often this thread came in, from within its own calls to the host too
 
 }  // namespace

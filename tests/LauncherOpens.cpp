@@ -1,0 +1,90 @@
+// The launcher's pages: which one opens, and the headers without which none may load.
+#include "platform/PtApp.h"
+#include "tests/support/HostTest.h"
+
+namespace {
+
+using namespace quol_apps;
+
+struct LauncherOpens : tests::HostTest {
+  LauncherOpens() {
+    record.launcherAppId = "launcher";
+    record.launcherHomeUrl = "https://market.example.com/launcher";
+    record.launcherUrlTemplate = "https://market.example.com/apps/{clientId}";
+    record.channelUrlTemplate = "https://market.example.com/channel/{channelId}";
+    record.marketplaceUrl = "https://market.example.com/?x=1";
+    record.contextText = "context";
+    platform::MainClient::SetUserRecord(0, record);
+    // The client fetches an access key when it is asked to.
+    platform::WebServer::Lock()->refreshAccessKey = [this](bool) {
+      ++refreshes;
+      platform::WebServer::Lock()->accessKey = "key";
+      host.service().OnRefreshWUX(0);
+    };
+  }
+
+  tests::Page Open(const OpenLauncherParam& param) {
+    platform::WebView* view = platform::WebView::Create();
+    host.Run();
+    opened = host.apps().OpenAppLauncher(view->GetWebviewId(), param, host.sink.get());
+    host.Run();
+    return tests::Page(view);
+  }
+
+  VexaUserRecord record;
+  bool opened = false;
+  int refreshes = 0;
+};
+
+TEST_F(LauncherOpens, OpensWithItsHeadersAndRefreshesOnce) {
+  tests::Page page = Open({});
+  EXPECT_TRUE(opened);
+  ASSERT_EQ(page.recorded().Loads().size(), 1u);
+  EXPECT_EQ(page.url(), record.launcherHomeUrl);
+  EXPECT_EQ(page.recorded().Loads()[0].headers.at("x-quol-app-context"), "context");
+  EXPECT_EQ(host.sink->Calls(&IVexaSink::OnLauncherOpen).size(), 1u);
+
+  // The page's own way to ask for a new token.
+  page.view().OnNavigate("https://market.example.com/launcher?a=1&RefreshToken=TRUE");
+  host.Run();
+  ASSERT_EQ(page.recorded().Loads().size(), 2u);
+  EXPECT_EQ(page.url(), "https://market.example.com/launcher?a=1");
+
+  EXPECT_TRUE(host.apps().RefreshApp(page.id(), 1, {}));
+  host.Run();
+  EXPECT_EQ(page.recorded().Loads().size(), 3u);
+  EXPECT_EQ(page.url(), record.launcherHomeUrl);
+  EXPECT_EQ(refreshes, 1);
+}
+
+// Nobody has headers for a client that is offline: the page loads without them, once.
+TEST_F(LauncherOpens, LoadsOnceWhenThereAreNoHeaders) {
+  tests::Page page = Open({});
+  platform::MainClient::Lock()->state = 3;
+  EXPECT_TRUE(host.apps().RefreshApp(page.id(), 1, {}));
+  host.Run();
+  EXPECT_EQ(page.recorded().Loads().size(), 2u);
+}
+
+TEST_F(LauncherOpens, OpensThePageThatItsPurposeNames) {
+  const struct {
+    OpenLauncherParam param;
+    const char* url;  // null: it cannot open
+  } cases[] = {
+      {{.purpose = kLauncherAppPage, .appId = "app-1"}, "https://market.example.com/apps/app-1"},
+      {{.purpose = kLauncherAppPage}, nullptr},
+      {{.purpose = kLauncherDiscover}, "https://market.example.com/?x=1&type=discover"},
+      {{.purpose = kLauncherOauth, .inClientOauthUrl = "https://market.example.com/oauth"},
+       "https://market.example.com/oauth"},
+      {{.purpose = kLauncherChannel, .channelId = "c1"}, "https://market.example.com/channel/c1"},
+      {{.purpose = kLauncherChannel}, nullptr},
+      {{.purpose = kLauncherMeetingSource}, nullptr},
+  };
+  for (const auto& test : cases) {
+    tests::Page page = Open(test.param);
+    EXPECT_EQ(opened, test.url != nullptr) << test.param.purpose;
+    EXPECT_EQ(page.url(), test.url) << test.param.purpose;
+  }
+}
+
+}  // namespace
