@@ -14,12 +14,12 @@ namespace quol_apps {
 
 struct MeetingParticipantInfo;
 
-class MeetingJsSdkHandler : public Kor::CTimerProc {
+class MeetingJsSdkHandler final : public Kor::CTimerProc {
  public:
   using Body = int(ApiCall&);
 
   MeetingJsSdkHandler() = default;
-  virtual ~MeetingJsSdkHandler();
+  ~MeetingJsSdkHandler();
 
   // Context.cpp; what a page only reads stands there as a table.
   Body j2cReadMeeting, j2cCloudRecording, j2cQxGetUserInfoMeetingToken;

@@ -64,7 +64,7 @@ void VExaCommonJsSdkHandler::ForgetCall(const Text& requestId, int32_t code) {
 void VExaCommonJsSdkHandler::OnSignOff() {
   meetingSwitches_.clear();
   urlSessions_.clear();
-  while (!setBackgroundFiles_.empty()) FinishSetVirtualBackground(setBackgroundFiles_.begin()->first, JsError::Failed);
+  for (const auto& [requestId, path] : std::map(setBackgroundFiles_)) FinishSetVirtualBackground(requestId, JsError::Failed);
 }
 
 void FlushPendingLauncherJsEvents(const VexaAppEnvKey& launcher) {

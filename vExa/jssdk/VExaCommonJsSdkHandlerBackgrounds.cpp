@@ -1,7 +1,13 @@
 #include "vExa/core/Unbuilt.h"
+#include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
 
 namespace quol_apps {
+
+void VExaCommonJsSdkHandler::FinishSetVirtualBackground(const Text& requestId, int32_t code) {
+  if (code == JsError::NoSmartBackgroundPackage) return;  // the host sets the picture once it has fetched the package
+  if (const auto file = setBackgroundFiles_.extract(requestId)) RemoveFile(file.mapped());
+}
 
 int VExaCommonJsSdkHandler::ShowConsentForSetVB(ApiCall&) { return UNBUILT(1); }
 int VExaCommonJsSdkHandler::HandleAddVBBeforeShowConsent(ApiCall&) { return UNBUILT(1); }
@@ -11,9 +17,6 @@ int VExaCommonJsSdkHandler::j2cGetVirtualBackgroundData(ApiCall&) { return UNBUI
 int VExaCommonJsSdkHandler::ContinueAddVirtualBackground(ApiCall& call) { return UNBUILT(call.Fail(JsError::Failed)); }
 bool VExaCommonJsSdkHandler::AddVirtualBackground(const Text&, const Text&, uint32_t) { return UNBUILT(false); }
 int32_t VExaCommonJsSdkHandler::DeleteVirtualBackground(const Text&) { return UNBUILT(JsError::Failed); }
-void VExaCommonJsSdkHandler::FinishSetVirtualBackground(const Text& requestId, int32_t code) {
-  if (code != JsError::NoSmartBackgroundPackage) setBackgroundFiles_.erase(requestId);
-}
 int VExaCommonJsSdkHandler::HandleVBInPt(ApiCall& call) { return UNBUILT(call.Fail(JsError::Failed)); }
 bool VExaCommonJsSdkHandler::ComposeCurrentVirtualBackgroundJson(Text&) { return UNBUILT(false); }
 

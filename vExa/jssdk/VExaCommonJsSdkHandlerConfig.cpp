@@ -1,6 +1,5 @@
 // How a page declares itself, and what it may ask about its surroundings.
 #include "vExa/core/ConstantTables.h"
-#include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
@@ -48,9 +47,6 @@ int VExaCommonJsSdkHandler::j2cConfig(ApiCall& call) {
     return call.Later();
   }
 
-  Log(kLogInfo, "VerifyVexaJsConfig") << "appId:" << info.appId << ", env:" << info.appRunningEnv;
-  tqv::MEMORY_LOG("2D5xEY7hu9U", "appId:" + info.appId.Str() + ", env:" + std::to_string(info.appRunningEnv));
-  if (call.appId.IsEmpty() || call.curUrl.IsEmpty()) return call.Fail(JsError::RequestNotSent);
   return AskMarketplace(call, [&](VexaWebApiAccessor& accessor, const Text& webRequestId) {
     return accessor.VerifyVexaJsConfig(info, webRequestId);
   });
