@@ -2,8 +2,11 @@
 #include <gtest/gtest.h>
 
 #include "platform/PtApp.h"
+#include "platform/meeting/Meeting.h"
 #include "tests/support/Host.h"
+#include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/hosting/AuthResult.h"
+#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/webservice/MarketplaceRecords.h"
 #include "vExa/webservice/MarketplaceRequests.h"
 
@@ -51,7 +54,24 @@ struct Kind {
   const char* name;
   uint32_t type;
   std::function<Heard(Host&, const Text& appId)> ask;
+  int process = Kor::kMainClientProcess;
 };
+
+Heard AskForHead(Host& host, const Text& appId) {
+  VexaHead head;
+  Text requestId;
+  EXPECT_TRUE(host.service().GetVexaHead(appId, head, requestId));
+  return Calls<0>(host.ui, &IVexaServiceUISink::OnGetVexaHeadDone, requestId);
+}
+
+Heard AskForAuthorisation(Host& host, const Text& appId) {
+  VexaStartAuthParam param;
+  param.appId = appId;
+  param.currentUrl = "https://app.example.com/";
+  Text requestId;
+  EXPECT_TRUE(host.service().GetVexaAuthInfo(param, requestId));
+  return Calls<0>(host.ui, &IVexaServiceUISink::OnVexaAuthInfo, requestId);
+}
 
 const Kind kKinds[] = {
     {"AppContext", 3502,
@@ -59,27 +79,27 @@ const Kind kKinds[] = {
        const Text webviewId = host.OpenApp(appId).id();
        return Calls<0>(host.sink, &IVexaSink::OnAppOpen, webviewId);
      }},
-    {"Head", 3503,
+    {"Head", 3503, AskForHead},
+    // These two wait for a token that another request brings.
+    {"HeadWithoutToken", 3510,
      [](Host& host, const Text& appId) -> Heard {
-       VexaHead head;
-       Text requestId;
-       EXPECT_TRUE(host.service().GetVexaHead(appId, head, requestId));
-       return Calls<0>(host.ui, &IVexaServiceUISink::OnGetVexaHeadDone, requestId);
+       QuolAppDataCache::GetInstance()->RemoveCachedVexaToken("launcher", 0);
+       return AskForHead(host, appId);
      }},
+    {"AuthorisationWithoutToken", 3502, AskForAuthorisation},
     {"Config", 3504, [](Host& host, const Text& appId) { return Call(host, appId, "config"); }},
     {"CallCheck", 3505, [](Host& host, const Text& appId) { return Call(host, appId, "getRunningContext"); }},
     {"OpenUrl", 3506,
      [](Host& host, const Text& appId) { return Call(host, appId, "openUrl", Url("https://other.example.com/")); }},
     {"SupportedApis", 3507, [](Host& host, const Text& appId) { return Call(host, appId, "getSupportedJsApis"); }},
-    {"Authorisation", 3509,
+    {"Authorisation", 3509, AskForAuthorisation},
+    {"PushedApp", 3511,
      [](Host& host, const Text& appId) -> Heard {
-       VexaStartAuthParam param;
-       param.appId = appId;
-       param.currentUrl = "https://app.example.com/";
-       Text requestId;
-       EXPECT_TRUE(host.service().GetVexaAuthInfo(param, requestId));
-       return Calls<0>(host.ui, &IVexaServiceUISink::OnVexaAuthInfo, requestId);
-     }},
+       const Text requestId = "launch of " + appId;
+       VexaInterfaceImpl::GetInstance()->LaunchCollaborateOrPushApp("meeting token", requestId, appId, kAttrPushed, 0, {});
+       return Calls<0>(host.ui, &IVexaServiceUISink::PrepareOpenInWebview, requestId);
+     },
+     Kor::kMeetingProcess},
     {"InstallState", 3513,
      [](Host& host, const Text& appId) -> Heard {
        Text requestId;
@@ -110,6 +130,9 @@ class MarketplaceReplies : public testing::TestWithParam<Kind> {
     host.marketplace.Add({.id = appId, .name = fate, .homeUrl = "https://app.example.com/", .domains = {"app.example.com"}});
     const Heard heard = GetParam().ask(host, appId);
     host.Run();
+    for (const uint32_t number : std::exchange(platform::Meeting::Lock()->tokenRequests, {}))
+      host.core().OnGetMyMeetingUserToken("meeting token", 0, number);
+    host.Run();
     goOn();
     host.Run();
     EXPECT_EQ(heard(), 1u) << fate;
@@ -117,9 +140,8 @@ class MarketplaceReplies : public testing::TestWithParam<Kind> {
   void AnswerWith(const platform::WebReply& reply) {
     host.marketplace.On(GetParam().type, [reply](const MarketplaceRequest&) { return reply; });
   }
-  void AnswerAsUsual() { host.marketplace.On(GetParam().type, host::Marketplace::Answer()); }
 
-  Host host;
+  Host host{{.process = GetParam().process}};
 };
 
 TEST_P(MarketplaceReplies, ReachTheirWaiterOnce) {
