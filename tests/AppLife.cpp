@@ -1,4 +1,5 @@
 // The main road of an app's life: it opens, configures itself, asks, and hears what it asked to hear.
+#include "platform/meeting/Meeting.h"
 #include "tests/support/HostTest.h"
 
 namespace {
@@ -25,6 +26,15 @@ TEST_F(AppLife, LeadsFromTheMarketplaceToAnEvent) {
   ASSERT_EQ(page.Events("onRunningContextChange").size(), 1u);
   EXPECT_EQ(page.Events("onRunningContextChange")[0]["runningContext"], "inChat");
   EXPECT_TRUE(page.Events("onMyMediaChange").empty());
+}
+
+TEST(AppLifeInMeeting, HearsOfTheMeeting) {
+  tests::Host host({.process = Kor::kMeetingProcess});
+  Page page = host.OpenAppInMeeting("app-1");
+  ASSERT_EQ(page.Call("config", Parse(R"({"js_api_lists": ["onParticipantChange"]})")).error(), "");
+  platform::Meeting::AddPerson("Ada");
+  ASSERT_EQ(page.Events("onParticipantChange").size(), 1u);
+  EXPECT_EQ(page.Events("onParticipantChange")[0]["participants"][0]["screenName"], "Ada");
 }
 
 TEST_F(AppLife, TellsTheHostWhenTheMarketplaceIsAway) {

@@ -101,6 +101,15 @@ Page Host::OpenApp(const quol_apps::OpenAppParam& param) {
   return Page(view);
 }
 
+Page Host::OpenAppInMeeting(const Text& appId, quol_apps::VExaRunningEnv env) {
+  const Page page = OpenApp(appId, env);
+  for (;; Run()) {
+    const std::vector<uint32_t> requests = std::exchange(platform::Meeting::Lock()->tokenRequests, {});
+    if (requests.empty()) return page;
+    for (const uint32_t number : requests) core().OnGetMyMeetingUserToken("meeting-token", 0, number);
+  }
+}
+
 void Host::RegisterApi(const Text& module, const Text& name, Api api) {
   handlers_.push_back(std::make_unique<FunctionHandler>(std::move(api)));
   registry().RegisterJSApiHandler(module, name, handlers_.back().get());

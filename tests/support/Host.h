@@ -59,6 +59,9 @@ class Host : FreshClient {
   Page OpenApp(const quol_apps::OpenAppParam& param);
   Page OpenApp(const Text& appId, quol_apps::VExaRunningEnv env = 0) { return OpenApp({appId, 0, env}); }
 
+  // The same, with the user's meeting token for every request that needs it.
+  Page OpenAppInMeeting(const Text& appId, quol_apps::VExaRunningEnv env = 1);
+
   // Serves an API of a module name of the client's own.
   using Api = std::function<void(const Text& requestId, const quol_apps::JsApiCallInfo& call)>;
   void RegisterApi(const Text& module, const Text& name, Api api);
