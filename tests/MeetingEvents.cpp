@@ -1,6 +1,5 @@
 // What the pages of a meeting hear of it.
-#include "platform/meeting/Meeting.h"
-#include "tests/support/HostTest.h"
+#include "tests/support/MeetingPages.h"
 #include "vExa/core/RunningApps.h"
 #include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/MeetingRecords.h"
@@ -12,24 +11,8 @@ using platform::Meeting;
 
 namespace {
 
-struct MeetingEvents : testing::Test {
-  // A page that has asked for all of these.
-  Page Open(const Text& appId, const char* names) {
-    Page page = host.OpenApp(appId, 1);
-    while (page.url().IsEmpty()) {
-      const std::vector<uint32_t> tokens = std::exchange(Meeting::Lock()->tokenRequests, {});
-      if (tokens.empty()) break;
-      for (const uint32_t number : tokens) host.core().OnGetMyMeetingUserToken("meeting-token", 0, number);
-    }
-    EXPECT_EQ(page.Call("config", Parse(std::string("{\"js_api_lists\": [") + names + "]}")).error(), "");
-    return page;
-  }
+struct MeetingEvents : MeetingPages {
   VexaServiceHelperConf& meeting() { return static_cast<VexaServiceHelperConf&>(host.service()); }
-
-  Host host{{.process = Kor::kMeetingProcess}};
-  const int ada = Meeting::AddPerson("Ada");
-  const uint32_t adaId = Meeting::UserId(ada);
-  const Text adaUUID = Meeting::ParticipantUUID(ada);
 };
 
 TEST_F(MeetingEvents, TellWhatHappenedInThePagesWords) {
@@ -73,7 +56,7 @@ TEST_F(MeetingEvents, TellWhatHappenedInThePagesWords) {
   };
   std::string names;
   for (const auto& event : kEvents) names += std::string(names.empty() ? "\"" : ", \"") + event.name + "\"";
-  Page page = Open("app-1", names.c_str());
+  Page page = Open("app-1", names);
   Page deaf = Open("app-2", "\"onMyReaction\"");
   for (const auto& event : kEvents) {
     SCOPED_TRACE(event.name + event.data);
@@ -105,6 +88,49 @@ TEST_F(MeetingEvents, IAmTheSpeakerOrNoLonger) {
   EXPECT_EQ(speaks(1), "started ");
   EXPECT_EQ(speaks(ada), "started stopped ");
   EXPECT_EQ(speaks(ada), "started stopped ");
+}
+
+// The end of a share tells what the share carried, although the meeting no longer knows.
+TEST_F(MeetingEvents, AShareEndsAsItBegan) {
+  Page page = Open("app-1", "\"onShareScreen\", \"onShareComputerAudio\"");
+  const auto heard = [&] {
+    std::string all;
+    for (const Json::Value& event : page.Events("onShareComputerAudio")) all += event["action"].asString() + " ";
+    for (const Json::Value& event : page.Events("onShareScreen"))
+      all += event["action"].asString() + (event["withSound"].asBool() ? "+sound " : " ");
+    return all;
+  };
+  const uint32_t me = Meeting::UserId(1);
+  const auto hasSound = [](bool value) { Meeting::Lock()->Here().share.myScreenHasSound = value; };
+  hasSound(true);
+  meeting().OnShareStatusChange(VexaServiceHelperConf::kShareStarted, me);
+  hasSound(false);
+  meeting().OnShareStatusChange(VexaServiceHelperConf::kShareStopped, me);
+  EXPECT_EQ(heard(), "start stop start+sound stop+sound ");
+  meeting().OnShareStatusChange(VexaServiceHelperConf::kShareStopped, me);
+  EXPECT_EQ(heard(), "start stop start+sound stop+sound stop ");
+}
+
+// From one room straight to the next: both are named, each once.
+TEST_F(MeetingEvents, LeavesOneRoomForAnother) {
+  Page page = Open("app-1", "\"onBreakoutRoomChange\"");
+  const auto heard = [&] {
+    std::vector<std::string> all;
+    for (const Json::Value& event : page.Events("onBreakoutRoomChange")) all.push_back(event["action"].asString());
+    return all;
+  };
+  (*Meeting::Lock())[platform::MeetingPlace::Main].item.newBreakoutRooms = true;
+  Meeting::MoveMe(platform::MeetingPlace::NewRoom);
+  meeting().TriggerJsEventOnLeaveBoMeeting();
+  EXPECT_EQ(heard(), std::vector<std::string>{"join"});
+  meeting().UpdateMainMeetingUUID();
+  meeting().TriggerJsEventOnLeaveBoMeeting();
+  EXPECT_EQ(heard(), (std::vector<std::string>{"join", "leave", "join"}));
+  meeting().UpdateMainMeetingUUID();
+  Meeting::MoveMe(platform::MeetingPlace::Main);
+  meeting().TriggerJsEventOnLeaveBoMeeting();
+  meeting().TriggerJsEventOnLeaveBoMeeting();
+  EXPECT_EQ(heard(), (std::vector<std::string>{"join", "leave", "join", "leave"}));
 }
 
 }  // namespace

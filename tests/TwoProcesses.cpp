@@ -8,8 +8,7 @@
 #include "platform/FileName.h"
 #include "platform/PtApp.h"
 #include "platform/Settings.h"
-#include "platform/meeting/Meeting.h"
-#include "tests/support/HostTest.h"
+#include "tests/support/MeetingPages.h"
 #include "vExa/core/RunningApps.h"
 #include "vExa/jssdk/ConsentRequest.h"
 #include "vExa/webservice/VexaContext.h"
@@ -94,17 +93,6 @@ void ShowPages(Host& host, const std::vector<VexaAppInstanceInfo>& pages) {
   host.ui->On(&IVexaServiceUISink::GetAppInstanceList, [pages](std::vector<VexaAppInstanceInfo>& instances) {
     instances.insert(instances.end(), pages.begin(), pages.end());
   });
-}
-
-// The client gives the module the tokens that it asks for on the way.
-Page OpenInMeeting(Host& host, const Text& appId) {
-  Page page = host.OpenApp(appId, 1);
-  EXPECT_TRUE(Until([&] {
-    for (const uint32_t number : std::exchange(platform::Meeting::Lock()->tokenRequests, {}))
-      host.core().OnGetMyMeetingUserToken("meeting-token", 0, number);
-    return !page.url().IsEmpty();
-  }));
-  return page;
 }
 
 // The user agrees to everything, after a while.

@@ -248,6 +248,7 @@ class VexaServiceHelperConf : public VexaServiceHelper, public Kor::CTimerProc {
   enum PeerCommand : uint32_t { kAppData = 1, kEmailRequest = 2, kEmailResult = 3, kSharedBackground = 4 };
   bool SendVexaCmdMessage(uint32_t receiverId, const Text& appId, uint32_t type, const Text& payload);  // receiver 0: everybody
   void OnVexaCmdDataReceived(uint32_t senderId, const std::map<Text, Text>& command);
+  void OnSharedVBOffer(const Text& appId, const SharedVBOffer& offer);
   static Text ComposeParticipantEmailResult(uint32_t userId, uint32_t code, const Text& email);
   void ForwardMessageToConnectApp(const Text& appId, const Text& payload);
   struct EmailShareRequest {
@@ -264,6 +265,10 @@ class VexaServiceHelperConf : public VexaServiceHelper, public Kor::CTimerProc {
   bool IsAppInCollaborationList(const Text& appId);
   void SendCollaborateChangeEvent(const Text& appId, uint32_t action, const Text& collaborateUUID);
   void OnCollaborationSpecificStateChange();
+  // An upload into the meeting's chat. HandleVexaMeetingRequest hears of its end.
+  static bool SendFileToMeetingChat(const Text& path, uint32_t target, Text& uploadId);
+  // False when the upload was for no invitation.
+  bool FinishInvitationUpload(const Text& uploadId, bool success, const Text& downloadUrl, uint32_t alg, uint32_t generateKey);
   bool CanUpdateShareInfoAttr(const Text& appId, uint32_t kind);
   bool SendMeetingAttrToServer(const MeetingAttrToServerStruct& attr);
   // The payload goes to the other page of an app that is rendered into the meeting.
@@ -393,6 +398,12 @@ class VexaServiceHelperConf : public VexaServiceHelper, public Kor::CTimerProc {
   void SetPromptState(const char* key, bool& state);
   // True when the main client waits for this call about a virtual background; it is answered then.
   bool FinishVBRequestFromPt(const Text& requestId, int32_t errorType);
+  void HandleP2PAppDataReceived(uint32_t senderId, const Text& appId, const Text& payload, const Json::Value& json);
+  void HandleGetEmailRequestReceived(uint32_t requesterId, const Text& appId, const Text& payload);
+  void HandleGetEmailRequestResultReceived(uint32_t senderId, const Text& appId, const Json::Value& json);
+  bool SendInvitation(VexaShareInfo invitation, const Text& notice, uint32_t target, uint32_t userId);
+  bool UploadInvitationPicture(const VexaShareInfo& invitation, uint32_t target,
+                               std::function<void(const VexaShareInfo&)> send);
   int AskSettingsConsent(ApiCall& call, JsCallConsentRequest& request);
   Json::Value ComposeCameras();
   void TriggerJsEventOnShareScreen(const Text& participantUUID, const char* action, bool withSound);
@@ -435,6 +446,11 @@ class VexaServiceHelperConf : public VexaServiceHelper, public Kor::CTimerProc {
   std::vector<std::function<void()>> mDeferredTimerUpdates;
   std::set<Text> mIndicatorWebViews;
   std::map<uint32_t, EmailShareRequest> mEmailShareRequests;  // by the number of the token request
+  struct PendingInvitation {
+    VexaShareInfo invitation;
+    std::function<void(const VexaShareInfo&)> send;
+  };
+  std::map<Text, PendingInvitation> mPendingInvitations;  // by the id of their picture's upload
 
   std::set<Text> mLvsxAutoOpenRequests;  // ids of our questions
   LvsxServiceHelper mLvsxService;

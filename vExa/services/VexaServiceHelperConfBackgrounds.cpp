@@ -27,5 +27,6 @@ Text VexaServiceHelperConf::ComposeVirtualBackgroundListJson() { return UNBUILT(
 Text VexaServiceHelperConf::ComposeVirtualBackgroundChangeJson(const VirtualBackgroundItem& item, bool added) {
   return UNBUILT(Text());
 }
+void VexaServiceHelperConf::OnSharedVBOffer(const Text& appId, const SharedVBOffer& offer) { (void)UNBUILT(0); }
 
 }  // namespace quol_apps

@@ -1,46 +1,417 @@
-// Using an app together, sharing it, and inviting to it.
-#include "vExa/core/Unbuilt.h"
+// Using an app together, sharing it, and inviting to it. All participants learn of it through attributes of the meeting,
+// which the marketplace has to accept first.
+#include <algorithm>
+
+#include "platform/Convert.h"
+#include "platform/FileName.h"
+#include "platform/MessageQueue.h"
+#include "platform/meeting/ConfManager.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/jssdk/MeetingJsSdkHandler.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelperConf.h"
+#include "vExa/webservice/QuolAppWebService.h"
 
 namespace quol_apps {
+namespace {
 
-bool VexaServiceHelperConf::UpdateOpenedAppMeetingAttr(const Text& appId) { return UNBUILT(false); }
-int32_t VexaServiceHelperConf::InviteCollaboration(const Text& appId, bool end, bool confirmed) { return UNBUILT(0); }
-bool VexaServiceHelperConf::CanCollaborate(const Text& appId) { return UNBUILT(false); }
-int32_t VexaServiceHelperConf::LaunchAppInMeeting(const OpenAppParam& param, uint32_t kind, Text& requestId) {
-  return UNBUILT(0);
+enum CollaborationFlag : uint32_t {  // of a collaboration's attribute
+  kNoScreenShare = 1,
+  kAppOption = 2,
+  kUnconfirmed = 4,
+  kOpened = 8,
+  kHasMessage = 16,
+};
+enum CollaborateFeatureOption : int64_t { kMayShareScreen = 1, kNeedsNoConfirmation = 4 };
+
+VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
+QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
+IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
+
+// "app-id flags;"
+void ParseCollaborationAttrEntry(const Text& text, Text& appId, uint32_t& flags) {
+  std::vector<Text> words = VexaUtil::SplitString(text, " ");
+  std::erase_if(words, [](const Text& word) { return word.IsEmpty(); });
+  if (words.empty()) return;
+  appId = words[0];
+  if (words.size() < 2) return;
+  std::string number = words[1].Str();
+  number.resize(std::min(number.find_first_not_of("0123456789"), number.size()));
+  Kor::StringToUInt(number, flags);
 }
-bool VexaServiceHelperConf::GetShareInfoMeetingAttr(VexaShareInfoAttr& attr) { return UNBUILT(false); }
-bool VexaServiceHelperConf::UpdateShareInfoMeetingAttr(const Text& appId, uint32_t kind) { return UNBUILT(false); }
-bool VexaServiceHelperConf::IsCollaborateSupported() { return UNBUILT(false); }
-bool VexaServiceHelperConf::GetCollaborativeAppsListInfo(std::vector<VexaHead>& known) { return UNBUILT(false); }
-bool VexaServiceHelperConf::GetCollaborationData(uint32_t kind, VexaCollaborationData& data) { return UNBUILT(false); }
-bool VexaServiceHelperConf::SendAppInvitationToAll(const VexaShareInfo& info, const Text& notice, uint32_t target) {
-  return UNBUILT(false);
+
+Text MainMeetingInBreakoutRoom() {
+  return Meeting() && IsConfInBreakoutRoom() ? Meeting()->GetMainMeetingUUID() : Text();
 }
-bool VexaServiceHelperConf::SendAppInvitationToIndividuals(uint32_t target, const VexaShareInfo& info, const Text& notice,
-                                                           const std::vector<uint32_t>& userIds, std::vector<uint32_t>& failed) {
-  return UNBUILT(false);
+
+uint32_t CountInvited(uint32_t target) {
+  if (!Meeting()) return 0;
+  constexpr uint32_t kEverybody = 1;
+  size_t count = Meeting()->GetParticipantList(kEverybody, {}).size();
+  if (target == kChatEveryone && Meeting() && Meeting()->IsWebinar() && !Meeting()->IsWebinarAttendee())
+    count += Meeting()->GetMeetingOptionValue();
+  return static_cast<uint32_t>(count);
 }
-Text VexaServiceHelperConf::GetAppInvitationSentNotice() { return UNBUILT(Text()); }
-void VexaServiceHelperConf::OnGetCollaborativeAppsListInfo(const std::vector<VexaHead>& apps) { (void)UNBUILT(0); }
-void VexaServiceHelperConf::HandleMeetingAttr(const Text& appId, const Text& attr, const Text& collaborateUUID,
-                                              bool success, int32_t code, uint32_t kind) {
-  (void)UNBUILT(0);
+
+}  // namespace
+
+Text FormatMeetingAttrEntry(const Text& appId, uint32_t flags) { return appId + " " + Kor::UInt64ToString(flags) + ";"; }
+
+Text FormatShareInfoAttrEntry(const VexaShareInfoAttr& attr) {
+  if (attr.suppressed) return {};
+  Text entry;
+  entry.Format("%u %s %u %u %u;", attr.kind, attr.appId.c_str(), attr.pusherId, attr.closerId, attr.lastNumber);
+  return entry;
 }
+
+// --- What the meeting says of itself
+
 VexaCollaborationData VexaServiceHelperConf::ParseCollaborationData(const MeetingCollaborationRecord& record) {
-  return UNBUILT(VexaCollaborationData());
+  VexaCollaborationData data;
+  data.actorId = record.actorId;
+  data.contentActorId = record.contentActorId;
+  data.hasContent = record.numbers[1];
+  data.number2 = record.numbers[2];
+  data.number3 = record.numbers[3];
+  ParseCollaborationAttrEntry(record.text, data.appId, data.feature);
+  return data;
 }
-bool VexaServiceHelperConf::GetAnyCollaborationData(uint32_t& kind, VexaCollaborationData& data) { return UNBUILT(false); }
-bool VexaServiceHelperConf::IsAppInCollaborationList(const Text& appId) { return UNBUILT(false); }
+
+bool VexaServiceHelperConf::GetCollaborationData(uint32_t kind, VexaCollaborationData& data) {
+  ModuleLock::Hold hold;
+  data = {};
+  MeetingCollaborationRecord record;
+  if (!Meeting() || !Meeting()->GetCollaborationData(kind, record)) return false;
+  data = ParseCollaborationData(record);
+  return !data.appId.IsEmpty();
+}
+
+bool VexaServiceHelperConf::GetAnyCollaborationData(uint32_t& kind, VexaCollaborationData& data) {
+  return GetCollaborationData(kind = 0, data) || (GetCollaborationData(1, data) && (kind = 1, true));
+}
+
+bool VexaServiceHelperConf::GetShareInfoMeetingAttr(VexaShareInfoAttr& attr) {
+  ModuleLock::Hold hold;
+  return ParseVexaShareInfoAttr(Cache()->GetShareInfoMeetingAttr(), attr);
+}
+
+bool VexaServiceHelperConf::IsAppInCollaborationList(const Text& appId) {
+  return Cache()->mAppFeatures.Get(appId, Env()).startCollaborateV2 != 0;
+}
+
+bool VexaServiceHelperConf::IsCollaborateSupported() {
+  ModuleLock::Hold hold;
+  return Meeting() && !Meeting()->IsWebinar() && Meeting()->IsCollaborationEnabled() &&
+         Meeting()->GetMeetingAppServiceState() == 0 && Meeting()->IsUserMeetingTokenEnabled() &&
+         Cache()->GetUserRecord(Env())->Has(VexaUserRecord::kCollaboration);
+}
+
+bool VexaServiceHelperConf::CanCollaborate(const Text& appId) {
+  ModuleLock::Hold hold;
+  const Text app = appId;
+  return Meeting() && IsRunningEnvReady() && IsAppInCollaborationList(app) && !Meeting()->IsWebinar() &&
+         Meeting()->IsCollaborationEnabled();
+}
+
+bool VexaServiceHelperConf::GetCollaborativeAppsListInfo(std::vector<VexaHead>& known) {
+  ModuleLock::Hold hold;
+  return QuolAppWebService::GetInstance()->GetCollaborativeAppsListInfo(Env(), known);
+}
+
+void VexaServiceHelperConf::OnGetCollaborativeAppsListInfo(const std::vector<VexaHead>& apps) {
+  ModuleLock::Hold hold;
+  Log(kLogInfo, "OnGetCollaborativeAppsListInfo") << ", infos.size: " << apps.size();
+  Sink().Call(&IVexaServiceUISink::OnCollaborativeAppsListInfo, apps);
+}
+
+int32_t VexaServiceHelperConf::LaunchAppInMeeting(const OpenAppParam& param, uint32_t kind, Text& requestId) {
+  ModuleLock::Hold hold;
+  const Text appId = param.appId;
+  VexaCollaborationData data;
+  const uint32_t collaborationKind = IsConfInBreakoutRoom() && !GetCollaborationData(0, data);
+  if (kind == kAttrCollaborate) {
+    if (GetCollaborationData(collaborationKind, data) && data.appId != appId) return 0;
+  } else if (kind == kAttrPushed || kind == kAttrClosedForAttendees) {
+    VexaShareInfoAttr share;
+    if (!GetShareInfoMeetingAttr(share) || share.appId != appId) return 0;
+    if (share.kind == kAttrClosedForAttendees && IsWebinarAttendee()) return 0;
+  } else {
+    return 0;
+  }
+  if (requestId.IsEmpty()) requestId = GenerateUuid();
+  const Text id = requestId;
+  const bool isAsked = Core()->RequestLaunchCollaborateOrPushApp(appId, static_cast<int>(kind),
+                                                                 static_cast<int>(collaborationKind), {}, id);
+  if (!isAsked) requestId = {};
+  return isAsked;
+}
+
+// --- Starting and ending
+
+// HandleMeetingAttr hears how it went; without the meeting's token it is refused at once.
+bool VexaServiceHelperConf::SendMeetingAttrToServer(const MeetingAttrToServerStruct& attr) {
+  const auto send = [attr](const Text& token, uint32_t) { Core()->SendMeetingAttrToServer(token, attr); };
+  if (Core()->RequestMeetingToken(1, kTokenForAppDetail, send)) return true;
+  send({}, 0);
+  return false;
+}
+
+int32_t VexaServiceHelperConf::InviteCollaboration(const Text& appId, bool end, bool confirmed) {
+  ModuleLock::Hold hold;
+  const Text app = appId;
+  const VexaAppFeatureInfo features = Cache()->mAppFeatures.Get(app, Env());
+  MeetingAttrToServerStruct attr;
+  attr.appId = app;
+  if (end) {
+    if (!features.endCollaborateV2 || !Meeting() || !Meeting()->SetOrClearMeetingAppRecord({}, true)) return 0;
+    attr.kind = kAttrEndCollaborate;
+    attr.text3 = FormatMeetingAttrEntry(app, 0);
+    attr.text4 = MainMeetingInBreakoutRoom();
+    return SendMeetingAttrToServer(attr);
+  }
+
+  VexaCollaborationData current;
+  if (!IsAppInCollaborationList(app) || (GetCollaborationData(0, current) && current.appId == app)) return 0;
+  MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler();
+  if (!confirmed && Cache()->GetUserRecord(Env())->Has(VexaUserRecord::kConfirmCollaboration) &&
+      !(features.collaborateFeatureOption & kNeedsNoConfirmation)) {
+    VexaAppInstanceInfo page;
+    if (FindAppInstance(Sink().Get(), app, page)) TriggerJsEventToApp(page, "qxOnCollaborateRequest", "{}");
+    if (handler && !app.IsEmpty()) handler->AddCollaborateInvitationTimer(app);
+    return 1;
+  }
+  const CollaborateRequest request = confirmed && handler ? handler->TakeCollaborateRequest(app) : CollaborateRequest();
+  uint32_t flags = 0;
+  if (!(features.collaborateFeatureOption & kMayShareScreen) || !request.shareScreen) flags |= kNoScreenShare;
+  if (Cache()->HasCollaborateFeatureOption2(app, Env())) flags |= kAppOption;
+  if (!request.messageText.IsEmpty()) flags |= kHasMessage;
+  attr.text2 = Cache()->mCollaborationInvitationUUID = GenerateUuid();
+  attr.kind = kAttrCollaborate;
+  attr.text3 = FormatMeetingAttrEntry(app, flags);
+  attr.text4 = MainMeetingInBreakoutRoom();
+  attr.text5 = request.messageText;
+  return SendMeetingAttrToServer(attr);
+}
+
+bool VexaServiceHelperConf::UpdateOpenedAppMeetingAttr(const Text& appId) {
+  ModuleLock::Hold hold;
+  MeetingAttrToServerStruct attr;
+  attr.appId = appId;
+  MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler();
+  if (handler) attr.text5 = handler->TakeCollaborateRequest(attr.appId).messageText;
+  attr.text2 = GenerateUuid();
+  attr.kind = kAttrCollaborate;
+  const uint32_t flags = kUnconfirmed | kOpened;
+  attr.text3 = FormatMeetingAttrEntry(attr.appId, attr.text5.IsEmpty() ? flags : flags | kHasMessage);
+  attr.text4 = MainMeetingInBreakoutRoom();
+  return SendMeetingAttrToServer(attr);
+}
+
+bool VexaServiceHelperConf::CanUpdateShareInfoAttr(const Text& appId, uint32_t kind) {
+  VexaShareInfoAttr current;
+  GetShareInfoMeetingAttr(current);
+  const bool isSame = current.appId == appId;
+  switch (kind) {
+    case kAttrPushed: return Cache()->IsPushAppEnabled(appId, Env()) && !(isSame && current.kind == kAttrPushed);
+    case kAttrClosedForAll: case kAttrClosedForOthers:
+      return isSame && (current.kind == kAttrPushed || current.kind == kAttrClosedForAttendees);
+    case kAttrClosedForAttendees: return isSame && current.kind == kAttrPushed;
+  }
+  return false;
+}
+
+bool VexaServiceHelperConf::UpdateShareInfoMeetingAttr(const Text& appId, uint32_t kind) {
+  ModuleLock::Hold hold;
+  MeetingAttrToServerStruct attr;
+  attr.appId = appId;
+  if (!Meeting() || !Meeting()->IsWebinar() || !CanUpdateShareInfoAttr(attr.appId, kind)) return false;
+  const uint32_t me = GetMyUserId();
+  VexaShareInfoAttr share;
+  GetShareInfoMeetingAttr(share);
+  if (kind == kAttrPushed) share = {.appId = attr.appId};
+  share.kind = kind;
+  if (kind == kAttrClosedForAttendees) share.closerId = me;
+  else if (kind == kAttrClosedForAll && share.pusherId == me) share.suppressed = 1;
+  else share.pusherId = me;
+  attr.kind = kind;
+  attr.number = kind == kAttrClosedForAll || kind == kAttrClosedForOthers ? 15 : kind == kAttrClosedForAttendees ? 1 : 0;
+  attr.text3 = FormatShareInfoAttrEntry(share);
+  return SendMeetingAttrToServer(attr);
+}
+
+// The marketplace has accepted an attribute, or refused it.
+void VexaServiceHelperConf::HandleMeetingAttr(const Text& appId, const Text& attr, const Text& collaborateUUID, bool success,
+                                              int32_t code, uint32_t kind) {
+  ModuleLock::Hold hold;
+  const Text app = appId, text = attr, uuid = collaborateUUID;
+  Log(kLogTrace, "HandleMeetingAttr") << " appId:" << app << "success: " << success << "type: " << kind;
+  if (kind == kAttrCollaborate) {
+    if (success && Meeting() && Meeting()->SetOrClearMeetingAppRecord(text, false)) {
+      VexaAppInstanceInfo page;
+      if (!uuid.IsEmpty() && IsApiListedByRunningApp(app, "onInviteCollaboration") && FindAppInstance(Sink().Get(), app, page))
+        TriggerJsEventToApp(page, "onInviteCollaboration", ComposeMember("collaborateUUID", ToJson(uuid)));
+      return SendCollaborateChangeEvent(app, 0, uuid);
+    }
+    Text refused;
+    uint32_t flags = 0;
+    ParseCollaborationAttrEntry(text, refused, flags);
+    if (!refused.IsEmpty())
+      Sink().Call(&IVexaServiceUISink::OnMeetingAttrRefused, refused, success ? -1 : code, kAttrCollaborate, flags);
+    return;
+  }
+  if (kind < kAttrPushed) return;
+
+  VexaShareInfoAttr share;
+  ParseVexaShareInfoAttr(text, share);
+  if (!success || !Meeting()) {
+    VexaShareInfoAttr current;
+    if (GetShareInfoMeetingAttr(current) && current.kind == kind) return;
+    Sink().Call(&IVexaServiceUISink::OnMeetingAttrRefused, app, code, kind, share.lastNumber);
+    return;
+  }
+  if (!Meeting()->UpdateMeetingAttr(text)) return;
+  if (kind == kAttrPushed)
+    return TriggerJsEventSendAppInvitation(Sink().Get(), app,
+                                           ComposeAppInvitationJson(uuid, CountInvited(kChatEveryone), "everyone"));
+  const char* mode = kind == kAttrClosedForAll         ? "everyone"
+                     : kind == kAttrClosedForAttendees ? "attendees"
+                     : kind == kAttrClosedForOthers    ? "everyoneButMe"
+                                                       : nullptr;
+  if (mode && IsApiListedByAnyRunningApp("onCloseAppForParticipants"))
+    VexaServiceHelper::TriggerJsEvent("onCloseAppForParticipants", ComposeMember("mode", mode));
+}
+
+// --- Telling the app and the client's window
+
+void VexaServiceHelperConf::TriggerJsEventOnCollaborateChange(const Text& appId, uint32_t action) {
+  ModuleLock::Hold hold;
+  if (action >= 2) SendCollaborateChangeEvent(Text(appId), action, {});
+}
+
 void VexaServiceHelperConf::SendCollaborateChangeEvent(const Text& appId, uint32_t action, const Text& collaborateUUID) {
-  (void)UNBUILT(0);
+  static constexpr const char* kActions[] = {"start", "end", "join", "leave", "endCollaborateSidecar"};
+  VexaAppInstanceInfo page;
+  if (!IsApiListedByRunningApp(appId, "onCollaborateChange") || !FindAppInstance(Sink().Get(), appId, page)) return;
+  Json::Value data;
+  if (action < std::size(kActions)) data["action"] = kActions[action];
+  if (action == 0 && !collaborateUUID.IsEmpty()) data["collaborateUUID"] = ToJson(collaborateUUID);
+  TriggerJsEventToApp(page, "onCollaborateChange", data.isNull() ? Text() : VexaUtil::JsonToString(data));
 }
-void VexaServiceHelperConf::TriggerJsEventOnCollaborateChange(const Text& appId, uint32_t action) { (void)UNBUILT(0); }
-void VexaServiceHelperConf::OnCollaborationSpecificStateChange() { (void)UNBUILT(0); }
-bool VexaServiceHelperConf::CanUpdateShareInfoAttr(const Text& appId, uint32_t kind) { return UNBUILT(false); }
-bool VexaServiceHelperConf::SendMeetingAttrToServer(const MeetingAttrToServerStruct& attr) { return UNBUILT(false); }
-Text FormatMeetingAttrEntry(const Text& appId, uint32_t flags) { return UNBUILT(Text()); }
-Text FormatShareInfoAttrEntry(const VexaShareInfoAttr& attr) { return UNBUILT(Text()); }
+
+void VexaServiceHelperConf::OnCollaborationSpecificStateChange() {
+  HostPtr window =
+      FindHostInterface<IQxConfUniversalUi>("com.quolus.module.QxConfUniversalUi", "quolus.class.IQxConfUniversalUi");
+  if (!window) Log(kLogFailure, "OnCollaborationSpecificStateChange") << " pConfUniversalUI";
+  window.Call(&IQxConfUniversalUi::NotifyCollaborationState);
+}
+
+// --- Invitations through the meeting's chat
+
+Text VexaServiceHelperConf::GetAppInvitationSentNotice() {
+  ModuleLock::Hold hold;
+  const Text notice = Sink().Call(&IVexaServiceUISink::GetInvitationNoticeText);
+  if (!notice.IsEmpty()) return notice;
+  const Text name = Meeting() ? Meeting()->GetMyScreenName() : Text();
+  return name.IsEmpty() ? Text("App invitation was sent by an attendee.") : "App invitation was sent by " + name + ".";
+}
+
+bool VexaServiceHelperConf::SendFileToMeetingChat(const Text& path, uint32_t target, Text& uploadId) {
+  return !path.IsEmpty() && Kor::CFileName(path).IsExists() && Meeting() &&
+         Meeting()->UploadMeetingFile(path, 0, target, uploadId);
+}
+
+// True: `send` follows, once, with where the picture is; or without a picture, when the upload fails.
+bool VexaServiceHelperConf::UploadInvitationPicture(const VexaShareInfo& invitation, uint32_t target,
+                                                    std::function<void(const VexaShareInfo&)> send) {
+  const Text& path = invitation.dialog.thumbnailPath;
+  Text uploadId;
+  if (SendFileToMeetingChat(path, target, uploadId)) {
+    mPendingInvitations[uploadId] = {invitation, std::move(send)};
+    return true;
+  }
+  if (!path.IsEmpty()) Core()->PumpMsg_DelThumbnailPath(path);
+  return false;
+}
+
+bool VexaServiceHelperConf::FinishInvitationUpload(const Text& uploadId, bool success, const Text& downloadUrl, uint32_t alg,
+                                                   uint32_t generateKey) {
+  auto waiting = mPendingInvitations.extract(uploadId);
+  if (!waiting) return false;
+  PendingInvitation& pending = waiting.mapped();
+  Core()->PumpMsg_DelThumbnailPath(std::exchange(pending.invitation.dialog.thumbnailPath, {}));
+  if (success) {
+    pending.invitation.downloadUrl = downloadUrl;
+    pending.invitation.alg = alg;
+    pending.invitation.generateKey = generateKey;
+  }
+  pending.send(pending.invitation);
+  return true;
+}
+
+bool VexaServiceHelperConf::SendInvitation(VexaShareInfo invitation, const Text& notice, uint32_t target, uint32_t userId) {
+  const RenderedAppRecord drawing = Cache()->GetRenderingContext(invitation.appId);
+  invitation.isImmersive = drawing.mode == RenderingMode::Immersive;
+  invitation.renderingNumber = drawing.cutout;
+  const Text shown = notice.IsEmpty() ? GetAppInvitationSentNotice() : notice;
+  return Meeting() && Meeting()->SendAppInvitationToUser(invitation, shown, target, userId);
+}
+
+bool VexaServiceHelperConf::SendAppInvitationToAll(const VexaShareInfo& info, const Text& notice, uint32_t target) {
+  ModuleLock::Hold hold;
+  const VexaShareInfo invitation = info;
+  const Text text = notice;
+  if (!IsRunningEnvReady() || !Meeting() || invitation.appId.IsEmpty() || Meeting()->IsMeetingChatBlocked() ||
+      target > kChatPanelists)
+    return false;
+  const bool isWebinar = Meeting() && Meeting()->IsWebinar();
+  if (isWebinar && target == kChatEveryone) {  // attendees have no chat: the app is pushed to them
+    if (!CanUpdateShareInfoAttr(invitation.appId, kAttrPushed)) return false;
+    MeetingAttrToServerStruct attr;
+    attr.appId = invitation.appId;
+    attr.text2 = invitation.invitationUUID;
+    attr.kind = kAttrPushed;
+    attr.number = 15;
+    attr.text3 = FormatShareInfoAttrEntry({.kind = kAttrPushed, .appId = invitation.appId, .pusherId = GetMyUserId()});
+    return SendMeetingAttrToServer(attr);
+  }
+  if (UploadInvitationPicture(invitation, target,
+                              [=, this](const VexaShareInfo& ready) { SendAppInvitationToAll(ready, text, target); }))
+    return true;
+  if (!SendInvitation(invitation, text, target, 0)) return false;
+  const char* mode = !isWebinar ? "" : target == kChatPanelists ? "panelists" : "everyone";
+  TriggerJsEventSendAppInvitation(Sink().Get(), invitation.appId,
+                                  ComposeAppInvitationJson(invitation.invitationUUID, CountInvited(target), mode));
+  return true;
+}
+
+bool VexaServiceHelperConf::SendAppInvitationToIndividuals(uint32_t target, const VexaShareInfo& info, const Text& notice,
+                                                           const std::vector<uint32_t>& userIds,
+                                                           std::vector<uint32_t>& failed) {
+  ModuleLock::Hold hold;
+  const VexaShareInfo invitation = info;
+  const Text text = notice;
+  const std::vector<uint32_t> invited = userIds;
+  if (!IsRunningEnvReady() || !Meeting() || invitation.appId.IsEmpty() ||
+      (target != kChatAttendees && target != kChatParticipants))
+    return false;
+  if (UploadInvitationPicture(invitation, target, [=, this](const VexaShareInfo& ready) {
+        std::vector<uint32_t> unreached;
+        SendAppInvitationToIndividuals(target, ready, text, invited, unreached);
+      }))
+    return true;
+  uint32_t count = 0;
+  for (const uint32_t userId : invited) {
+    if (userId && SendInvitation(invitation, text, target, userId)) ++count;
+    else failed.push_back(userId);
+  }
+  if (target == kChatAttendees) count += CountInvited(target);
+  const char* mode = Meeting() && Meeting()->IsWebinar() ? "individual" : "";
+  TriggerJsEventSendAppInvitation(Sink().Get(), invitation.appId,
+                                  ComposeAppInvitationJson(invitation.invitationUUID, count, mode));
+  return true;
+}
 
 }  // namespace quol_apps

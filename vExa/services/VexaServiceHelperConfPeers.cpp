@@ -1,29 +1,233 @@
-// The instances of one app talk through the meeting.
-#include "vExa/core/Unbuilt.h"
+// The instances of one app talk through the meeting. The meeting carries a command unchanged, and says who sent it.
+#include <algorithm>
+
+#include "platform/Convert.h"
+#include "platform/Guid.h"
+#include "platform/WebView.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelperConf.h"
+#include "vExa/webservice/MarketplaceRequests.h"
+#include "vExa/webservice/QuolAppWebService.h"
+#include "vExa/webservice/VexaContext.h"
 
 namespace quol_apps {
+namespace {
+
+constexpr uint32_t kAppChannel = 8;
+
+// How a participant answers the question for their e-mail address. Old clients send the same numbers.
+enum EmailAnswer : uint32_t {
+  kEmailShared = 0,
+  kEmailDeclined = 1,
+  kNoApps = 2,
+  kBusyWithOtherApp = 3,
+  kBusyWithOtherInstance = 4,
+  kAccountsDiffer = 5,
+  kNotLoggedIn = 6,
+  kEmailUnverified = 7,
+};
+constexpr const char* kEmailAnswerTexts[] = {
+    nullptr,
+    "User declined consent.",
+    "User cannot use Quol Apps.",
+    "API unavailable because it's in use by another app. Try again later.",
+    "Cannot execute. App has requested getMeetingParticipantsEmail in another instance of the app in this meeting. Try again "
+    "later.",
+    "User's client account and meeting account mismatched. ",
+    "User not logged in.",
+    "User's email is unverified and will not be shared.",
+};
+
+IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
+
+Text ValueOf(const std::map<Text, Text>& command, const char* key) {
+  const auto found = command.find(key);
+  return found == command.end() ? Text() : found->second;
+}
+
+// In a webinar the sender may be an attendee, who is no participant.
+Text FindSenderUUID(uint32_t senderId) {
+  Text participantUUID;
+  const auto ask = [&](bool (IConfAppDelegate::*question)(uint32_t, Text&)) {
+    return Meeting() && (Meeting()->*question)(senderId, participantUUID);
+  };
+  if (!ask(&IConfAppDelegate::GetParticipantUUIDByUserId) && Meeting() && Meeting()->IsWebinar() &&
+      !ask(&IConfAppDelegate::GetSharerParticipantUUID))
+    ask(&IConfAppDelegate::GetWebinarAttendeeParticipantUUID);
+  return participantUUID;
+}
+
+bool IsPrivileged(uint32_t userId) {
+  return Meeting() &&
+         (Meeting()->IsUserHost(userId) || Meeting()->HasUserCoHostPrivilege(userId) || Meeting()->IsUserCoHost(userId));
+}
+
+}  // namespace
+
+bool VexaServiceHelperConf::SendVexaCmdMessage(uint32_t receiverId, const Text& appId, uint32_t type, const Text& payload) {
+  Log(kLogInfo, "SendVexaCmdMessage") << ", receiver:" << kMasked << ", appId:" << appId << ", type:" << type;
+  std::map<Text, Text> command;
+  if (!appId.IsEmpty()) command["appId"] = appId;
+  command[type == kAppData ? "data" : "payload"] = payload;
+  if (type != kAppData) command["type"] = Kor::UInt64ToString(type);
+  return Meeting() && Meeting()->SendVexaCmdMessage(receiverId, kAppChannel, command);
+}
+
+void VexaServiceHelperConf::OnVexaCmdDataReceived(uint32_t senderId, const std::map<Text, Text>& command) {
+  const Text appId = ValueOf(command, "appId");
+  int32_t type = 0;
+  Kor::StringToInt(ValueOf(command, "type"), type);
+  if (type == 0) type = kAppData;
+  Log(kLogInfo, "OnVexaCmdDataReceived") << ", sender:" << kMasked << ", appId:" << appId << ", type:" << type;
+  if (appId.IsEmpty() || !Meeting()) return;
+
+  const Text payload = ValueOf(command, type == kAppData ? "data" : "payload");
+  Json::Value json;
+  if (type != kEmailRequest && !ParseMessage(payload, "OnVexaCmdDataReceived", json)) return;
+  switch (type) {
+    case kAppData: return HandleP2PAppDataReceived(senderId, appId, payload, json);
+    case kEmailRequest: return HandleGetEmailRequestReceived(senderId, appId, payload);
+    case kEmailResult: return HandleGetEmailRequestResultReceived(senderId, appId, json);
+    case kSharedBackground:
+      SharedVBOffer offer;
+      offer.senderId = senderId;
+      Read(json, "downloadUrl", offer.downloadUrl);
+      Read(json, "alg", offer.alg);
+      Read(json, "generateKey", offer.generateKey);
+      if (Sink()) OnSharedVBOffer(appId, offer);
+  }
+}
+
+// --- Messages of an app
+
+void VexaServiceHelperConf::HandleP2PAppDataReceived(uint32_t senderId, const Text& appId, const Text& payload,
+                                                     const Json::Value& json) {
+  const Text sender = FindSenderUUID(senderId);
+  if (sender.IsEmpty()) {
+    Log(kLogFailure, "HandleP2PAppDataReceived") << ", cannot get user Guid";
+    return;
+  }
+  Json::Value data;
+  data["participantUUID"] = ToJson(sender);
+  data["payload"] = json;
+  const Text event = VexaUtil::JsonToString(data);
+  for (const VexaAppInstanceInfo& instance : ListAppInstances(Sink().Get()))
+    if (instance.appId == appId) TriggerJsEventToApp(instance, "onMessage", event);
+  ForwardMessageToConnectApp(appId, payload);
+}
+
+void VexaServiceHelperConf::ForwardMessageToConnectApp(const Text& appId, const Text& payload) {
+  if (GetConnectedAppState(appId) == 1) PostMessageToConnectApp(appId, payload);
+}
+
+// From one page of an app to the other: the app's own, and the one that draws into the meeting's picture.
+bool VexaServiceHelperConf::DeliverMessageToConnectedApp(const Text& appId, const Json::Value& payload,
+                                                         const Text& senderWebviewId) {
+  RenderedAppRecord pages;
+  if (!QuolAppDataCache::GetInstance()->GetRenderedAppRecord(appId, pages) || pages.webviewId.IsEmpty() ||
+      pages.renderingWebviewId.IsEmpty())
+    return false;
+  VexaAppInstanceInfo target{appId, {}, 1, senderWebviewId == pages.webviewId ? pages.renderingWebviewId : pages.webviewId, 1};
+  target.currentUrl = Sink().Call(&IVexaServiceUISink::GetAppInstanceUrl, appId, senderWebviewId);
+  if (target.currentUrl.IsEmpty()) {
+    HostPtr<ITolvaWebViewService> service = Kor::GetTolvaWebViewService();
+    HostPtr<ITolvaWebView> webview = service.Call(&ITolvaWebViewService::GetTolvaWebViewById, target.webviewId);
+    target.currentUrl = webview.Call(&ITolvaWebView::GetUrl);
+  }
+  TriggerJsEventToApp(target, "onMessage", ComposeMember("payload", payload));
+  return true;
+}
+
+// --- E-mail addresses
+
+void VexaServiceHelperConf::HandleGetEmailRequestReceived(uint32_t requesterId, const Text& appId, const Text& payload) {
+  if (!Sink()) return;
+  const auto answer = [&](EmailAnswer code) { HandleJ2cShareMyEmailRequestResult(requesterId, appId, code); };
+  if (!Meeting()->IsMeetingEnvReady() || !IsRunningEnvReady()) return answer(kNoApps);
+  if (!Meeting() || !Meeting()->IsLoggedIn()) return answer(kNotLoggedIn);
+  if (IsUnauthenticatedUser()) return answer(kAccountsDiffer);
+  if (!Meeting() || Meeting()->IsInWaitingRoom()) return;
+
+  ShareMyEmailRequestInfo request;
+  request.myEmail = Meeting()->GetMeetingAccountText();
+  if (request.myEmail.IsEmpty()) return answer(kEmailUnverified);
+  // Where the app runs with the user's own authorisation it has the address already.
+  VexaAppListItem item;
+  QuolAppWebService::GetInstance()->GetCachedAppListItem(appId, item);
+  if (item.launchMode == kLaunchModeLaunch || item.launchMode == kLaunchModeCode)
+    for (const VexaAppInstanceInfo& instance : ListAppInstances(Sink().Get()))
+      if (instance.appId == appId && !instance.webviewId.IsEmpty()) return;
+
+  Json::Value json;
+  if (!ParseMessage(payload, "HandleGetEmailRequestReceived", json)) return;
+  request.appId = appId;
+  Read(json, "name", request.appName);
+  Read(json, "reason", request.reason);
+  request.requesterId = requesterId;
+  request.requesterName = Meeting() ? Meeting()->GetUserScreenName(requesterId) : Text();
+  request.requesterIsPrivileged = IsPrivileged(requesterId);
+  if (!request.requesterName.IsEmpty() && !request.appName.IsEmpty())
+    Sink().Call(&IVexaServiceUISink::ShowShareMyEmailRequest, request);
+}
 
 void VexaServiceHelperConf::HandleJ2cShareMyEmailRequestResult(uint32_t requesterId, const Text& appId, int32_t result) {
-  (void)UNBUILT(0);
+  ModuleLock::Hold hold;
+  const Text app = appId;
+  Log(kLogTrace, "HandleJ2cShareMyEmailRequestResult")
+      << ", userId:" << kMasked << ", appId:" << app << ", result:" << result;
+  if (app.IsEmpty() || !Meeting() || Meeting()->IsInWaitingRoom()) return;
+  if (result != kEmailShared) {
+    SendVexaCmdMessage(requesterId, app, kEmailResult, ComposeMember("result", result));
+    return;
+  }
+  // The marketplace passes the address on; it wants to know from the meeting that I am in it.
+  Text identity;
+  uint32_t tokenRequest = 0;
+  if (!Meeting() || !Meeting()->GetUserEmailText(requesterId, identity) || identity.IsEmpty()) return;
+  if (Meeting() && Meeting()->GetMyMeetingUserToken(tokenRequest))
+    mEmailShareRequests[tokenRequest] = {app, requesterId, Kor::StringToHex(identity)};
 }
-bool VexaServiceHelperConf::SendVexaCmdMessage(uint32_t receiverId, const Text& appId, uint32_t type, const Text& payload) {
-  return UNBUILT(false);
-}
-void VexaServiceHelperConf::OnVexaCmdDataReceived(uint32_t senderId, const std::map<Text, Text>& command) {
-  (void)UNBUILT(0);
-}
-Text VexaServiceHelperConf::ComposeParticipantEmailResult(uint32_t userId, uint32_t code, const Text& email) {
-  return UNBUILT(Text());
-}
-void VexaServiceHelperConf::ForwardMessageToConnectApp(const Text& appId, const Text& payload) { (void)UNBUILT(0); }
+
 bool VexaServiceHelperConf::TakeEmailShareRequest(uint32_t tokenRequestNumber, EmailShareRequest& request) {
   auto waiting = mEmailShareRequests.extract(tokenRequestNumber);
   return waiting && (request = std::move(waiting.mapped()), true);
 }
-bool VexaServiceHelperConf::DeliverMessageToConnectedApp(const Text& appId, const Json::Value& payload,
-                                                         const Text& senderWebviewId) {
-  return UNBUILT(false);
+
+void VexaServiceHelperConf::HandleGetEmailRequestResultReceived(uint32_t senderId, const Text& appId, const Json::Value& json) {
+  int32_t result = 0;
+  if (!Sink() || !Read(json, "result", result)) return;
+  const std::vector<VexaAppInstanceInfo> instances = ListAppInstances(Sink().Get());
+  const auto page = std::find_if(instances.begin(), instances.end(), [&](const VexaAppInstanceInfo& instance) {
+    return instance.appId == appId && !instance.webviewId.IsEmpty();
+  });
+  if (page == instances.end()) return;
+  if (result != kEmailShared) {
+    const Text data = ComposeParticipantEmailResult(senderId, static_cast<uint32_t>(result), {});
+    if (!data.IsEmpty()) TriggerJsEventToApp(*page, "onParticipantEmail", data);
+    return;
+  }
+  Text identity;
+  VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor();
+  if (!accessor || !Meeting() || !Meeting()->GetUserEmailText(senderId, identity) || identity.IsEmpty()) return;
+  auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaGetParticipantSharedEmail>(appId, 1, kTokenOfApp);
+  request->userId_ = senderId;
+  request->identity_ = Kor::StringToHex(identity);
+  accessor->SendMarketplaceRequest(std::move(request), Kor::KorGUID().ToText());
+}
+
+Text VexaServiceHelperConf::ComposeParticipantEmailResult(uint32_t userId, uint32_t code, const Text& email) {
+  Text participantUUID;
+  const bool isKnown = code < std::size(kEmailAnswerTexts) && (code != kEmailShared || !email.IsEmpty());
+  if (!isKnown || !Meeting() || !Meeting()->GetParticipantUUIDByUserId(userId, participantUUID)) return {};
+  Json::Value data;
+  data["participantUUID"] = ToJson(participantUUID);
+  if (code == kEmailShared) data["participantEmail"] = ToJson(email);
+  else data["errorMessage"] = kEmailAnswerTexts[code];
+  return VexaUtil::JsonToString(data);
 }
 
 }  // namespace quol_apps

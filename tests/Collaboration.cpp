@@ -1,0 +1,119 @@
+// Participants use an app together: its attributes, its invitations, and what its instances say to each other.
+#include "platform/Convert.h"
+#include "tests/support/MeetingPages.h"
+#include "vExa/core/RunningApps.h"
+#include "vExa/meeting/MeetingRecords.h"
+#include "vExa/services/VexaServiceHelperConf.h"
+
+using namespace quol_apps;
+using namespace tests;
+using platform::Meeting;
+
+namespace {
+
+struct Collaboration : MeetingPages {
+  Collaboration() {
+    host.marketplace.Add({.id = "shared",
+                          .name = "Shared",
+                          .homeUrl = "https://shared.example.com/",
+                          .domains = {"shared.example.com"},
+                          .context = Parse(R"({"features": {"startCollaborateV2": true, "endCollaborateV2": true,
+                                                            "enable_push_app": true, "collaborate_feature_option": 1}})")});
+    page.emplace(Open("shared", R"("onCollaborateChange", "onInviteCollaboration", "onSendAppInvitation", "onMessage",
+                                   "onParticipantEmail")"));
+    host.ui->On(&IVexaServiceUISink::GetAppInstanceList, [this](std::vector<VexaAppInstanceInfo>& instances) {
+      instances.push_back({"shared", page->url(), 1, page->id(), 1});
+    });
+  }
+  VexaServiceHelperConf& meeting() { return static_cast<VexaServiceHelperConf&>(host.service()); }
+  static Text Attribute() { return Meeting::Lock()->Here().collaboration[0].text; }
+
+  std::optional<Page> page;
+};
+
+TEST_F(Collaboration, BeginsWhenTheMarketplaceAllowsIt) {
+  EXPECT_EQ(meeting().InviteCollaboration("unknown", false, true), 0);
+  host.marketplace.On(3512, 403);
+  EXPECT_EQ(meeting().InviteCollaboration("shared", false, true), 1);
+  AnswerTokenRequests(host);
+  EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::OnMeetingAttrRefused).size(), 1u);
+  EXPECT_EQ(Attribute(), "");
+
+  host.marketplace.On(3512, 200);
+  EXPECT_EQ(meeting().InviteCollaboration("shared", false, true), 1);
+  AnswerTokenRequests(host);
+  EXPECT_EQ(Attribute(), "shared 0;");
+  ASSERT_EQ(page->Events("onCollaborateChange").size(), 1u);
+  const Json::Value started = page->Events("onCollaborateChange")[0];
+  EXPECT_EQ(started["action"], "start");
+  EXPECT_EQ(started["collaborateUUID"], page->Events("onInviteCollaboration")[0]["collaborateUUID"]);
+  EXPECT_EQ(meeting().InviteCollaboration("shared", false, true), 0);  // it is already
+}
+
+TEST_F(Collaboration, InvitesThroughTheChat) {
+  VexaShareInfo invitation;
+  invitation.appId = "shared";
+  invitation.invitationUUID = "invitation";
+  std::vector<uint32_t> failed;
+  EXPECT_FALSE(meeting().SendAppInvitationToIndividuals(kChatEveryone, invitation, {}, {adaId}, failed));
+  EXPECT_TRUE(meeting().SendAppInvitationToIndividuals(kChatParticipants, invitation, {}, {0, adaId}, failed));
+  EXPECT_EQ(failed, std::vector<uint32_t>{0});
+  EXPECT_TRUE(meeting().SendAppInvitationToAll(invitation, "Look!", kChatEveryone));
+  const auto sent = Meeting::Lock()->invitations;
+  ASSERT_EQ(sent.size(), 2u);
+  EXPECT_EQ(sent[0].userId, adaId);
+  EXPECT_EQ(sent[1].notice, "Look!");
+  const auto events = page->Events("sendAppInvitation");
+  ASSERT_EQ(events.size(), 2u);
+  EXPECT_EQ(events[0]["invitedUserCount"], 1);
+  EXPECT_EQ(events[0]["invitationUUID"], "invitation");
+}
+
+TEST_F(Collaboration, CarriesAnAppsMessagesBetweenParticipants) {
+  EXPECT_TRUE(meeting().SendVexaCmdMessage(0, "shared", VexaServiceHelperConf::kAppData, R"({"move": "e4"})"));
+  const std::map<Text, Text> sent = LastSent();
+  EXPECT_EQ(sent.size(), 2u);
+  meeting().OnVexaCmdDataReceived(adaId, sent);
+  ASSERT_EQ(page->Events("onMessage").size(), 1u);
+  EXPECT_EQ(page->Events("onMessage")[0]["payload"]["move"], "e4");
+  EXPECT_EQ(page->Events("onMessage")[0]["participantUUID"], adaUUID.c_str());
+
+  for (const std::map<Text, Text>& odd : std::vector<std::map<Text, Text>>{
+           {}, {{"appId", "shared"}}, {{"appId", "shared"}, {"data", "[1]"}}, {{"appId", "shared"}, {"type", "7"}, {"payload", "{}"}}})
+    meeting().OnVexaCmdDataReceived(adaId, odd);
+  meeting().OnVexaCmdDataReceived(12345, sent);  // from nobody
+  EXPECT_EQ(page->Events("onMessage").size(), 1u);
+}
+
+// My address leaves this client only when I say so.
+TEST_F(Collaboration, AsksMeBeforeItTellsMyAddress) {
+  const std::map<Text, Text> question = {{"appId", "app-2"}, {"type", "2"}, {"payload", R"({"name": "Two", "reason": "cards"})"}};
+  const auto answer = [&] {
+    const std::map<Text, Text> sent = LastSent();
+    return sent.contains("payload") ? Parse(sent.at("payload").c_str())["result"].asInt() : -1;
+  };
+  Meeting::Lock()->Here().app.envReady = false;
+  meeting().OnVexaCmdDataReceived(adaId, question);
+  EXPECT_EQ(answer(), 2);  // no apps here
+  Meeting::Lock()->Here().app.envReady = true;
+  Meeting::Lock()->Here().info.accountText = "me@example.com";
+  meeting().OnVexaCmdDataReceived(adaId, question);
+  const auto prompts = host.ui->Calls(&IVexaServiceUISink::ShowShareMyEmailRequest);
+  ASSERT_EQ(prompts.size(), 1u);
+  EXPECT_EQ(std::get<0>(prompts[0]).requesterName, "Ada");
+  EXPECT_EQ(std::get<0>(prompts[0]).reason, "cards");
+  meeting().HandleJ2cShareMyEmailRequestResult(adaId, "app-2", 1);
+  EXPECT_EQ(answer(), 1);
+  EXPECT_TRUE(Meeting::Lock()->tokenRequests.empty());
+  meeting().HandleJ2cShareMyEmailRequestResult(adaId, "app-2", 0);
+  AnswerTokenRequests(host);
+  EXPECT_EQ(answer(), 0);
+
+  // And theirs comes as an event, or the reason why it doesn't.
+  meeting().OnVexaCmdDataReceived(adaId, {{"appId", "shared"}, {"type", "3"}, {"payload", R"({"result": 1})"}});
+  meeting().OnVexaCmdDataReceived(adaId, {{"appId", "shared"}, {"type", "3"}, {"payload", R"({"result": 99})"}});
+  ASSERT_EQ(page->Events("onParticipantEmail").size(), 1u);
+  EXPECT_EQ(page->Events("onParticipantEmail")[0]["errorMessage"], "User declined consent.");
+}
+
+}  // namespace
