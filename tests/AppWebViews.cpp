@@ -1,5 +1,6 @@
 // Web views and the apps in them: one app in many, many apps in one, and what is left when a web view ends.
 #include "tests/support/HostTest.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
 
 namespace {
 
@@ -23,7 +24,7 @@ struct AppWebViews : tests::HostTest {
   void Trigger(const Text& event) { host.registry().TriggerJsEvent("", event, "{}", 0); }
 };
 
-TEST_F(AppWebViews, RefusesWhatCannotOpen) {
+TEST_F(AppWebViews, RefuseWhatCannotOpen) {
   const Text webviewId = platform::WebView::Create()->GetWebviewId();
   OpenAppParam param("app-1", 0, 0);
   EXPECT_FALSE(host.apps().OpenApp("no such web view", param, host.sink.get()));
@@ -37,7 +38,7 @@ TEST_F(AppWebViews, RefusesWhatCannotOpen) {
 }
 
 // The web view is the same, but neither events nor answers meant for the first app may reach the second one's page.
-TEST_F(AppWebViews, KeepsAppsOfOneWebViewApart) {
+TEST_F(AppWebViews, KeepTheirAppsApart) {
   tests::Page page = host.OpenApp("app-1");
   Configure(page, {"onMyMediaChange", "getRunningContext"});
   host.marketplace.Hold(KX_webservice::MarketplaceVexaJsSdkCheck::kType);
@@ -54,7 +55,7 @@ TEST_F(AppWebViews, KeepsAppsOfOneWebViewApart) {
   EXPECT_TRUE(page.Events("onMyMediaChange").empty());
 }
 
-TEST_F(AppWebViews, ServesTheSameAppInFiveWebViews) {
+TEST_F(AppWebViews, ShowTheSameAppFiveTimes) {
   std::vector<tests::Page> pages;
   for (int i = 0; i < 5; ++i) pages.push_back(host.OpenApp("app-1"));
   for (tests::Page& page : pages) Configure(page, {"onMyMediaChange", "getRunningContext"});
@@ -65,7 +66,7 @@ TEST_F(AppWebViews, ServesTheSameAppInFiveWebViews) {
 }
 
 // What arrives for a closed web view ends there: no page loads, and its sink may be gone.
-TEST_F(AppWebViews, EndsWithItsWebViewWhateverIsUnderWay) {
+TEST_F(AppWebViews, EndWithWhateverIsUnderWay) {
   host.marketplace.Hold(kAppContext);
   tests::Page opening = host.OpenApp("app-1");
   opening.view().Close();
@@ -83,7 +84,7 @@ TEST_F(AppWebViews, EndsWithItsWebViewWhateverIsUnderWay) {
   EXPECT_FALSE(host.apps().HasAppCommonInst(calling.id()));
 }
 
-TEST_F(AppWebViews, RefreshesAsItWasAskedTo) {
+TEST_F(AppWebViews, RefreshAsTheyAreAskedTo) {
   tests::Page page = host.OpenApp("app-1");
   page.view().OnNavigate("https://app-1.example.com/inside.html");
   host.Run();
@@ -101,6 +102,33 @@ TEST_F(AppWebViews, RefreshesAsItWasAskedTo) {
     EXPECT_EQ(page.recorded().Loads().size(), test.loads) << test.type;
   }
   EXPECT_FALSE(host.apps().RefreshApp("no such web view", 1, {}));
+}
+
+// The client may call for a page that it serves itself; the answer goes back on the page's bridge.
+TEST_F(AppWebViews, AnswerTheClientsOwnCallsOnTheBridge) {
+  tests::Page page = host.OpenPage();
+  quol_apps::JsSdkCallParam call{"app-1", page.url(), R"({"jsCallId": "7", "apiName": "getRunningContext"})", {}, page.id(), 0};
+  Text requestId;
+  EXPECT_TRUE(host.apps().JsSdkCall(call, requestId));
+  host.Run();
+  const auto received = page.recorded().Received();
+  ASSERT_EQ(received.size(), 1u);
+  EXPECT_EQ(received[0].name, "apps-on-post-jssdk-msg");
+  EXPECT_EQ(received[0].payload["appId"], "app-1");
+  EXPECT_EQ(tests::Parse(received[0].payload["ret2JsMessage"].asString())["data"]["jsCallId"], "7");
+  call.appId = Text();
+  EXPECT_FALSE(host.apps().JsSdkCall(call, requestId));
+}
+
+// The host hears of its apps through the sinks it opened them with, as long as it has not taken them back.
+TEST_F(AppWebViews, TellTheirSinksWhatConcernsThem) {
+  tests::Page first = host.OpenApp("app-1"), second = host.OpenApp("app-2"), third = host.OpenApp("app-1");
+  host.apps().UpdateAppSink(third.id(), nullptr);
+  quol_apps::IVexaCommonUISink& facade = quol_apps::VexaInterfaceImplV2::GetInstance();
+  facade.OnProductTokenExpired(3);
+  facade.OnChatAppStatusChange({"app-1", 1});
+  EXPECT_EQ(host.sink->Calls(&IVexaSink::OnProductTokenExpired).size(), 2u);
+  EXPECT_EQ(host.sink->Calls(&IVexaSink::OnChatAppStatusChange).size(), 1u);
 }
 
 // The whole road in the bundle, as the client loads it.

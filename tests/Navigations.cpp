@@ -73,6 +73,11 @@ TEST_F(Navigations, GivesEachDocumentItsDomainsAndNothingElse) {
   EXPECT_EQ(script.find("alert"), std::string::npos);
   EXPECT_NE(script.find("serviceWorker"), std::string::npos);
   EXPECT_NE(script.find("securitypolicyviolation"), std::string::npos);
+
+  // While no launcher is known, no app may pass for it and get every domain.
+  platform::MainClient::SetUserRecord(0, {});
+  EXPECT_TRUE(Opens("https://app-1.example.com/other.html"));
+  EXPECT_EQ(page.recorded().Loads().back().documentScript.Str().find("['*']"), std::string::npos);
 }
 
 TEST_F(Navigations, LeavesMeetingLinksToTheClient) {

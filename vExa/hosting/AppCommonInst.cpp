@@ -26,7 +26,9 @@ AppCommonInst::AppCommonInst(ITolvaWebView* webview, Text webviewId, IVexaSink* 
     : mWebview(webview), mWebviewId(std::move(webviewId)), mSink(sink) {}
 
 bool AppCommonInst::IsLauncherApp() const {
-  return IsLauncherAppOfEnv(QuolAppDataCache::GetInstance(), AppId(), RunningEnv());
+  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  // Where no launcher is known every app would pass for it, and the launcher may go anywhere.
+  return !cache->GetLauncherAppId(RunningEnv()).IsEmpty() && IsLauncherAppOfEnv(cache, AppId(), RunningEnv());
 }
 
 VexaAppInstanceInfo AppCommonInst::Target() const {
@@ -146,7 +148,7 @@ void AppCommonInst::TakeLauncherContext(VExaRunningEnv env, const VexaContext& c
   TakeContext(context);
 }
 
-bool AppCommonInst::OpenLocalLauncher(const OpenLauncherParam& param) {
+bool AppCommonInst::OpenLocalLauncher(OpenLauncherParam param) {
   VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
   const Text requestId = Kor::KorGUID().ToText();
   Facade().RecordReqId(RequestType::LauncherOpen, requestId, mWebviewId);
@@ -377,7 +379,9 @@ void AppCommonInst::OnOpenHybridApp(const TolvaHybridOpenResult& opened) {
   OpenAppResult result;
   result.appId = opened.appId;
   if (opened.success) {
-    mContext.appId = opened.appId;
+    VexaContext context = mContext;
+    context.appId = opened.appId;
+    TakeContext(context);
     VexaInterfaceImpl::GetInstance()->UpdateLocalAppVexaInfo(opened.appId, RunningEnv());
     result.bSuccess = 1;
     result.isBetaApp = 1;

@@ -98,7 +98,7 @@ class AppCommonInst {
   bool SendOpen(std::optional<int32_t> refreshType, Send&& send);
   bool OpenHybridApp();
   // Opens the launcher from its local package; its context comes to OnGetVexaLauncherContext.
-  bool OpenLocalLauncher(const OpenLauncherParam& param);
+  bool OpenLocalLauncher(OpenLauncherParam param);
   void OnGetVexaResourceLauncherContext(const VexaContext& context);
   void TellServiceHelper(VExaRunningEnv env, const VexaContext& context, int32_t formerMode);
   bool RefreshLauncher(int32_t type);
