@@ -35,7 +35,8 @@ TEST(AppAuthorisation, ReturnsToThePageThatAskedAndOpensTheApp) {
   ASSERT_EQ(host.sink->Calls(&IVexaSink::OnRequestInstallApp).size(), 1u);
 
   const size_t opens = host.marketplace.Sent<MyMarketplaceVexaGetAppContext>().size();
-  EXPECT_EQ(installer.Call("setAuthResult", tests::Parse(R"({"clientId": "app-1", "code": "c", "state": "s"})")).error(), "");
+  const Json::Value result = tests::Parse(R"({"clientId": "app-1", "code": "c", "state": "s"})");
+  EXPECT_EQ(installer.Call("setAuthResult", result).error(), "");
   ASSERT_EQ(asker.Events("onAuthorized").size(), 1u);
   EXPECT_EQ(asker.Events("onAuthorized")[0]["code"], "c");
   EXPECT_EQ(host.marketplace.Sent<MyMarketplaceVexaGetAppContext>().size(), opens + 1) << "it opens with its new rights";

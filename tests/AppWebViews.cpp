@@ -107,7 +107,8 @@ TEST_F(AppWebViews, RefreshAsTheyAreAskedTo) {
 // The client may call for a page that it serves itself; the answer goes back on the page's bridge.
 TEST_F(AppWebViews, AnswerTheClientsOwnCallsOnTheBridge) {
   tests::Page page = host.OpenPage();
-  quol_apps::JsSdkCallParam call{"app-1", page.url(), R"({"jsCallId": "7", "apiName": "getRunningContext"})", {}, page.id(), 0};
+  const Text message = R"({"jsCallId": "7", "apiName": "getRunningContext"})";
+  quol_apps::JsSdkCallParam call{"app-1", page.url(), message, {}, page.id(), 0};
   Text requestId;
   EXPECT_TRUE(host.apps().JsSdkCall(call, requestId));
   host.Run();

@@ -68,7 +68,9 @@ void AppBridgeEventHandler::AddPendingEmailLookup(const Text& requestId, Pending
   mPendingEmailLookups[requestId] = std::move(lookup);
 }
 
-void AppBridgeEventHandler::HandleGetEmails(uint32_t messageType, const Text& request, bool isFirstAttempt) { UNBUILT(void()); }
+void AppBridgeEventHandler::HandleGetEmails(uint32_t messageType, const Text& request, bool isFirstAttempt) {
+  UNBUILT(void());
+}
 
 void AppBridgeEventHandler::OnEventReceived(const WebViewEventRecord& event) { UNBUILT(void()); }
 

@@ -28,6 +28,8 @@ void InClientBrowserHelper::OnNavigateFinish(ITolvaWebView* webview, const Text&
 
 void InClientBrowserHelper::OnRecvWebMessage(ITolvaWebView* webview, const Text& message, bool& handled) { UNBUILT(void()); }
 
-void InClientBrowserHelper::OnGetDocumentCreatedRunScript(ITolvaWebView* webview, Text& script, bool& handled) { UNBUILT(void()); }
+void InClientBrowserHelper::OnGetDocumentCreatedRunScript(ITolvaWebView* webview, Text& script, bool& handled) {
+  UNBUILT(void());
+}
 
 }  // namespace quol_apps

@@ -75,7 +75,8 @@ bool VexaInterfaceImplV2::HasAppCommonInst(const Text& webviewId) {
 
 // An answer may come before the open returns, so the instance has to be in its place first.
 template <class Open>
-bool VexaInterfaceImplV2::OpenInNewInst(HostPtr<ITolvaWebView> webview, const Text& webviewId, IVexaSink* sink, Open&& open) {
+bool VexaInterfaceImplV2::OpenInNewInst(HostPtr<ITolvaWebView> webview, const Text& webviewId, IVexaSink* sink,
+                                        Open&& open) {
   const auto instance = std::make_shared<AppCommonInst>(webview.Get(), webviewId, sink);
   mAppInsts[webviewId] = instance;
   webview.Call(&ITolvaWebView::AddWebViewInstSink, this);

@@ -136,7 +136,8 @@ void VexaInterfaceImplV2::OnGetAppContextDone(const Text& requestId, VExaRunning
 
 void VexaInterfaceImplV2::OnPreOpenContextDone(const Text& requestId, VExaRunningEnv env, const VexaContext& context) {
   const int32_t purpose = context.openPurpose;
-  if (purpose == kOpenByDeepLink && (context.errorCode != 0 || !context.installUrl.IsEmpty())) return ForgetPreOpen(requestId);
+  if (purpose == kOpenByDeepLink && (context.errorCode != 0 || !context.installUrl.IsEmpty()))
+    return ForgetPreOpen(requestId);
   const HostPtr<IVexaServiceGlobalSink> sink = FindGlobalSinkByReqId(requestId);
   if (!sink) {
     if (purpose == kOpenById || purpose == kOpenToRefresh || purpose == kOpenAgain) return;
