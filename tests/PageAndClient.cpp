@@ -33,6 +33,20 @@ TEST_F(PageAndClient, AConfigurationTakesWhatIsOfItsType) {
   }
 }
 
+// The marketplace may answer with the app's context what the page is going to ask.
+TEST_F(PageAndClient, AConfigurationThatCameWithTheAppIsUsedOnce) {
+  host.marketplace.Add({.id = "app-3",
+                        .name = "Third",
+                        .homeUrl = "https://app-3.example.com/",
+                        .domains = {"app-3.example.com"},
+                        .context = Parse(R"({"config": {}})")});
+  Page page = host.OpenApp("app-3");
+  for (size_t asked : {0, 1}) {
+    EXPECT_EQ(page.Call("config", Parse(R"({"js_api_lists": ["getRunningContext"]})")).error(), "");
+    EXPECT_EQ(host.marketplace.Sent<MyMarketplaceVexaJsSdkConfig>().size(), asked);
+  }
+}
+
 // The app that asked for it is told, its window opens again, and the page that asked has done its work.
 TEST_F(PageAndClient, AnAuthorisationReachesTheAppThatItWasFor) {
   Page app = host.OpenApp("app-2");

@@ -42,6 +42,19 @@ TEST_F(PageInMeeting, KnowsTheRoomItIsIn) {
   EXPECT_TRUE(room.isMember("breakoutRoomId"));
 }
 
+TEST_F(PageInMeeting, APageBesideACollaborationHasTheBasicApisOnly) {
+  host.ui->On(&IVexaServiceUISink::IsAppInCollaborateMode, [](const auto&...) { return true; });
+  tests::Page sidecar = host.OpenApp({"app-1", kOpenSidecar, 1});
+  // The meeting gives the user's token for each of the requests that lead to the page.
+  for (uint32_t number = 1; host.Run(), number <= Meeting::Lock()->tokenRequests.size(); ++number)
+    host.core().OnGetMyMeetingUserToken("token", 0, number);
+  const Json::Value apis = sidecar.Call("getSupportedJsApis").result()["supportedApis"];
+  EXPECT_EQ(apis.size(), 12u);
+  EXPECT_EQ(apis[0], "config");
+  EXPECT_TRUE(host.marketplace.Sent<MyMarketplaceVexaJsSdkGetSupportedApis>().empty());
+  EXPECT_EQ(sidecar.Call("getMeetingUUID").error(), "10283");
+}
+
 TEST_F(PageInMeeting, RecordsOnlyAsTheStateAllows) {
   const struct { uint32_t state; const char *action, *error; } cases[] = {
       {0, "start", ""},      {0, "stop", "10025"},    {0, "pause", "10025"}, {1, " Pause ", ""}, {1, "stop", ""},
