@@ -81,6 +81,15 @@ TEST_F(PageAndClient, AnAuthorisedAppThatIsClosedOpensAtItsTarget) {
   EXPECT_EQ(opens.back()->targetURL_, "https://app-2.example.com/x");
 }
 
+TEST_F(PageAndClient, TellsThePageAboutTheClient) {
+  platform::MainClient::Lock()->clientText = "https://web.example.com";
+  const Json::Value info = OpenPage().Call("qxGetClientInfo").result();
+  EXPECT_EQ(info["webDomain"], "https://web.example.com");
+  EXPECT_EQ(info["product"], "desktop");
+  EXPECT_TRUE(info.isMember("timeZone"));
+  EXPECT_FALSE(info.isMember("context"));  // the page is no launcher
+}
+
 // The window's own sink comes first, then the client's user interface; a refusal says which action it was.
 TEST_F(PageAndClient, AWindowActionIsDoneByWhoeverHandlesIt) {
   Page page = host.OpenApp("app-1");

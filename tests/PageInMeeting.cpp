@@ -31,6 +31,16 @@ TEST_F(PageInMeeting, ReadsWhereItRuns) {
   EXPECT_EQ(me["participantId"], std::to_string(Meeting::UserId(1)));
 }
 
+TEST_F(PageInMeeting, ListsWhoIsThere) {
+  Meeting::AddPerson("Ada");
+  const Json::Value answer = page.Call("getMeetingParticipants").result();
+  ASSERT_EQ(answer["participants"].size(), 2u);
+  EXPECT_EQ(answer["participants"][0]["screenName"], "Ada");
+  EXPECT_EQ(answer["participants"][0]["participantUUID"], Meeting::ParticipantUUID(2).Str());
+  EXPECT_EQ(answer["participants"][1]["role"], "host");
+  EXPECT_FALSE(answer["participants"][1].isMember("avatarUrl"));
+}
+
 // A breakout room is a meeting of its own, with the main one as its parent.
 TEST_F(PageInMeeting, KnowsTheRoomItIsIn) {
   const Json::Value main = page.Call("getMeetingUUID").result();

@@ -98,7 +98,8 @@ class MeetingJsSdkHandler final : public Kor::CTimerProc {
   void RemoveCollaborateInvitationTimer(const Text& appId);
   bool HasCollaborateInvitationTimer(const Text& appId) const;
 
-  bool CanSendAppInvitation(const Text& appId) const;
+  // Whom the app may invite, as bits; 0 for nobody.
+  uint32_t CanSendAppInvitation(const Text& appId) const;
   // {"languages": [...]}; a page API's code when there are none to tell.
   int32_t GetMeetingLanguages(Text& json) const;
   // The word that pages know a view by; empty for a view that they don't.
@@ -127,6 +128,9 @@ class MeetingJsSdkHandler final : public Kor::CTimerProc {
 
 // The meeting's JS handler; null while there is no core.
 MeetingJsSdkHandler* GetMeetingJsSdkHandler();
+
+// The word that pages know a participant's role by; `role` is the meeting's number.
+const char* GetRoleWord(uint32_t role);
 
 // My own media, as the meeting has them. False without a meeting.
 bool GetMyVideoState(bool& isOn, bool& hasCamera);

@@ -21,10 +21,6 @@ Json::Value Object(std::initializer_list<std::pair<const char*, Json::Value>> me
   return object;
 }
 
-const char* RoleWord(uint32_t role) {
-  return role == 1 ? "host" : role == 2 ? "coHost" : role == 3 ? "panelist" : "attendee";
-}
-
 enum class Recording { Stopped, Started, Paused, Connecting };
 constexpr const char* kRecordingWords[] = {"stopped", "started", "paused", "connecting"};
 
@@ -59,7 +55,7 @@ constexpr struct {
      }},
     {"getUserContext", nullptr,
      [](ApiCall& call, Meeting& meeting) {
-       Json::Value me = Object({{"role", RoleWord(meeting.GetUserRole(0))},
+       Json::Value me = Object({{"role", GetRoleWord(meeting.GetUserRole(0))},
                                 {"screenName", ToJson(meeting.GetMyScreenName())},
                                 {"participantUUID", ToJson(meeting.GetMyParticipantUUID())},
                                 {"participantId", std::to_string(meeting.GetMyUserId())}});

@@ -9,4 +9,6 @@ int MeetingJsSdkHandler::j2cAddParticipantSpotlight(ApiCall&) { return UNBUILT(1
 int MeetingJsSdkHandler::j2cRemoveParticipantSpotlights(ApiCall&) { return UNBUILT(1); }
 int MeetingJsSdkHandler::j2cGetParticipantSpotlights(ApiCall&) { return UNBUILT(1); }
 
+void MeetingJsSdkHandler::HandlePendingSpotlightReq() { (void)UNBUILT(0); }
+
 }  // namespace quol_apps
