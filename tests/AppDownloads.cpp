@@ -1,20 +1,16 @@
 // Icons and packages of apps on their way to the disk.
-#include <gtest/gtest.h>
-
 #include <filesystem>
 #include <fstream>
 
 #include "platform/FileName.h"
-#include "platform/PtApp.h"
-#include "tests/support/Host.h"
+#include "tests/support/HostTest.h"
 #include "vExa/webservice/QuolAppWebService.h"
 
 namespace {
 
 using namespace quol_apps;
-using tests::Host;
 
-class AppDownloads : public testing::Test {
+class AppDownloads : public tests::HostTest {
  protected:
   void AskForIcon(const Text& appId, const Text& url) {
     VexaAppListItem item;
@@ -24,8 +20,6 @@ class AppDownloads : public testing::Test {
     host.service().DownloadVexaIcon(item);
   }
   std::vector<platform::WebDownload> Running() { return platform::WebServer::Lock()->downloads; }
-
-  Host host;
 };
 
 // An app id and a URL are the marketplace's and the page's words: neither may choose where a file goes.

@@ -1,26 +1,21 @@
 // Opening an app of the marketplace: which requests it takes, what they carry, and what the page is loaded with.
-#include <gtest/gtest.h>
-
 #include "platform/PtApp.h"
-#include "tests/support/Host.h"
+#include "tests/support/HostTest.h"
 #include "vExa/webservice/MarketplaceRequests.h"
 
 namespace {
 
 using namespace quol_apps;
-using tests::Host;
 using tests::Page;
 
-class AppOpens : public testing::Test {
+class AppOpens : public tests::HostTest {
  protected:
   AppOpens() {
     VexaUserRecord user;
     user.launcherAppId = "launcher";
-    user.launcherHomeUrl = "https://launcher.example.com/";
     user.contextText = "signed context";
     platform::MainClient::SetUserRecord(0, user);
   }
-  Host host;
 };
 
 TEST_F(AppOpens, FetchTheLauncherTokenOnceThenEachContext) {

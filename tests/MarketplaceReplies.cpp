@@ -1,7 +1,6 @@
 // Whatever becomes of a request to the marketplace, whoever waits for its answer hears exactly one.
 #include <gtest/gtest.h>
 
-#include "platform/PtApp.h"
 #include "platform/meeting/Meeting.h"
 #include "tests/support/Host.h"
 #include "vExa/core/VexaInterfaceImpl.h"
@@ -115,14 +114,6 @@ const Kind kKinds[] = {
 
 class MarketplaceReplies : public testing::TestWithParam<Kind> {
  protected:
-  MarketplaceReplies() {
-    VexaUserRecord user;
-    user.launcherAppId = "launcher";
-    user.launcherHomeUrl = "https://launcher.example.com/";
-    user.contextText = "signed context";
-    platform::MainClient::SetUserRecord(0, user);
-  }
-
   // Asks for a new app, lets the client do all that is due, and expects one answer in the end.
   void ExpectOneAnswer(
       const char* fate, const std::function<void()>& goOn = [] {}) {

@@ -1,23 +1,14 @@
 // May a page go there? What the client decides by itself, and what the marketplace is asked once.
-#include <gtest/gtest.h>
-
-#include "platform/PtApp.h"
-#include "tests/support/Host.h"
+#include "tests/support/HostTest.h"
 #include "vExa/core/CoreRecords.h"
 #include "vExa/webservice/MarketplaceRequests.h"
 
 namespace {
 
 using namespace quol_apps;
-using tests::Host;
 
-class UrlChecks : public testing::Test {
+class UrlChecks : public tests::HostTest {
  protected:
-  UrlChecks() {
-    VexaUserRecord user;
-    user.launcherAppId = "launcher";
-    platform::MainClient::SetUserRecord(0, user);
-  }
   uint32_t Verify(const Text& redirectUrl, const Text& appId = "app-1") {
     uint32_t state = 99;
     host.core().VerifyUrl({appId, "https://here.example.com/page", redirectUrl, "webview", 0}, state,
@@ -26,7 +17,6 @@ class UrlChecks : public testing::Test {
   }
   size_t Asked() { return host.Run(), host.marketplace.Sent<KX_webservice::MarketplaceVexaCheckDomain>().size(); }
 
-  Host host;
   int id = 0;
 };
 
