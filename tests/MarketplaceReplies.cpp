@@ -1,6 +1,7 @@
 // Whatever becomes of a request to the marketplace, whoever waits for its answer hears exactly one.
 #include <gtest/gtest.h>
 
+#include "platform/Guid.h"
 #include "platform/meeting/Meeting.h"
 #include "tests/support/Host.h"
 #include "vExa/core/VexaInterfaceImpl.h"
@@ -8,6 +9,7 @@
 #include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/webservice/MarketplaceRecords.h"
 #include "vExa/webservice/MarketplaceRequests.h"
+#include "vExa/webservice/QuolAppWebService.h"
 
 namespace {
 
@@ -32,14 +34,15 @@ Heard Calls(const std::shared_ptr<Sink>& sink, Operation operation, const Text& 
 }
 
 // A page's call of an API, after the page has configured itself.
-Heard Call(Host& host, const Text& appId, const std::string& api, const Json::Value& data = Json::objectValue) {
+Heard Call(Host& host, const Text& appId, const std::string& api, const Json::Value& data = Json::objectValue,
+           const char* module = "") {
   Page page = host.OpenApp(appId);
   Json::Value names;
   names["js_api_lists"].append(api);
   const tests::Reply config = page.Call("config", names);
   if (api == "config") return [config] { return config.count(); };
   EXPECT_EQ(config.error(), "");
-  const tests::Reply reply = page.Call(api, data);
+  const tests::Reply reply = page.Call(api, data, module);
   return [reply] { return reply.count(); };
 }
 
@@ -47,6 +50,18 @@ Json::Value Url(const char* url) {
   Json::Value data;
   data["url"] = url;
   return data;
+}
+
+// A page's call that a request of this type answers.
+template <class Request>
+Heard CallFor(Host& host, const Text& appId) {
+  host.RegisterApi("m", appId, [](const Text& requestId, const JsApiCallInfo& call) {
+    const Text guid = Kor::KorGUID().ToText();
+    VexaInterfaceImpl::GetInstance()->AddPendingWebRequest(guid, requestId, J2CAPIInfo(call));
+    auto request = VexaWebApiAccessor::NewRequest<Request>(call.appId, call.runningEnv, kTokenOfApp);
+    EXPECT_TRUE(QuolAppWebService::GetInstance()->GetAccessor()->SendMarketplaceRequest(std::move(request), guid));
+  });
+  return Call(host, appId, appId.Str(), Json::objectValue, "m");
 }
 
 struct Kind {
@@ -90,6 +105,8 @@ const Kind kKinds[] = {
     {"CallCheck", 3505, [](Host& host, const Text& appId) { return Call(host, appId, "getRunningContext"); }},
     {"OpenUrl", 3506,
      [](Host& host, const Text& appId) { return Call(host, appId, "openUrl", Url("https://other.example.com/")); }},
+    {"UrlSession", 3506,
+     [](Host& host, const Text& appId) { return Call(host, appId, "openUrlSession", Url("https://other.example.com/")); }},
     {"SupportedApis", 3507, [](Host& host, const Text& appId) { return Call(host, appId, "getSupportedJsApis"); }},
     {"Authorisation", 3509, AskForAuthorisation},
     {"PushedApp", 3511,
@@ -105,6 +122,8 @@ const Kind kKinds[] = {
        EXPECT_TRUE(host.service().CheckAppInstallState(appId, requestId));
        return Calls<1>(host.ui, &IVexaServiceUISink::OnAppInstallState, appId);
      }},
+    {"ContextCheck", 3514, CallFor<MyMarketplaceVexaStartContextCheck>},
+    {"UpgradePrompt", 3523, CallFor<MyMarketplaceVexaUpgradeRequestMeta>},
     {"Upgrade", 3524,
      [](Host& host, const Text& appId) -> Heard {
        host.service().TriggerJsEventOnUpgradeRequest(appId, "please", false);

@@ -2,6 +2,7 @@
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/ApiCall.h"
 #include "vExa/launcher/QuolAppDataCache.h"
@@ -54,13 +55,14 @@ void VexaWebApiAccessor::OnVexaStartAuthDone(KX_webservice::MarketplaceVexaStart
 }
 
 void VexaWebApiAccessor::OnGetVexaContextCheckInfo(KX_webservice::MarketplaceVexaStartContextCheck& request) {
-  Text error;
-  if (!request.success_) {
-    error = ComposeWebErrorText({}, request);
-    LabelledLog("2D5xEY7hu9Z", kLogFailure, "OnGetVexaContextCheckInfo") << "extraErrMsg:" << error;
-  }
-  const int32_t code = request.success_ ? JsError::Ok : JsErrorCode(request, JsError::AppContextFailed);
-  FinishJsCall(request.vexaGuid_, {code, request.responseBody_, error});
+  // The page gets the body as it is. One that is no JSON could not be handed over, so it counts as none.
+  Json::Value ignored;
+  const Text& body = request.responseBody_;
+  if (request.success_ && (body.IsEmpty() || VexaUtil::ParseJsonData(body, ignored, false)))
+    return FinishJsCall(request.vexaGuid_, {JsError::Ok, body, {}});
+  const Text error = ComposeWebErrorText({}, request);
+  LabelledLog("2D5xEY7hu9Z", kLogFailure, "OnGetVexaContextCheckInfo") << "extraErrMsg:" << error;
+  FinishJsCall(request.vexaGuid_, {JsErrorCode(request, JsError::AppContextFailed), {}, error});
 }
 
 void VexaWebApiAccessor::OnUpgradeRequestMeta(KX_webservice::MarketplaceVexaUpgradeRequestMeta& request) {
