@@ -72,7 +72,7 @@ void VexaWebApiAccessor::OnCheckAppInstallState(KX_webservice::MarketplaceVexaCh
   VexaServiceHelper* helper = HelperOf(request.runningEnv_);
   if (!helper) return;
   HostPtr<IVexaServiceUISink>(helper->GetVexaUISink())
-      .Call(&IVexaServiceUISink::OnAppInstallState, state, AskedAppId(request),
+      .Call(&IVexaServiceUISink::OnAppInstallState, state, request.appId_,
             request.callerKey_.IsEmpty() ? request.vexaGuid_ : request.callerKey_);
 }
 

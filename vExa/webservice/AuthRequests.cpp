@@ -39,7 +39,7 @@ bool QuolAppWebService::GetVexaAuthInfo(const VexaStartAuthParam& param, const T
 
 void VexaWebApiAccessor::OnVexaStartAuthDone(KX_webservice::MarketplaceVexaStartAuth& request) {
   VexaAuthInfo info;
-  info.appId = AskedAppId(request);
+  info.appId = request.appId_;
   info.webviewId = request.webviewId_;
   Json::Value root;
   const bool success = request.success_ && ParseReply("ParseGetVexaAuthInfo", request.responseBody_, root);
