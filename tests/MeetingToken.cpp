@@ -1,4 +1,6 @@
 // In a meeting, an app opens with a token that only the meeting can give, in its own time.
+#include <thread>
+
 #include "platform/meeting/Meeting.h"
 #include "tests/support/HostTest.h"
 
@@ -50,6 +52,21 @@ TEST_F(MeetingToken, ThatNeverComesEndsTheOpenOnce) {
   Give("too late", 1);
   EXPECT_EQ(Results(), 1);
   EXPECT_TRUE(host.marketplace.Sent<AppContextRequest>().empty());
+}
+
+// The meeting answers from a thread of its own, as soon as it can.
+TEST_F(MeetingToken, EndsEachOpenOnceWhenItComesFromOtherThreads) {
+  constexpr int kOpens = 100;
+  std::jthread meeting([this](std::stop_token stop) {
+    for (uint32_t answered = 0; !stop.stop_requested();)
+      if (answered < Asked()) host.apps().OnGetMyMeetingUserToken("token", 0, ++answered);
+  });
+  for (int i = 0; i < kOpens; ++i) host.OpenApp("app-1", 1);
+  for (int i = 0; i < 500 && Results() < kOpens; ++i) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    host.Run();
+  }
+  EXPECT_EQ(Results(), kOpens);
 }
 
 }  // namespace
