@@ -1,6 +1,8 @@
 // The user's access key: apps of the client's own open with it, and pages may ask for it.
 #include "platform/PtApp.h"
 #include "tests/support/HostTest.h"
+#include "vExa/core/ModuleLock.h"
+#include "vExa/core/VexaInterfaceImpl.h"
 
 namespace {
 
@@ -55,6 +57,30 @@ TEST_F(AccessKey, IsNotGivenToAppsOfAUserWhoSignedOff) {
   host.module().SignOff();
   GiveKey("key-of-another-user");
   EXPECT_TRUE(page.recorded().Loads().empty());
+}
+
+TEST_F(AccessKey, AnswersTheCallsThatAskedForIt) {
+  platform::WebServer::Lock()->accessKeyExpiry = Kor::Time::FromTimeTInMS(1800000000000);
+  int answered = 0;
+  for (const char* api : {"getKey", "qxGetMarketplaceConfiguration"})
+    host.RegisterApi("m", api, [&](const Text& requestId, const quol_apps::JsApiCallInfo&) {
+      quol_apps::ModuleLock::Hold hold;
+      bool valid = false;
+      Kor::Time expiry;
+      Text key;
+      EXPECT_TRUE(quol_apps::VexaInterfaceImpl::GetInstance()->GetValidWUX(requestId, valid, expiry, key));
+      answered += valid;
+    });
+  tests::Page page = host.OpenPage();
+  const tests::Reply key = page.Call("getKey", {}, "m"), headers = page.Call("qxGetMarketplaceConfiguration", {}, "m");
+  EXPECT_FALSE(key.arrived());
+  GiveKey("key-1");
+  EXPECT_EQ(key.result(), tests::Parse(R"({"token": "key-1", "expires": "2027-01-15T08:00:00Z"})"));
+  EXPECT_EQ(headers.result()["headers"]["X-Auth-Wux"], "key-1");
+  EXPECT_FALSE(headers.result()["headers"].isMember("x-quol-app-auth"));
+  EXPECT_EQ(answered, 0);
+  page.Call("getKey", {}, "m").arrived();
+  EXPECT_EQ(answered, 1) << "with a key there is nothing to wait for";
 }
 
 }  // namespace
