@@ -1,9 +1,7 @@
 #include "platform/Convert.h"
 
 #include <algorithm>
-#include <cerrno>
 #include <charconv>
-#include <cstdlib>
 #include <cstring>
 
 namespace {
@@ -52,14 +50,6 @@ Text StringToHex(const Text& text) {
 }
 
 }  // namespace Kor
-
-void kor_str_tol(const char* text, char** end, int32_t& out, int base) {
-  char* stop = nullptr;
-  errno = 0;
-  const long value = std::strtol(text ? text : "", &stop, base);
-  if (end) *end = stop;
-  if (stop != text && text && errno == 0 && value >= INT32_MIN && value <= INT32_MAX) out = static_cast<int32_t>(value);
-}
 
 int kor_str_convert(int, char* out, int outSize, int, const char* in, int length) {
   const int count = std::max(0, std::min(outSize, length));

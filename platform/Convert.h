@@ -24,9 +24,6 @@ Text StringToHex(const Text& text);  // two lower-case digits a byte
 
 }  // namespace Kor
 
-// Reads a number as far as one goes, with the base that its prefix names when `base` is 0. `out` keeps its value without one.
-void kor_str_tol(const char* text, char** end, int32_t& out, int base);
-
 // Writes at most `outSize` bytes and answers how many. 65001 is UTF-8, and so is 0, this system's own code page.
 int kor_str_convert(int toCodePage, char* out, int outSize, int fromCodePage, const char* in, int length);
 

@@ -15,7 +15,6 @@ class KorMQ_Msg {
   uint32_t id() const { return id_; }
   const void* data() const { return bytes_.data(); }
   uint32_t length() const { return static_cast<uint32_t>(bytes_.size()); }
-  static uint32_t GetSyncHeaderLen() { return 16; }  // in front of the bytes, where a message still has its header
 
  private:
   uint32_t id_;
