@@ -69,6 +69,8 @@ struct Kind {
   uint32_t type;
   std::function<Heard(Host&, const Text& appId)> ask;
   int process = Kor::kMainClientProcess;
+
+  friend void PrintTo(const Kind& kind, std::ostream* out) { *out << kind.name; }
 };
 
 Heard AskForHead(Host& host, const Text& appId) {
