@@ -13,7 +13,7 @@ constexpr uint32_t kCheck = 3505;
 
 class CallVerification : public tests::HostTest {
  protected:
-  CallVerification() { 
+  CallVerification() {
     VexaUserRecord user;
     user.launcherAppId = "launcher";
     platform::MainClient::SetUserRecord(0, user);
@@ -44,7 +44,9 @@ TEST_F(CallVerification, VerdictsHoldForTheCallsThatFollow) {
   } cases[] = {
       {"asks each time", "{}", 5, {"", "", "", "", ""}},
       {"three free calls, then asks", R"({"cache_control":{"valid_count":3}})", 2, {"", "", "", "", ""}},
-      {"three free calls, then none", R"({"cache_control":{"valid_count":3,"on_valid_count_exceeded":1}})", 1,
+      {"three free calls, then none",
+       R"({"cache_control":{"valid_count":3,"on_valid_count_exceeded":1}})",
+       1,
        {"", "", "", "", "10033"}},
       {"a limit of two", R"({"ratelimit":{"valid_count":2}})", 4, {"", "", "", "", "10033"}},
       {"no limit", R"({"ratelimit":{"valid_count":-1}})", 5, {"", "", "", "", ""}},

@@ -6,15 +6,26 @@
 namespace quol_apps {
 
 const Text& ConfiguredNameOf(const Text& name) {
-  static const auto* events = new std::map<Text, Text>{{"sendAppInvitation", "onSendAppInvitation"}, {"shareApp", "onShareApp"}};
+  static const auto* events =
+      new std::map<Text, Text>{{"sendAppInvitation", "onSendAppInvitation"}, {"shareApp", "onShareApp"}};
   auto found = events->find(name);
   return found == events->end() ? name : found->second;
 }
 
 const std::vector<Text>& BasicJsApiList() {
   static const auto* names = new std::vector<Text>{
-      "config",      "getRunningContext",  "getMeetingContext",      "getAppContext",  "endCollaborateSidecar", "sendMessage",
-      "onMessage",   "getSupportedJsApis", "getCollaborateContext",  "getUserContext", "openUrl",               "onMyUserContextChange",
+      "config",
+      "getRunningContext",
+      "getMeetingContext",
+      "getAppContext",
+      "endCollaborateSidecar",
+      "sendMessage",
+      "onMessage",
+      "getSupportedJsApis",
+      "getCollaborateContext",
+      "getUserContext",
+      "openUrl",
+      "onMyUserContextChange",
   };
   return *names;
 }

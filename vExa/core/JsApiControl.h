@@ -11,8 +11,8 @@ struct JsApiControl {
   struct Window {
     enum { kAskAgain = 1, kThrottle = 2 };
 
-    Kor::Time validFor;               // its end; zero for no window
-    uint32_t validCount = 0;          // how many uses it allows
+    Kor::Time validFor;       // its end; zero for no window
+    uint32_t validCount = 0;  // how many uses it allows
     uint32_t used = 0;
     uint32_t onExceeded = kAskAgain;  // what a use beyond validCount meets
 

@@ -34,9 +34,9 @@ class ModuleLock {
 
   static bool IsHeld();
 
-  // Waits, without the lock, until no other thread is inside the module, in a call to the host included. False when that
-  // takes too long: such a call may be waiting for the calling thread.
-  static bool WaitUntilAlone(std::chrono::milliseconds atMost);
+  // Waits, without the lock, until all other threads that are in the module now have left it, those in a call to the host
+  // included. Newcomers do not count. False when it takes too long: such a call may be waiting for this very thread.
+  static bool WaitForOthers(std::chrono::milliseconds atMost);
 };
 
 // A pointer to an object of the host. Call runs an operation unlocked; what the operation takes by const reference is

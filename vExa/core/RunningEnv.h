@@ -18,7 +18,8 @@ constexpr bool IsMeetingEnv(VExaRunningEnv env) { return env <= 44 && (0x1190000
 
 // An app in an environment: the key of what is kept per app. Meeting entries sort after all others.
 struct VexaAppEnvKey {
-  VexaAppEnvKey(Text appId, VExaRunningEnv env) : appId(std::move(appId)), runningEnv(env), isMeetingEnv(IsMeetingEnv(env)) {}
+  VexaAppEnvKey(Text appId, VExaRunningEnv env)
+      : appId(std::move(appId)), runningEnv(env), isMeetingEnv(IsMeetingEnv(env)) {}
 
   Text appId;
   VExaRunningEnv runningEnv;

@@ -57,81 +57,79 @@ void VexaInterfaceImpl::Build() {
   Log(kLogTrace, "VexaInterfaceImpl");
   mLoop = std::make_unique<TaskLoop>();
   mDataCache = QuolAppDataCache::GetInstance();
-  mRegister = std::make_unique<JsSdkHandlerRegister>();
-  mJsSdkHandler = std::make_unique<QuolAppJsSdkHandler>();
-  mAppMessageHandler = std::make_unique<AppMessageHandler>(this);
-  mOwnConfAppDelegate = std::make_unique<VexaConfAppDelegate>();
-  mConfAppDelegate = mOwnConfAppDelegate.get();
-  mWebServiceDelegate = std::make_unique<VexaWebServiceDelegate>();
-  mWebServiceDelegate->Init();
-  mOwnPtAppDelegate = std::make_unique<VexaPtAppDelegate>();
-  mPtAppDelegate = mOwnPtAppDelegate.get();
+  mParts.jsRegister = std::make_unique<JsSdkHandlerRegister>();
+  mParts.jsSdkHandler = std::make_unique<QuolAppJsSdkHandler>();
+  mParts.appMessageHandler = std::make_unique<AppMessageHandler>(this);
+  mParts.confAppDelegate = std::make_unique<VexaConfAppDelegate>();
+  mConfAppDelegate = mParts.confAppDelegate.get();
+  mParts.webServiceDelegate = std::make_unique<VexaWebServiceDelegate>();
+  mParts.webServiceDelegate->Init();
+  mParts.ptAppDelegate = std::make_unique<VexaPtAppDelegate>();
+  mPtAppDelegate = mParts.ptAppDelegate.get();
   mWebServiceFacade = QuolAppWebService::GetInstance();
   mWebServiceFacade->GetAccessor()->InitCheckJsApiRateLimiter();
-  mJsSdkHandler->RegisterJsAPI();
-  mAppMessageHandler->Register();
+  mParts.jsSdkHandler->RegisterJsAPI();
+  mParts.appMessageHandler->Register();
   mUISink = &VexaInterfaceImplV2::GetInstance();
 
   PostTask([] {
     HostPtr<ITolvaWebViewPrivService> service = Kor::GetTolvaWebViewPrivService();
     service.Call(&ITolvaWebViewPrivService::SetPrivServiceOption, 3, nullptr);
   });
-  mHeartBeat = PostNamedTask("HeartBeatTask", kHeartBeatMs, kForever, kHeartBeatMs, [this] { HeartBeat(); });
+  mParts.heartBeat = PostNamedTask("HeartBeatTask", kHeartBeatMs, kForever, kHeartBeatMs, [this] { HeartBeat(); });
   if (Kor::GetProcessType() == Kor::kMeetingProcess) {
     PostTask([this] {
       if (!mConfAppDelegate) return;
       const bool sent = mConfAppDelegate->SendIpcToPt(static_cast<int32_t>(ProcessMessage::GetMetadataConfToPt), {});
-      Log(kLogInfo, "RequestMetadataFromPt")
-          << ", send IPC CUSTOM_IPC_TYPE_VEXA_GET_METADATA_CONF_TO_PT to PT ret:" << sent;
+      Log(kLogInfo, "RequestMetadataFromPt") << ", send IPC CUSTOM_IPC_TYPE_VEXA_GET_METADATA_CONF_TO_PT to PT ret:" << sent;
     });
   }
 }
 
+// Leaves an empty core that does nothing.
+std::unique_ptr<VexaInterfaceImpl::Parts> VexaInterfaceImpl::TakeParts() {
+  mLoop->Clear();
+  mPendingCalls.clear();
+  mPendingWebRequests.clear();
+  mPendingTokenRetries.clear();
+  mSelectedFiles.clear();
+  mRunningApps = {};
+  mConfAppDelegate = nullptr;
+  mPtAppDelegate = nullptr;
+  mWebServiceFacade = nullptr;
+  mDataCache = nullptr;
+  mUISink = nullptr;
+  return std::make_unique<Parts>(std::exchange(mParts, {}));
+}
+
 void VexaInterfaceImpl::ShutDown() {
   VexaInterfaceImpl* core = GetInstance();
-  std::shared_ptr<QuolTask> heartBeat;
+  std::unique_ptr<Parts> parts;
   {
     ModuleLock::Hold door;
     if (std::exchange(core->mClosed, true)) return;
-    core->mLoop->Clear();
-    core->mPendingCalls.clear();
-    core->mPendingWebRequests.clear();
-    heartBeat = std::move(core->mHeartBeat);
+    Log(kLogTrace, "~VexaInterfaceImpl");
+    parts = core->TakeParts();
   }
-  if (heartBeat) heartBeat->Stop(0);
-
-  // A thread inside may be waiting for this one. Then the core's parts have to stay: they do nothing any more.
-  if (!ModuleLock::WaitUntilAlone(kPatienceAtShutDown)) {
+  if (parts->heartBeat) parts->heartBeat->Stop(0);
+  // A thread that is still inside may be using the parts, and may be waiting for this one: then they have to stay.
+  if (!ModuleLock::WaitForOthers(kPatienceAtShutDown)) {
     Log(kLogFailure, "ShutDown") << " the host is still in a call of the module";
+    static std::unique_ptr<Parts>* kept = new std::unique_ptr<Parts>;
+    *kept = std::move(parts);
     return;
   }
-  {
-    ModuleLock::Release away;
-    core->mLoop->Stop();
-  }
+  ModuleLock::Release away;
+  core->mLoop->Stop();
   ModuleLock::Hold door;
-  Log(kLogTrace, "~VexaInterfaceImpl");
-  core->mWebServiceFacade = nullptr;
-  core->mUISink = nullptr;
-  core->mJsSdkHandler.reset();
-  core->mAppMessageHandler.reset();
-  core->mWebServiceDelegate.reset();
-  core->mPtAppDelegate = nullptr;
-  core->mOwnPtAppDelegate.reset();
-  core->mConfAppDelegate = nullptr;
-  core->mOwnConfAppDelegate.reset();
-  core->mRegister.reset();
-  core->mDataCache = nullptr;
-  core->mRunningApps = {};
-  core->mSelectedFiles.clear();
-  core->mPendingTokenRetries.clear();
+  parts.reset();
 }
 
 void VexaInterfaceImpl::SignOff() {
   ModuleLock::Hold door;
   QuolAppLauncher::SignOff();
   if (mDataCache) mDataCache->SignOff();
-  if (mJsSdkHandler) mJsSdkHandler->OnSignOff();
+  if (mParts.jsSdkHandler) mParts.jsSdkHandler->OnSignOff();
   // From here on without a call out: what was taken before ends now, what comes afterwards is answered.
   mRunningApps.SignOff(mKeptAppId);
   mLoop->Clear();
@@ -149,8 +147,8 @@ void VexaInterfaceImpl::PostTask(std::function<void()> task) { mLoop->Post(std::
 
 IConfAppDelegate* VexaInterfaceImpl::GetConfAppDelegate() { return GetInstance()->mConfAppDelegate; }
 IPtAppDelegate* VexaInterfaceImpl::GetPtAppDelegate() { return GetInstance()->mPtAppDelegate; }
-IWebServiceDelegate* VexaInterfaceImpl::GetWebServiceDelegate() { return GetInstance()->mWebServiceDelegate.get(); }
-IVexaJSRegister* VexaInterfaceImpl::GetJSRegister() const { return mRegister.get(); }
+IWebServiceDelegate* VexaInterfaceImpl::GetWebServiceDelegate() { return GetInstance()->mParts.webServiceDelegate.get(); }
+IVexaJSRegister* VexaInterfaceImpl::GetJSRegister() const { return mParts.jsRegister.get(); }
 
 VexaServiceHelperConf* VexaInterfaceImpl::GetMeetingHelper() {
   QuolAppDataCache* dataCache = GetInstance()->mDataCache;

@@ -52,8 +52,8 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   static IPtAppDelegate* GetPtAppDelegate();
   static IWebServiceDelegate* GetWebServiceDelegate();
   IVexaJSRegister* GetJSRegister() const;
-  QuolAppJsSdkHandler* GetJsSdkHandler() const { return mJsSdkHandler.get(); }
-  AppMessageHandler* GetAppMessageHandler() const { return mAppMessageHandler.get(); }
+  QuolAppJsSdkHandler* GetJsSdkHandler() const { return mParts.jsSdkHandler.get(); }
+  AppMessageHandler* GetAppMessageHandler() const { return mParts.appMessageHandler.get(); }
   QuolAppDataCache* GetDataCache() const { return mDataCache; }
   QuolAppWebService* GetWebService() const { return mWebServiceFacade; }
   IVexaCommonUISink* GetUISink() const { return mUISink; }
@@ -210,6 +210,17 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   };
   using PendingCall = std::shared_ptr<const J2CAPIInfo>;
 
+  // What the core owns, in an order in which the later may use the earlier until its end.
+  struct Parts {
+    std::unique_ptr<JsSdkHandlerRegister> jsRegister;
+    std::unique_ptr<VexaConfAppDelegate> confAppDelegate;
+    std::unique_ptr<VexaPtAppDelegate> ptAppDelegate;
+    std::unique_ptr<VexaWebServiceDelegate> webServiceDelegate;
+    std::unique_ptr<AppMessageHandler> appMessageHandler;
+    std::unique_ptr<QuolAppJsSdkHandler> jsSdkHandler;
+    std::shared_ptr<QuolTask> heartBeat;
+  };
+
   // Where the checks of an app look: at itself, or at its connected instance in the main client.
   struct CheckScope {
     VExaRunningEnv env;
@@ -220,6 +231,7 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
 
   VexaInterfaceImpl();
   void Build();
+  std::unique_ptr<Parts> TakeParts();
 
   void HeartBeat();
   void DropStaleCalls();
@@ -260,12 +272,10 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   // False when the app's head is unknown, or known from a list only.
   bool FindAppRecord(const Text& appId, VexaAppListItem& app) const;
 
-  std::unique_ptr<QuolAppJsSdkHandler> mJsSdkHandler;
+  Parts mParts;
   QuolAppWebService* mWebServiceFacade = nullptr;
   QuolAppDataCache* mDataCache = nullptr;
-  std::unique_ptr<JsSdkHandlerRegister> mRegister;
   IVexaCommonUISink* mUISink = nullptr;
-  std::unique_ptr<AppMessageHandler> mAppMessageHandler;
   RunningApps mRunningApps;
   std::unordered_map<Text, PendingCall> mPendingCalls;
   std::unordered_map<Text, PendingWebRequest> mPendingWebRequests;
@@ -273,13 +283,9 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   std::map<Text, SelectedFileInfo> mSelectedFiles;
   std::map<VexaAppEnvKey, TokenRetry> mPendingTokenRetries;
   Text mKeptAppId;
-  std::unique_ptr<VexaConfAppDelegate> mOwnConfAppDelegate;
   IConfAppDelegate* mConfAppDelegate = nullptr;
-  std::unique_ptr<VexaPtAppDelegate> mOwnPtAppDelegate;
   IPtAppDelegate* mPtAppDelegate = nullptr;
-  std::unique_ptr<VexaWebServiceDelegate> mWebServiceDelegate;
   std::unique_ptr<TaskLoop> mLoop;
-  std::shared_ptr<QuolTask> mHeartBeat;
   bool mClosed = false;  // shut down: nothing begins any more
 };
 

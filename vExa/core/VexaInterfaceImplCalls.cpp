@@ -17,14 +17,14 @@ void VexaInterfaceImpl::PumpMsg_OnCallJsAPiHandler(const J2CAPIInfo& call, const
 
 void VexaInterfaceImpl::HandleCallJsApiHandler(const Text& requestId, const JsApiCallInfo& call) {
   std::set<IVexaJSHandler*> handlers;
-  if (!mRegister || !mRegister->FindJSApiHandlers(call.moduleName, call.funcName, handlers)) {
+  if (!mParts.jsRegister || !mParts.jsRegister->FindJSApiHandlers(call.moduleName, call.funcName, handlers)) {
     Log(kLogFailure, "HandleCallJsApiHandler", MemoryLabel{"2D5xEY7QJ1Q"})
         << "moduleName: " << call.moduleName << ",funcName: " << call.funcName;
     FinishJsCall(requestId, {JsError::Failed, {}, {}}, {});
     return;
   }
   for (IVexaJSHandler* handler : handlers) {
-    if (handler == mJsSdkHandler.get()) {
+    if (handler == mParts.jsSdkHandler.get()) {
       handler->OnCallJsSdkApi(requestId, call);
     } else {
       HostPtr<IVexaJSHandler>(handler).Call(&IVexaJSHandler::OnCallJsSdkApi, requestId, call);
@@ -43,8 +43,8 @@ void VexaInterfaceImpl::PumpMsg_OnSetJsSdkCallResult(const Text& requestId, cons
 void VexaInterfaceImpl::FinishJsCall(const Text& requestId, const JsSdkApiResult& result, const Text& apiName) {
   auto waiting = mPendingCalls.extract(requestId);
   if (waiting.empty() || !mUISink) return;
-  mUISink->OnJsSdkCallDone(requestId, VexaUtil::ComposeJsApiRespJson(waiting.mapped()->jsCallId, result.errCode, result.result,
-                                                                     result.extraErrMsg, apiName));
+  mUISink->OnJsSdkCallDone(requestId, VexaUtil::ComposeJsApiRespJson(waiting.mapped()->jsCallId, result.errCode,
+                                                                     result.result, result.extraErrMsg, apiName));
 }
 
 void VexaInterfaceImpl::PumpMsg_OnJsCallDone(const Text& requestId, const Text& reply) {
@@ -91,15 +91,16 @@ void VexaInterfaceImpl::HandleOnVerifyJsCall(const Text& requestId, bool success
   }
 }
 
-void VexaInterfaceImpl::UpdateJsCallVerifyCache(const Text& appId, const Text& webviewId, VExaRunningEnv env, const Text& name,
-                                                const JsApiControl& verdict) {
+void VexaInterfaceImpl::UpdateJsCallVerifyCache(const Text& appId, const Text& webviewId, VExaRunningEnv env,
+                                                const Text& name, const JsApiControl& verdict) {
   auto [entry, isNew] = mRunningApps.callVerdicts[{appId, env, webviewId}].try_emplace(name, verdict);
   if (isNew) return;
   JsApiControl& kept = entry->second;
   kept.popup = verdict.popup;
   if (!verdict.cacheControl.validFor.IsZero()) kept.cacheControl = verdict.cacheControl;
   // A limit that still holds is neither shortened nor counted anew.
-  if (!verdict.rateLimit.validFor.IsZero() && !kept.rateLimit.IsOpen(Kor::Time::MM_Now())) kept.rateLimit = verdict.rateLimit;
+  if (!verdict.rateLimit.validFor.IsZero() && !kept.rateLimit.IsOpen(Kor::Time::MM_Now()))
+    kept.rateLimit = verdict.rateLimit;
 }
 
 void VexaInterfaceImpl::AddPendingJsCall(const Text& requestId, const J2CAPIInfo& call) {

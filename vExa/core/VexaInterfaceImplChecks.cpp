@@ -83,7 +83,8 @@ bool VexaInterfaceImpl::IsAppConnectedAfterMeeting(const Text& appId, VExaRunnin
   return true;
 }
 
-VexaInterfaceImpl::CheckScope VexaInterfaceImpl::ScopeOf(const Text& appId, VExaRunningEnv env, const Text& webviewId) const {
+VexaInterfaceImpl::CheckScope VexaInterfaceImpl::ScopeOf(const Text& appId, VExaRunningEnv env,
+                                                         const Text& webviewId) const {
   CheckScope scope{env, webviewId, false};
   scope.connected = IsAppConnectedAfterMeeting(appId, env, scope.webviewId);
   if (scope.connected) scope.env = kMainClientEnv;

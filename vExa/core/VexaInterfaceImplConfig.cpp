@@ -49,7 +49,7 @@ void VexaInterfaceImpl::OnVerifyJsConfig(const Text& webRequestId, const VerifyJ
   StoreJsConfig(request, reply);
 
   JsSdkApiResult result(JsError::Failed, {}, {});
-  if (mJsSdkHandler) result = reply.result ? AcceptJsConfig(request, reply) : JsSdkApiResult(failureCode, {}, message);
+  if (mParts.jsSdkHandler) result = reply.result ? AcceptJsConfig(request, reply) : JsSdkApiResult(failureCode, {}, message);
 
   Text requestId;
   J2CAPIInfo call;
@@ -67,8 +67,8 @@ void VexaInterfaceImpl::StoreJsConfig(const VerifyJsConfigInfo& request, const V
     app.height = std::max(request.height, 0);
     app.featureOptions = static_cast<uint64_t>(reply.featureOption);
     std::set<Text> notOnThisDevice;
-    if (mJsSdkHandler)
-      mJsSdkHandler->GetVexaServiceUISink(request.appRunningEnv)
+    if (mParts.jsSdkHandler)
+      mParts.jsSdkHandler->GetVexaServiceUISink(request.appRunningEnv)
           .Call(&IVexaServiceUISink::GetUnsupportedJsApis, notOnThisDevice);
     app.apiList = ApiListOf(request, reply, notOnThisDevice);
   }
@@ -84,7 +84,7 @@ JsSdkApiResult VexaInterfaceImpl::AcceptJsConfig(const VerifyJsConfigInfo& reque
   const auto helper = [&] { return mDataCache ? mDataCache->GetServiceHelperByEnv(env) : nullptr; };
   if (helper()) helper()->HandleConnectJsApi(request.appId, request.webviewId, request.curUrl);
   if (env == kMeetingEnv) {
-    HostPtr<IVexaServiceUISink> sink = mJsSdkHandler->GetVexaServiceUISink(env);
+    HostPtr<IVexaServiceUISink> sink = mParts.jsSdkHandler->GetVexaServiceUISink(env);
     if (sink.Call(&IVexaServiceUISink::QueryConfiguredApp, request, request.webviewId))
       sink.Call(&IVexaServiceUISink::OnConfiguredApp, VexaAppInstanceInfo{request.appId, {}, 0, request.webviewId, 1});
   }

@@ -26,7 +26,8 @@ constexpr const char* kMeetingChatSessionInfo = "qxOnMeetingChatSessionInfo";
 // Sends the event to the client's other process, which hands it to its own apps and no further.
 void RelayEvent(QuolAppDataCache* dataCache, const Text& eventName, const Text& eventData) {
   const bool isMainClient = Kor::GetProcessType() == Kor::kMainClientProcess;
-  VexaServiceHelper* helper = dataCache ? dataCache->GetServiceHelperByEnv(isMainClient ? kMainClientEnv : kMeetingEnv) : nullptr;
+  VexaServiceHelper* helper =
+      dataCache ? dataCache->GetServiceHelperByEnv(isMainClient ? kMainClientEnv : kMeetingEnv) : nullptr;
   if (!helper) return;
   Json::Value event;
   event["eventName"] = ToJson(eventName);
@@ -113,7 +114,8 @@ int VexaInterfaceImpl::TriggerJsEventByWebviewId(const Text& webviewId, const Te
 }
 
 void VexaInterfaceImpl::TriggerJsEventByAppId(const Text& appId, const Text& eventName, const Text& eventData) {
-  for (const VexaAppInstanceInfo& target : mRunningApps.Select(eventName, [&](const auto& key) { return key.appId == appId; }))
+  for (const VexaAppInstanceInfo& target :
+       mRunningApps.Select(eventName, [&](const auto& key) { return key.appId == appId; }))
     TriggerJsEventToAnApp(target, eventName, eventData);
 }
 
@@ -170,13 +172,11 @@ int VexaInterfaceImpl::TriggerJsEventToAnApp(const VexaAppInstanceInfo& target, 
     return 0;
   }
   switch (CheckJsCallVerifyCache(target.appId, scope.webviewId, scope.env, name)) {
-    case kRunNow:
-      return send();
+    case kRunNow: return send();
     case kThrottled:
       Log(kLogInfo, "TriggerJsEventToAnApp") << "Js event execute Throttle, appId: " << target.appId << ", Name:" << name;
       return 0;
-    case kVerify:
-      break;
+    case kVerify: break;
   }
 
   Text hybridAppId = target.appId;

@@ -44,7 +44,7 @@ void VexaInterfaceImpl::DropStaleCalls() {
   });
   Log(kLogInfo, "HeartBeatTask") << ", end cleanup pending JS calls, size=" << mPendingCalls.size();
   for (const Text& requestId : dropped)
-    if (mJsSdkHandler) mJsSdkHandler->OnCallDropped(requestId);
+    if (mParts.jsSdkHandler) mParts.jsSdkHandler->OnCallDropped(requestId);
 }
 
 // Only the main client's tokens: the meeting asks for its own when it needs them.

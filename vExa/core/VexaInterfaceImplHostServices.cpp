@@ -99,8 +99,8 @@ int VexaInterfaceImpl::ExtractVexaMtgParam(const std::map<Text, Text>& params, i
 void VexaInterfaceImpl::OnGetMyMeetingUserToken(const Text& token, int result, uint32_t requestNumber) {
   ModuleLock::Hold door;
   if (mClosed) return;
-  Log(kLogInfo, "OnGetMyMeetingUserToken") << ", token is empty:" << token.IsEmpty() << ", result:" << result
-                                           << ", reqId:" << requestNumber;
+  Log(kLogInfo, "OnGetMyMeetingUserToken")
+      << ", token is empty:" << token.IsEmpty() << ", result:" << result << ", reqId:" << requestNumber;
   OnMeetingToken(token, requestNumber);
 
   VexaServiceHelperConf* meeting = GetMeetingHelper();
@@ -120,17 +120,17 @@ void VexaInterfaceImpl::OnGetMyMeetingUserToken(const Text& token, int result, u
 
 bool VexaInterfaceImpl::RegisterAppMessageHandler(int actionId, IAppMessageHandler* handler) {
   ModuleLock::Hold door;
-  return mAppMessageHandler && mAppMessageHandler->RegisterHandler(actionId, handler);
+  return mParts.appMessageHandler && mParts.appMessageHandler->RegisterHandler(actionId, handler);
 }
 
 void VexaInterfaceImpl::UnRegisterAppMessageHandler(IAppMessageHandler* handler) {
   ModuleLock::Hold door;
-  if (mAppMessageHandler) mAppMessageHandler->UnregisterHandler(handler);
+  if (mParts.appMessageHandler) mParts.appMessageHandler->UnregisterHandler(handler);
 }
 
 void VexaInterfaceImpl::SendAppBridgeEvent(int eventId, const Text& payload) {
   ModuleLock::Hold door;
-  if (!mAppMessageHandler) return;
+  if (!mParts.appMessageHandler) return;
   HostPtr<IAppBridge> bridge = Kor::GetAppBridge();
   bridge.Call(&IAppBridge::SendAppBridgeMessage,
               AppBridgeMessage{kDesktopLinkMessage, payload, DesktopLinkEventName(eventId)});

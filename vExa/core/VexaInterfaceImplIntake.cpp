@@ -27,10 +27,16 @@ constexpr size_t kMostPendingCalls = 1000;
 
 // These carry pictures and documents.
 bool MaySendLargeMessages(const Text& apiName) {
-  static constexpr std::array<std::string_view, 10> kNames = {
-      "addVirtualBackground", "callbackToMail",          "drawImage",       "insertContentToMailActiveEditor",
-      "qxAppBridgePub",       "qxSetBackground",         "setMailActiveEditorData", "setVideoFilter",
-      "setVirtualBackground", "setVirtualForeground"};
+  static constexpr std::array<std::string_view, 10> kNames = {"addVirtualBackground",
+                                                              "callbackToMail",
+                                                              "drawImage",
+                                                              "insertContentToMailActiveEditor",
+                                                              "qxAppBridgePub",
+                                                              "qxSetBackground",
+                                                              "setMailActiveEditorData",
+                                                              "setVideoFilter",
+                                                              "setVirtualBackground",
+                                                              "setVirtualForeground"};
   return std::find(kNames.begin(), kNames.end(), apiName.Str()) != kNames.end();
 }
 
@@ -46,7 +52,8 @@ bool ReadMessage(const Text& message, J2CAPIInfo& call) {
   Read(root, "jsCallId", call.jsCallId);
   Read(root, "apiName", call.funcName);
   Read(root, "moduleName", call.moduleName);
-  if (const Json::Value* data = FindMember(root, "data"); data && data->isObject()) call.params = VexaUtil::JsonToString(*data);
+  if (const Json::Value* data = FindMember(root, "data"); data && data->isObject())
+    call.params = VexaUtil::JsonToString(*data);
   if (call.funcName == "openUrlInSysBrowser") call.funcName = "openUrl";
   return !call.jsCallId.IsEmpty() && !call.funcName.IsEmpty();
 }
@@ -58,7 +65,8 @@ bool VexaInterfaceImpl::JsSdkCall(const JsSdkCallParam& param, const Text& reque
   if (mClosed) return false;
   const size_t size = param.js2cppMessage.GetLength();
   if (param.curUrl.IsEmpty() || size == 0) {
-    Log(kLogFailure, "JsSdkCall") << ", curUrl IsEmpty:" << param.curUrl.IsEmpty() << ", js2cppMessage IsEmpty:" << (size == 0);
+    Log(kLogFailure, "JsSdkCall") << ", curUrl IsEmpty:" << param.curUrl.IsEmpty()
+                                  << ", js2cppMessage IsEmpty:" << (size == 0);
     return false;
   }
   if (size > kLargestMessage) {
@@ -84,16 +92,15 @@ bool VexaInterfaceImpl::JsSdkCall(const JsSdkCallParam& param, const Text& reque
 
   // The answer, or who gives it. Nothing of this waits: pages hear of every end through the worker loop.
   if (mPendingCalls.size() >= kMostPendingCalls) return Refuse(requestId, call, JsError::TooManyWaitingCalls);
-  if (!IsMeetingEnv(call.runningEnv) && !call.appId.IsEmpty() && mJsSdkHandler && mJsSdkHandler->IsMeetingApi(call.funcName))
+  if (!IsMeetingEnv(call.runningEnv) && !call.appId.IsEmpty() && mParts.jsSdkHandler &&
+      mParts.jsSdkHandler->IsMeetingApi(call.funcName))
     return Refuse(requestId, call, JsError::OnlyInMeeting);
   if (!IsBasicJsApi(call.funcName) && VexaInterfaceImplV2::GetInstance().IsAppOfPurpose24(call.webviewId))
     return Refuse(requestId, call, JsError::NotInSidecar);
 
   switch (AskHybridApp(call.webviewId, call.funcName, call.appId)) {
-    case HybridAnswer::NotHybrid:
-      break;
-    case HybridAnswer::Refused:
-      return Refuse(requestId, call, JsError::NotInLocalMetadata, "[jsAPI:" + call.funcName + "]");
+    case HybridAnswer::NotHybrid: break;
+    case HybridAnswer::Refused: return Refuse(requestId, call, JsError::NotInLocalMetadata, "[jsAPI:" + call.funcName + "]");
     case HybridAnswer::Allowed:
       return call.funcName == "config" ? AnswerLocalConfig(requestId, call) : Dispatch(requestId, record);
   }
@@ -201,8 +208,8 @@ bool VexaInterfaceImpl::SendComposeCard(const Text& requestId, PendingCall call)
 // "config" of an app that the client itself vouches for: what the page asks for, it gets.
 bool VexaInterfaceImpl::AnswerLocalConfig(const Text& requestId, const J2CAPIInfo& call) {
   ConfigForLocalJs(call);
-  const Text context = mDataCache ? mDataCache->ComposeRunRenderingContextJson(call.runningEnv, call.appId, call.webviewId, {})
-                                  : Text();
+  const Text context =
+      mDataCache ? mDataCache->ComposeRunRenderingContextJson(call.runningEnv, call.appId, call.webviewId, {}) : Text();
   PumpMsg_OnJsCallDone(requestId, VexaUtil::ComposeJsApiRespJson(call.jsCallId, JsError::Ok, context, {}, {}));
   return true;
 }
@@ -235,8 +242,8 @@ VexaInterfaceImpl::HybridAnswer VexaInterfaceImpl::AskHybridApp(const Text& webv
   if (app.state == 0) return HybridAnswer::NotHybrid;
   if (appId.IsEmpty()) appId = app.appId;
   const bool isConfigured = webview.Call(&ITolvaWebView::HandleHybridAppJsCall, name);
-  Log(kLogInfo, "HandleHybridAppJsSdkCall") << "api call from hybrid app, appId:" << appId << ", apiName:" << name
-                                            << ", configured:" << isConfigured;
+  Log(kLogInfo, "HandleHybridAppJsSdkCall")
+      << "api call from hybrid app, appId:" << appId << ", apiName:" << name << ", configured:" << isConfigured;
   return isConfigured ? HybridAnswer::Allowed : HybridAnswer::Refused;
 }
 

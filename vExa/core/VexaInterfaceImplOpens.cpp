@@ -77,7 +77,8 @@ void VexaInterfaceImpl::PrepareLobby(const Text& appId) {
   if (mPtAppDelegate) mPtAppDelegate->GetLobbyDomain(domain);
   if (domain.IsEmpty()) domain = mDataCache->GetUserRecord(kLobbyEnv)->lobbyDomain;
   Log(kLogInfo, "UpdateLobbyContext") << ", lobbyDomain:" << domain;
-  if (mWebServiceDelegate) mWebServiceDelegate->GetSideService(0).Call(&KX_webservice::ISideService::SetDomain, domain, 1);
+  if (mParts.webServiceDelegate)
+    mParts.webServiceDelegate->GetSideService(0).Call(&KX_webservice::ISideService::SetDomain, domain, 1);
   mDataCache->RemoveCachedVexaToken(appId, kLobbyEnv);
   mDataCache->RemoveCachedVexaToken(mDataCache->GetLauncherAppId(kLobbyEnv), kLobbyEnv);
 }
@@ -85,7 +86,8 @@ void VexaInterfaceImpl::PrepareLobby(const Text& appId) {
 void VexaInterfaceImpl::TrackLabAppOpen(const OpenAppParam& param) {
   const int32_t place = TelemetryPlaceOf(param.appLocation);
   VexaLabAppInfo tracked;
-  if (place == 0 || !GetAppInLabByIndex(kTrackedLabApp, tracked, param.runningEnv) || !(tracked.appId == param.appId)) return;
+  if (place == 0 || !GetAppInLabByIndex(kTrackedLabApp, tracked, param.runningEnv) || !(tracked.appId == param.appId))
+    return;
   if (!IsMeetingEnv(param.runningEnv)) {
     if (mPtAppDelegate) mPtAppDelegate->SendTelemetryEvent({136, place, 21, 224, 491});
   } else if (mConfAppDelegate) {
@@ -119,7 +121,8 @@ void VexaInterfaceImpl::OnGetAppContextDone(const Text& requestId, VExaRunningEn
   ModuleLock::Hold door;
   if (mClosed) return;
   Log(kLogInfo, "OnGetAppContextDone") << ", reqId:" << requestId << ", runningEnv:" << env << ", appId:" << context.appId
-                                       << ", purpose:" << context.openPurpose << ", homeUrl:" << LengthForLog(context.homeUrl)
+                                       << ", purpose:" << context.openPurpose
+                                       << ", homeUrl:" << LengthForLog(context.homeUrl)
                                        << ", installUrl:" << LengthForLog(context.installUrl)
                                        << ", appResourcePath:" << LengthForLog(context.appResourcePath)
                                        << " HtmlUrl:" << LengthForLog(context.HtmlUrl);
@@ -158,12 +161,9 @@ bool VexaInterfaceImpl::ChecksLaunchMode(const VexaContext& context) {
     case kOpenAgain:
     case kOpenById:
     case kOpenToRefresh:
-    case kOpenByConnect:
-      return false;
-    case kOpenByDeepLink:
-      return context.errorCode == 0 && context.installUrl.IsEmpty();
-    default:
-      return true;
+    case kOpenByConnect: return false;
+    case kOpenByDeepLink: return context.errorCode == 0 && context.installUrl.IsEmpty();
+    default: return true;
   }
 }
 
@@ -187,13 +187,14 @@ void VexaInterfaceImpl::OnVexaResourceDownloaded(const VexaResourceDownloadInfo&
     const auto status = mDataCache->CheckLocalVexaResource(info.appId, waiter.runningEnv);
     const bool isUsable =
         success && (status == QuolAppDataCache::kPackageIsLatest || status == QuolAppDataCache::kPackageIsOlder);
-    Log(kLogInfo, "OnVexaResourceDownloaded") << ", reqId:" << waiter.requestId << ", appId:" << info.appId
-                                              << ", env:" << waiter.runningEnv << ", waits:" << waiter.isWaiting
-                                              << ", status:" << status;
+    Log(kLogInfo, "OnVexaResourceDownloaded")
+        << ", reqId:" << waiter.requestId << ", appId:" << info.appId << ", env:" << waiter.runningEnv
+        << ", waits:" << waiter.isWaiting << ", status:" << status;
     if (!waiter.isWaiting) {
       if (isUsable) TriggerJsEventByAppId(info.appId, "qxOnAppUpdated", {});
     } else if (IsLauncherAppOfEnv(mDataCache, info.appId, waiter.runningEnv)) {
-      DeliverLocalLauncherContext(waiter.requestId, info.appId, info.hashRoute, info.resourceText, isUsable, waiter.runningEnv);
+      DeliverLocalLauncherContext(waiter.requestId, info.appId, info.hashRoute, info.resourceText, isUsable,
+                                  waiter.runningEnv);
     } else {
       HandleResourceAppContext(waiter.requestId, info.appId, info.hashRoute, info.resourceText, isUsable, waiter.runningEnv);
     }

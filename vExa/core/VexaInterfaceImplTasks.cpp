@@ -28,7 +28,8 @@ constexpr uint32_t kLabAppNeverReportedOn = 24;
 void VexaInterfaceImpl::PumpMsg_OnLeavedGreenRoomForLvsx() {
   PostTask([this] {
     VexaServiceHelperConf* meeting = GetMeetingHelper();
-    if (meeting && mConfAppDelegate && mConfAppDelegate->GetConfInstType() == kMainMeeting) meeting->OnLeavedGreenRoomForLvsx();
+    if (meeting && mConfAppDelegate && mConfAppDelegate->GetConfInstType() == kMainMeeting)
+      meeting->OnLeavedGreenRoomForLvsx();
   });
 }
 
@@ -55,13 +56,13 @@ void VexaInterfaceImpl::PumpMsg_OnCameraSelectChangeInPt() {
 
 void VexaInterfaceImpl::PumpMsg_HandlePendingSpotlightReq() {
   PostTask([this] {
-    if (mJsSdkHandler) mJsSdkHandler->MeetingHandler().HandlePendingSpotlightReq();
+    if (mParts.jsSdkHandler) mParts.jsSdkHandler->MeetingHandler().HandlePendingSpotlightReq();
   });
 }
 
 void VexaInterfaceImpl::PumpMsgJoinMeetingAndOpenApp(const VexaJoinNewMeetingInfo& info) {
   PostTask([=, this] {
-    const bool joins = mJsSdkHandler && RequestJoinMeetingFromPt(info.joinURL, info.appId);
+    const bool joins = mParts.jsSdkHandler && RequestJoinMeetingFromPt(info.joinURL, info.appId);
     if (info.runningEnv != kMainClientEnv || !mPendingCalls.contains(info.reqId)) return;
     int32_t code = JsError::BadJoinUrl;
     if (joins) code = info.jsError == JsError::NewHostIgnored ? JsError::NewHostIgnored : JsError::Ok;
@@ -130,8 +131,8 @@ bool VexaInterfaceImpl::SendJsOpenUrlRequest(const Text& requestId, const J2CAPI
   return false;
 }
 
-bool VexaInterfaceImpl::RequestLaunchCollaborateOrPushApp(const Text& appId, int kind, int collaborateKind, const Text& action,
-                                                          const Text& requestId) {
+bool VexaInterfaceImpl::RequestLaunchCollaborateOrPushApp(const Text& appId, int kind, int collaborateKind,
+                                                          const Text& action, const Text& requestId) {
   const GetMeetingTokenPurpose purpose = kind == 0 ? kTokenForJsCall : kind <= 2 ? kTokenForPushedApp : kTokenForCollaborate;
   const auto launch = [=, this](const Text& token, uint32_t) {
     LaunchCollaborateOrPushApp(token, requestId, appId, kind, collaborateKind, action);
@@ -143,7 +144,7 @@ bool VexaInterfaceImpl::RequestLaunchCollaborateOrPushApp(const Text& appId, int
 
 Text VexaInterfaceImpl::OnJsCallMeetingToken(const Text& requestId, const Text& token) {
   J2CAPIInfo call;
-  if (!mJsSdkHandler || !mDataCache || !GetPendingJsCall(requestId, call)) return {};
+  if (!mParts.jsSdkHandler || !mDataCache || !GetPendingJsCall(requestId, call)) return {};
   if (call.funcName == "qxGetVexaRequestInfo")
     return mDataCache->ComposeLauncherInfoJson(call.runningEnv, token, call.webviewId);
   if (!(call.funcName == "qxGetUserInfoMeetingToken")) return {};

@@ -31,8 +31,12 @@ void Release(IVexaService*& service) {
 VexaModuleMgr::VexaModuleMgr() { Log(kLogTrace, "VexaModuleMgr"); }
 VexaModuleMgr::~VexaModuleMgr() { Log(kLogTrace, "~VexaModuleMgr"); }
 
-IVexaService* VexaModuleMgr::GetPtService(bool create) { return GetMainClientHelper(mPtService, create, kMainClientService); }
-IVexaService* VexaModuleMgr::GetPhoneService(bool create) { return GetMainClientHelper(mPhoneService, create, kPhoneService); }
+IVexaService* VexaModuleMgr::GetPtService(bool create) {
+  return GetMainClientHelper(mPtService, create, kMainClientService);
+}
+IVexaService* VexaModuleMgr::GetPhoneService(bool create) {
+  return GetMainClientHelper(mPhoneService, create, kPhoneService);
+}
 IVexaService* VexaModuleMgr::GetContactCenterService(bool create) {
   return GetMainClientHelper(mContactCenterService, create, kContactCenterService);
 }

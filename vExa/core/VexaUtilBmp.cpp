@@ -19,7 +19,8 @@ struct ColorModel {
   uint32_t bytes;
   uint8_t from[4];
 };
-constexpr ColorModel kColorModels[] = {{3, {2, 1, 0}}, {3, {0, 1, 2}}, {4, {2, 1, 0, 3}}, {4, {0, 1, 2, 3}}, {4, {3, 2, 1, 0}}};
+constexpr ColorModel kColorModels[] = {
+    {3, {2, 1, 0}}, {3, {0, 1, 2}}, {4, {2, 1, 0, 3}}, {4, {0, 1, 2, 3}}, {4, {3, 2, 1, 0}}};
 
 // Numbers stand in the file with their lowest byte first.
 class Header {

@@ -88,7 +88,8 @@ bool ParseJ2CImageParas(const Json::Value& params, VexaImageParas& image) {
     Log(kLogFailure, "ParseJ2CImageParas") << " Could not get pixels from json";
     return false;
   }
-  if (pixels.Str().starts_with(kPixelsPrefix)) pixels = Text(pixels.Str().substr(std::char_traits<char>::length(kPixelsPrefix)));
+  if (pixels.Str().starts_with(kPixelsPrefix))
+    pixels = Text(pixels.Str().substr(std::char_traits<char>::length(kPixelsPrefix)));
   if (!Base64Decode(pixels, image.bitmap, false)) {
     Log(kLogFailure, "ParseJ2CImageParas") << " Could not decode pixels from base64 encoded string";
     return false;
@@ -98,10 +99,10 @@ bool ParseJ2CImageParas(const Json::Value& params, VexaImageParas& image) {
   const uint64_t needed = uint64_t(image.stride) * uint64_t(image.height);  // below 2^62
   const uint64_t bytesPerPixel = uint64_t(image.bitsPerPixel) / 8;
   const uint64_t length = image.bitmap.GetLength();
-  Log(kLogInfo, "ParseJ2CImageParas") << " imageInfo:\n   width:     " << image.width << " pixels\n   height:    "
-                                      << image.height << " pixels\n   stride:    " << image.stride
-                                      << " pixels\n   model:     " << model << "\n   bitsPP:    " << image.bitsPerPixel
-                                      << "\n   numBytes:  " << length;
+  Log(kLogInfo, "ParseJ2CImageParas") << " imageInfo:\n   width:     " << image.width
+                                      << " pixels\n   height:    " << image.height
+                                      << " pixels\n   stride:    " << image.stride << " pixels\n   model:     " << model
+                                      << "\n   bitsPP:    " << image.bitsPerPixel << "\n   numBytes:  " << length;
   if (bytesPerPixel == 0 || needed <= length / bytesPerPixel) return true;
   Log(kLogFailure, "ParseJ2CImageParas") << " Mismatch in sizes between the calculated number of pixels and data size: "
                                          << needed << " x " << bytesPerPixel << " != " << length;

@@ -1,0 +1,107 @@
+// Many threads in the module at once, while the user signs off and while the client ends.
+#include <atomic>
+#include <future>
+#include <thread>
+
+#include "tests/support/HostTest.h"
+
+using namespace quol_apps;
+
+namespace {
+
+constexpr int kThreads = 10;
+
+Text Message(const std::string& id, const char* api) {
+  return Text(R"({"jsCallId":")" + id + R"(","apiName":")" + api + R"(","moduleName":"m","data":{}})");
+}
+
+// Ten threads, each of which posts calls of a page until it is told to stop.
+class Callers {
+ public:
+  Callers(IVexaCommon& apps, const Text& webviewId, const char* api) {
+    for (int i = 0; i < kThreads; ++i) {
+      threads_.emplace_back([&apps, webviewId, api, i, this] {
+        for (int n = 0; !stop_; ++n)
+          apps.HandleNonAppWebMessage(webviewId, Message(std::to_string(i) + "-" + std::to_string(n), api), 0);
+      });
+    }
+  }
+  ~Callers() { Stop(); }
+  void Stop() {
+    stop_ = true;
+    threads_.clear();
+  }
+
+ private:
+  std::atomic<bool> stop_ = false;
+  std::vector<std::jthread> threads_;
+};
+
+class CoreThreads : public testing::Test {
+ protected:
+  // Answers on the worker loop, after the client's main thread has done something for it.
+  static void RegisterHoppingApi(tests::Host& host) {
+    host.RegisterApi("m", "hop", [&host](const Text& id, const JsApiCallInfo&) {
+      auto done = std::make_shared<std::promise<void>>();
+      platform::Post([done] { done->set_value(); });
+      done->get_future().wait_for(std::chrono::milliseconds(200));
+      host.Answer(id, 0);
+    });
+  }
+};
+
+TEST_F(CoreThreads, EveryCallAfterASignOffIsAnsweredOnce) {
+  tests::Host host;
+  host.RegisterApi("m", "echo", [&](const Text& id, const JsApiCallInfo&) { host.Answer(id, 0); });
+  tests::Page page = host.OpenPage();
+  {
+    Callers callers(host.apps(), page.id(), "echo");
+    for (int i = 0; i < 50; ++i) {
+      host.core().SignOff();
+      platform::RunOne(std::chrono::milliseconds(1));
+    }
+  }
+  host.core().SignOff();
+  std::vector<std::jthread> threads;
+  for (int i = 0; i < kThreads; ++i) {
+    threads.emplace_back([&, i] {
+      for (int n = 0; n < 50; ++n)
+        host.apps().HandleNonAppWebMessage(page.id(), Message("last-" + std::to_string(i * 50 + n), "echo"), 0);
+    });
+  }
+  threads.clear();
+  tests::Inbox inbox(&page.view());
+  inbox.Collect();
+  for (const auto& [id, replies] : inbox.replies) EXPECT_EQ(replies.size(), 1u) << id;
+  for (int n = 0; n < kThreads * 50; ++n) ASSERT_EQ(inbox.replies["last-" + std::to_string(n)].size(), 1u) << n;
+}
+
+// A handler of the client waits for the main thread, which is in the module itself.
+TEST_F(CoreThreads, TheMainThreadMayCallWhileItIsWaitedFor) {
+  tests::Host host;
+  RegisterHoppingApi(host);
+  tests::Page page = host.OpenPage();
+  Callers callers(host.apps(), page.id(), "hop");
+  for (int i = 0; i < 50; ++i) {
+    host.core().SignOff();
+    host.apps().GetLauncherAppId(0);
+    platform::RunOne(std::chrono::milliseconds(1));
+  }
+  callers.Stop();
+  host.core().SignOff();
+  EXPECT_EQ(page.Call("hop", {}, "m").error(), "");
+}
+
+TEST_F(CoreThreads, TheClientMayEndAtAnyTime) {
+  tests::Host host({.process = Kor::kEmbeddedProcess});
+  RegisterHoppingApi(host);
+  tests::Page page = host.OpenPage();
+  Callers callers(host.apps(), page.id(), "hop");
+  for (int i = 0; i < 20; ++i) platform::RunOne(std::chrono::milliseconds(1));
+  EXPECT_EQ(host.AnnounceEnd(), 0);
+  EXPECT_FALSE(host.apps().HandleNonAppWebMessage(page.id(), Message("late", "hop"), 0));
+  callers.Stop();
+  EXPECT_FALSE(page.Call("hop", {}, "m").arrived());
+}
+
+}  // namespace
