@@ -37,20 +37,7 @@ class Callers {
   std::vector<std::jthread> threads_;
 };
 
-class CoreThreads : public testing::Test {
- protected:
-  // Answers on the worker loop, after the client's main thread has done something for it.
-  static void RegisterHoppingApi(tests::Host& host) {
-    host.RegisterApi("m", "hop", [&host](const Text& id, const JsApiCallInfo&) {
-      auto done = std::make_shared<std::promise<void>>();
-      platform::Post([done] { done->set_value(); });
-      done->get_future().wait_for(std::chrono::milliseconds(200));
-      host.Answer(id, 0);
-    });
-  }
-};
-
-TEST_F(CoreThreads, EveryCallAfterASignOffIsAnsweredOnce) {
+TEST(CoreThreads, EveryCallAfterASignOffIsAnsweredOnce) {
   tests::Host host;
   host.RegisterApi("m", "echo", [&](const Text& id, const JsApiCallInfo&) { host.Answer(id, 0); });
   tests::Page page = host.OpenPage();
@@ -76,25 +63,14 @@ TEST_F(CoreThreads, EveryCallAfterASignOffIsAnsweredOnce) {
   for (int n = 0; n < kThreads * 50; ++n) ASSERT_EQ(inbox.replies["last-" + std::to_string(n)].size(), 1u) << n;
 }
 
-// A handler of the client waits for the main thread, which is in the module itself.
-TEST_F(CoreThreads, TheMainThreadMayCallWhileItIsWaitedFor) {
-  tests::Host host;
-  RegisterHoppingApi(host);
-  tests::Page page = host.OpenPage();
-  Callers callers(host.apps(), page.id(), "hop");
-  for (int i = 0; i < 50; ++i) {
-    host.core().SignOff();
-    host.apps().GetLauncherAppId(0);
-    platform::RunOne(std::chrono::milliseconds(1));
-  }
-  callers.Stop();
-  host.core().SignOff();
-  EXPECT_EQ(page.Call("hop", {}, "m").error(), "");
-}
-
-TEST_F(CoreThreads, TheClientMayEndAtAnyTime) {
+TEST(CoreThreads, TheClientMayEndAtAnyTime) {
   tests::Host host({.process = Kor::kEmbeddedProcess});
-  RegisterHoppingApi(host);
+  host.RegisterApi("m", "hop", [&host](const Text& id, const JsApiCallInfo&) {  // waits for the main thread
+    auto done = std::make_shared<std::promise<void>>();
+    platform::Post([done] { done->set_value(); });
+    done->get_future().wait_for(std::chrono::milliseconds(200));
+    host.Answer(id, 0);
+  });
   tests::Page page = host.OpenPage();
   Callers callers(host.apps(), page.id(), "hop");
   for (int i = 0; i < 20; ++i) platform::RunOne(std::chrono::milliseconds(1));

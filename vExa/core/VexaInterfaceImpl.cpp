@@ -57,7 +57,7 @@ void VexaInterfaceImpl::Build() {
   Log(kLogTrace, "VexaInterfaceImpl");
   mLoop = std::make_unique<TaskLoop>();
   mDataCache = QuolAppDataCache::GetInstance();
-  mParts.jsRegister = std::make_unique<JsSdkHandlerRegister>();
+  mRegister = std::make_unique<JsSdkHandlerRegister>();
   mParts.jsSdkHandler = std::make_unique<QuolAppJsSdkHandler>();
   mParts.appMessageHandler = std::make_unique<AppMessageHandler>(this);
   mParts.confAppDelegate = std::make_unique<VexaConfAppDelegate>();
@@ -148,7 +148,7 @@ void VexaInterfaceImpl::PostTask(std::function<void()> task) { mLoop->Post(std::
 IConfAppDelegate* VexaInterfaceImpl::GetConfAppDelegate() { return GetInstance()->mConfAppDelegate; }
 IPtAppDelegate* VexaInterfaceImpl::GetPtAppDelegate() { return GetInstance()->mPtAppDelegate; }
 IWebServiceDelegate* VexaInterfaceImpl::GetWebServiceDelegate() { return GetInstance()->mParts.webServiceDelegate.get(); }
-IVexaJSRegister* VexaInterfaceImpl::GetJSRegister() const { return mParts.jsRegister.get(); }
+IVexaJSRegister* VexaInterfaceImpl::GetJSRegister() const { return mRegister.get(); }
 
 VexaServiceHelperConf* VexaInterfaceImpl::GetMeetingHelper() {
   QuolAppDataCache* dataCache = GetInstance()->mDataCache;

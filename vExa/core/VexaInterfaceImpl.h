@@ -212,7 +212,6 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
 
   // What the core owns, in an order in which the later may use the earlier until its end.
   struct Parts {
-    std::unique_ptr<JsSdkHandlerRegister> jsRegister;
     std::unique_ptr<VexaConfAppDelegate> confAppDelegate;
     std::unique_ptr<VexaPtAppDelegate> ptAppDelegate;
     std::unique_ptr<VexaWebServiceDelegate> webServiceDelegate;
@@ -273,6 +272,7 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   bool FindAppRecord(const Text& appId, VexaAppListItem& app) const;
 
   Parts mParts;
+  std::unique_ptr<JsSdkHandlerRegister> mRegister;  // stays: the host may answer a call at any time
   QuolAppWebService* mWebServiceFacade = nullptr;
   QuolAppDataCache* mDataCache = nullptr;
   IVexaCommonUISink* mUISink = nullptr;

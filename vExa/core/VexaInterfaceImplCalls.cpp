@@ -17,7 +17,7 @@ void VexaInterfaceImpl::PumpMsg_OnCallJsAPiHandler(const J2CAPIInfo& call, const
 
 void VexaInterfaceImpl::HandleCallJsApiHandler(const Text& requestId, const JsApiCallInfo& call) {
   std::set<IVexaJSHandler*> handlers;
-  if (!mParts.jsRegister || !mParts.jsRegister->FindJSApiHandlers(call.moduleName, call.funcName, handlers)) {
+  if (!mRegister || !mRegister->FindJSApiHandlers(call.moduleName, call.funcName, handlers)) {
     Log(kLogFailure, "HandleCallJsApiHandler", MemoryLabel{"2D5xEY7QJ1Q"})
         << "moduleName: " << call.moduleName << ",funcName: " << call.funcName;
     FinishJsCall(requestId, {JsError::Failed, {}, {}}, {});
