@@ -235,15 +235,20 @@ void VexaInterfaceImpl::ConfigForLocalJs(const J2CAPIInfo& call) {
 }
 
 VexaInterfaceImpl::HybridAnswer VexaInterfaceImpl::AskHybridApp(const Text& webviewId, const Text& name, Text& appId) {
-  HostPtr<ITolvaWebViewService> webviews = Kor::GetTolvaWebViewService();
-  HostPtr<ITolvaWebView> webview = webviews.Call(&ITolvaWebViewService::GetTolvaWebViewById, webviewId);
   TolvaHybridAppInfo app;
-  webview.Call(&ITolvaWebView::GetHybridAppInfo, app);
+  bool isConfigured = false;
+  {
+    // Three questions on the road of every call: the lock is given up once for all of them.
+    ModuleLock::Release away;
+    ITolvaWebViewService* webviews = Kor::GetTolvaWebViewService();
+    ITolvaWebView* webview = webviews ? webviews->GetTolvaWebViewById(webviewId) : nullptr;
+    if (webview) webview->GetHybridAppInfo(app);
+    if (app.state != 0) isConfigured = webview->HandleHybridAppJsCall(name);
+  }
   if (app.state == 0) return HybridAnswer::NotHybrid;
   if (appId.IsEmpty()) appId = app.appId;
-  const bool isConfigured = webview.Call(&ITolvaWebView::HandleHybridAppJsCall, name);
-  Log(kLogInfo, "HandleHybridAppJsSdkCall")
-      << "api call from hybrid app, appId:" << appId << ", apiName:" << name << ", configured:" << isConfigured;
+  Log(kLogInfo, "HandleHybridAppJsSdkCall") << "api call from hybrid app, appId:" << appId << ", apiName:" << name
+                                            << ", configured:" << isConfigured;
   return isConfigured ? HybridAnswer::Allowed : HybridAnswer::Refused;
 }
 

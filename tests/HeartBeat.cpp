@@ -1,0 +1,63 @@
+// What the module does once a minute.
+#include "platform/PtApp.h"
+#include "tests/support/HostTest.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/webservice/QuolAppWebService.h"
+
+using namespace quol_apps;
+
+namespace {
+
+constexpr int64_t kMinute = 60000;
+
+class HeartBeat : public tests::HostTest {
+ protected:
+  // How many contexts were asked for to renew the app's token.
+  size_t Refreshes() const {
+    size_t count = 0;
+    for (const auto& sent : host.marketplace.Sent<KX_webservice::MarketplaceVexaGetAppContext>())
+      count += sent->openPurpose_ == 7;
+    return count;
+  }
+};
+
+TEST_F(HeartBeat, DropsCallsThatWaitTooLongWhenTheyAreMany) {
+  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+  const auto wait = [&](const char* id, const char* api) {
+    J2CAPIInfo call;
+    call.funcName = api;
+    core->AddPendingJsCall(id, call);
+  };
+  const auto waits = [&](const char* id) {
+    J2CAPIInfo call;
+    return core->GetPendingJsCall(id, call);
+  };
+  wait("old", "getUserContext");
+  wait("picture", "setVirtualBackground");
+  for (int i = 0; i < 498; ++i) wait(("other-" + std::to_string(i)).c_str(), "hold");
+  host.Advance(5 * kMinute - 1);
+  EXPECT_TRUE(waits("old"));  // five hundred are tolerated
+  wait("new", "getUserContext");
+  host.Advance(2);
+  EXPECT_FALSE(waits("old"));
+  EXPECT_TRUE(waits("picture"));
+  EXPECT_TRUE(waits("new"));
+}
+
+TEST_F(HeartBeat, RenewsTheTokensOfInstalledAppsInTime) {
+  tests::Page page = host.OpenApp("app-1");  // its token lasts an hour
+  host.marketplace.On(3516, tests::Parse(R"({"items":[{"id":"app-1","displayName":"App"}]})"));
+  QuolAppWebService::GetInstance()->GetAccessor()->GetInstallAppsListInfo(0, {});
+  host.Advance(56 * kMinute);
+  EXPECT_EQ(Refreshes(), 0u);
+  host.Advance(2 * kMinute);
+  EXPECT_EQ(Refreshes(), 1u);
+
+  // The answer fails: the next beats try again, four times in all.
+  host.marketplace.On(3502, 500);
+  host.Advance(57 * kMinute);
+  host.Advance(20 * kMinute);
+  EXPECT_EQ(Refreshes(), 5u);
+}
+
+}  // namespace

@@ -1,0 +1,69 @@
+// What the host can ask the module for, and when it comes to life.
+#include "tests/support/HostTest.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaModuleClient.h"
+
+using namespace quol_apps;
+
+namespace {
+
+using ModuleServices = tests::HostTest;
+
+TEST_F(ModuleServices, AreFoundByTheirExactName) {
+  EXPECT_EQ(host.client().QueryInterface("quolus.class.IVexaModuleAPI"), &host.module());
+  for (const char* name : {"quolus.class.ivexamoduleapi", "", static_cast<const char*>(nullptr)})
+    EXPECT_EQ(host.client().QueryInterface(name), nullptr);
+}
+
+TEST_F(ModuleServices, LiveFromTheFirstGetToTheRelease) {
+  const struct {
+    IVexaService* (IVexaModuleAPI::*get)(bool);
+    void (IVexaModuleAPI::*release)();
+    VExaRunningEnv env;
+  } services[] = {
+      {&IVexaModuleAPI::GetPtService, &IVexaModuleAPI::ReleasePtService, 0},
+      {&IVexaModuleAPI::GetConfService, &IVexaModuleAPI::ReleaseConfService, 1},
+      {&IVexaModuleAPI::GetPhoneService, &IVexaModuleAPI::ReleasePhoneService, 2},
+      {&IVexaModuleAPI::GetContactCenterService, &IVexaModuleAPI::ReleaseContactCenterService, 30},
+  };
+  IVexaModuleAPI& module = host.module();
+  for (const auto& [get, release, env] : services) {
+    (module.*release)();
+    EXPECT_EQ((module.*get)(false), nullptr);
+    IVexaService* service = (module.*get)(true);
+    ASSERT_NE(service, nullptr);
+    EXPECT_EQ(service->GetVExaRunningEnv(), env);
+    EXPECT_EQ((module.*get)(true), service);
+    (module.*release)();
+    EXPECT_EQ((module.*get)(false), nullptr);
+  }
+}
+
+TEST_F(ModuleServices, OnlyAReadableMessageEndsThem) {
+  ASSERT_EQ(host.module().GetVexaCommonApi(false), nullptr);
+  ASSERT_NE(host.module().GetVexaCommonApi(true), nullptr);
+  Kor::IKorMessageQueueClient& client = host.client();
+  Kor::KorMQ_Msg garbage(20006, "no archive");
+  EXPECT_EQ(client.SyncMessageReceived(nullptr, &garbage), 4);
+  EXPECT_EQ(client.SyncMessageReceived("com.Quol.app.mainboard.notifyAfterInit", &garbage), 7);
+  EXPECT_EQ(client.SyncMessageReceived("com.Quol.app.mainboard.notifyBeforeTerm", &garbage), 7);
+  EXPECT_EQ(client.SyncMessageReceived("com.Quol.app.mainboard.notifyBeforeTerm", nullptr), 7);
+  EXPECT_EQ(client.SyncMessageReceived("com.Quol.app.other", nullptr), 0);
+  EXPECT_NE(host.module().GetPtService(false), nullptr);
+  EXPECT_EQ(host.Send(host::kNotifyAfterInit), 0);
+  EXPECT_NE(host.module().GetPtService(false), nullptr);
+  EXPECT_EQ(host.AnnounceEnd(), 0);
+  EXPECT_EQ(host.module().GetPtService(false), nullptr);
+  EXPECT_NE(host.module().GetVexaCommonApi(false), nullptr);  // the core lives on, but for process type 33
+}
+
+TEST_F(ModuleServices, WorkWithoutDelegates) {
+  host.module().SetConfAppDelegate(nullptr);
+  host.module().SetPtAppDelegate(nullptr);
+  EXPECT_EQ(VexaInterfaceImpl::GetConfAppDelegate(), nullptr);
+  EXPECT_EQ(VexaInterfaceImpl::GetPtAppDelegate(), nullptr);
+  EXPECT_FALSE(IsConfInBreakoutRoom());
+  EXPECT_EQ(host.OpenPage().Call("getRunningContext").error(), "");
+}
+
+}  // namespace
