@@ -49,6 +49,39 @@ TEST_F(PageConsent, FailsWhereNobodyCanBeAsked) {
   EXPECT_EQ(page.Call(kLaunch).error(), "10001");
 }
 
+// The main client is in no meeting: it joins by itself.
+TEST_F(PageConsent, JoinsAMeeting) {
+  const struct { bool joins; const char *newHost, *error; } cases[] = {
+      {true, "", ""}, {true, "somebody", "10209"}, {false, "", "10210"}};
+  for (const auto& c : cases) {
+    platform::MainClient::Lock()->joinsMeetings = c.joins;
+    Json::Value arguments;
+    arguments["joinURL"] = "https://meet.example.com/j/2";
+    arguments["newHost"] = c.newHost;
+    tests::Reply reply = page.Call("joinMeeting", arguments);
+    Decide(0);
+    EXPECT_EQ(reply.error(), c.error);
+    EXPECT_EQ(Progress(page, reply), "begin end ");
+  }
+}
+
+// The app opens in the meeting that it asked for, unless its user is gone.
+TEST_F(PageConsent, OpensTheAppOnceTheMeetingIsThere) {
+  constexpr int32_t kMeetingIsThere = 12;
+  const auto opened = [&] {
+    host.service().OnConfMessageReceived(kMeetingIsThere, {});
+    return host.ui->Calls(&IVexaServiceUISink::OpenAppInCurrentMeeting).size();
+  };
+  for (const bool signsOff : {false, true}) {
+    page.Call(kLaunch);
+    Decide(0);
+    host.Run();
+    if (signsOff) host.core().SignOff();
+    EXPECT_EQ(opened(), 1u);
+    EXPECT_EQ(opened(), 1u);
+  }
+}
+
 // The main client's page asks to leave; the meeting's process says who it is about, and later that it is done.
 TEST_F(PageConsent, IsAskedHereForWhatTheOtherProcessDoes) {
   platform::MainClient::Lock()->meetingState = 2;

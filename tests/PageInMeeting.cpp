@@ -2,6 +2,7 @@
 #include <functional>
 
 #include "tests/support/PageTest.h"
+#include "vExa/jssdk/MeetingJsSdkHandler.h"
 
 namespace {
 
@@ -22,6 +23,7 @@ TEST_F(PageInMeeting, ReadsWhereItRuns) {
       {"getRecordingContext", R"({"cloudRecordingStatus": "stopped"})"},
       {"qxHasGuestUserInMeeting", R"({"hasGuestUserInMeeting": false})"},
       {"getMeetingLanguages", R"({"languages": []})"},
+      {"qxGetUserInfoMeetingToken", R"({"token": "user-info-token"})"},
   };
   for (const auto& c : cases) EXPECT_EQ(page.Call(c.api).result(), Parse(c.result)) << c.api;
 
@@ -109,6 +111,25 @@ TEST_F(PageInMeeting, AsksForMyMediaOnlyWhereSomethingWouldChange) {
     EXPECT_EQ(audio.arrived() ? audio.error() : "", c.audio);
     EXPECT_EQ(Prompts().size() - prompts, *c.video ? 0u : 2u);
   }
+}
+
+// The user has two minutes, however often they are invited.
+TEST_F(PageInMeeting, AnInvitationToCollaborateCloses) {
+  const auto invite = [] {
+    ModuleLock::Hold door;
+    GetMeetingJsSdkHandler()->AddCollaborateInvitationTimer("app-1");
+  };
+  const auto closed = [&] { return host.ui->Calls(&IVexaServiceUISink::OnCollaborateRequestTimeout).size(); };
+  invite();
+  host.Advance(60000);
+  invite();
+  host.Advance(59000);
+  EXPECT_EQ(closed(), 0u);
+  host.Advance(1000);
+  EXPECT_EQ(closed(), 1u);
+  EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::CloseCollaborateRequest).size(), 1u);
+  host.Advance(120000);
+  EXPECT_EQ(closed(), 1u);
 }
 
 struct MyCameras : PageInMeeting {

@@ -37,14 +37,14 @@ VexaServiceHelper* ApiCall::Services() const {
 VexaServiceHelperConf* ApiCall::MeetingServices() const { return VexaInterfaceImpl::GetMeetingHelper(); }
 
 VexaServiceHelperPt* ApiCall::MainClientServices() const {
-  return dynamic_cast<VexaServiceHelperPt*>(QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(0));
+  return dynamic_cast<VexaServiceHelperPt*>(QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(kMainClientEnv));
 }
 
 HostPtr<IVexaServiceUISink> ApiCall::Sink() const { return sdk.GetVexaServiceUISink(runningEnv); }
 
 void DeliverJsSdkCallResult(const Text& requestId, const JsSdkApiResult& result) {
   VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
-  if (QuolAppJsSdkHandler* sdk = core->GetJsSdkHandler()) sdk->EndExtendedProcessing(requestId);
+  if (QuolAppJsSdkHandler* sdk = core->GetJsSdkHandler()) sdk->OnCallAnswered(requestId, result.errCode);
   if (IVexaJSRegister* registry = core->GetJSRegister()) registry->SetJsSdkCallResult(requestId, result);
 }
 

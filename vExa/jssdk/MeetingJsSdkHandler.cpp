@@ -5,7 +5,6 @@
 
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
-#include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/webservice/QuolAppWebService.h"
 
@@ -39,7 +38,7 @@ void MeetingJsSdkHandler::OnTimer(uint64_t, uint64_t, void* timer, uint64_t) {
   const Text appId = expired->first;
   invitationTimers_.erase(expired);
   QuolAppJsSdkHandler* sdk = GetQuolAppJsSdkHandler();
-  HostPtr<IVexaServiceUISink> sink = sdk ? sdk->GetVexaServiceUISink(1) : nullptr;
+  HostPtr<IVexaServiceUISink> sink = sdk ? sdk->GetVexaServiceUISink(kMeetingEnv) : nullptr;
   sink.Call(&IVexaServiceUISink::CloseCollaborateRequest, Text(), appId, 0);
   sink.Call(&IVexaServiceUISink::OnCollaborateRequestTimeout, appId);
 }
@@ -71,29 +70,6 @@ void MeetingJsSdkHandler::RemoveCollaborateInvitationTimer(const Text& appId) { 
 
 bool MeetingJsSdkHandler::HasCollaborateInvitationTimer(const Text& appId) const {
   return invitationTimers_.count(appId) != 0;
-}
-
-bool GetMyVideoState(bool& isOn, bool& hasCamera) {
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
-  uint32_t on = 0, camera = 0;
-  if (!meeting || !meeting->GetMyVideoStatus(on, camera)) return false;
-  isOn = on != 0;
-  hasCamera = camera != 0;
-  return true;
-}
-
-bool GetMyAudioState(bool& isMuted, bool& isConnected) {
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
-  uint32_t muted = 0, connected = 0;
-  if (!meeting || !meeting->GetMyAudioStatus(muted, connected)) return false;
-  isConnected = connected != 0;
-  isMuted = muted || !isConnected;
-  return true;
-}
-
-bool IsVirtualForegroundApiDisabled() {
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
-  return meeting && meeting->IsVirtualForegroundApiDisabled();
 }
 
 }  // namespace quol_apps

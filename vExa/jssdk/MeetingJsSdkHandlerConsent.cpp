@@ -18,10 +18,7 @@ int MeetingJsSdkHandler::FinishAudioSettings(ApiCall& call) {
 }
 
 int MeetingJsSdkHandler::ContinueJsCallAfterConsent(ApiCall& call, ConsentItem item, const Text& hostText) {
-  if (call.result.errCode != JsError::Ok) {
-    ForgetCall(call.requestId);
-    return 1;
-  }
+  if (call.result.errCode != JsError::Ok) return 1;
   static constexpr struct {
     const char* api;
     Body MeetingJsSdkHandler::*finish;

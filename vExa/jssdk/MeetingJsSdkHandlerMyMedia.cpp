@@ -16,8 +16,8 @@ namespace {
 
 // The settings live in the meeting's process; the main client's pages reach them through it.
 int ServeSettings(ApiCall& call, int (VexaServiceHelperConf::*operation)(ApiCall&)) {
-  if (call.runningEnv == 0) return call.sdk.CommonHandler().HandleAVSettingsByEnv(call);
-  VexaServiceHelperConf* services = call.runningEnv == 1 ? call.MeetingServices() : nullptr;
+  if (call.runningEnv == kMainClientEnv) return call.sdk.CommonHandler().HandleAVSettingsByEnv(call);
+  VexaServiceHelperConf* services = call.runningEnv == kMeetingEnv ? call.MeetingServices() : nullptr;
   return services ? (services->*operation)(call) : call.Fail(JsError::Failed);
 }
 
@@ -30,6 +30,29 @@ int AnswerBool(ApiCall& call, const char* name, bool value) {
 void HostPerforms(JsCallConsentRequest& request) { request.hostPerforms = true; }
 
 }  // namespace
+
+bool GetMyVideoState(bool& isOn, bool& hasCamera) {
+  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  uint32_t on = 0, camera = 0;
+  if (!meeting || !meeting->GetMyVideoStatus(on, camera)) return false;
+  isOn = on != 0;
+  hasCamera = camera != 0;
+  return true;
+}
+
+bool GetMyAudioState(bool& isMuted, bool& isConnected) {
+  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  uint32_t muted = 0, connected = 0;
+  if (!meeting || !meeting->GetMyAudioStatus(muted, connected)) return false;
+  isConnected = connected != 0;
+  isMuted = muted || !isConnected;
+  return true;
+}
+
+bool IsVirtualForegroundApiDisabled() {
+  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  return meeting && meeting->IsVirtualForegroundApiDisabled();
+}
 
 int MeetingJsSdkHandler::j2cGetVideoSettings(ApiCall& call) {
   return ServeSettings(call, &VexaServiceHelperConf::GetVideoSettings);

@@ -1,6 +1,7 @@
 #include "vExa/jssdk/PreMeetingJsSdkHandler.h"
 
 #include "platform/AppBridge.h"
+#include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/launcher/QuolAppDataCache.h"
@@ -32,7 +33,7 @@ Text FindPickerSession(const Text& webviewId) {
 }  // namespace
 
 int PreMeetingJsSdkHandler::j2cLaunchAppInMeeting(ApiCall& call) {
-  if (call.runningEnv == 1) return call.Fail(JsError::OnlyInMainClient);
+  if (call.runningEnv == kMeetingEnv) return call.Fail(JsError::OnlyInMainClient);
   if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
   Text joinUrl;
   call.args.Read("joinURL", joinUrl);
@@ -79,6 +80,14 @@ int PreMeetingJsSdkHandler::j2cAddTab(ApiCall& call) {
   return sent && taken.errCode == JsError::Ok ? call.Ok() : call.Fail(JsError::Failed);
 }
 
+bool PreMeetingJsSdkHandler::JoinMeetingFor(const Text& appId, const Text& joinUrl) {
+  pendingLaunchAppId_ = appId;  // first, because the meeting may be there before the call returns
+  IPtAppDelegate* client = VexaInterfaceImpl::GetPtAppDelegate();
+  if (client && client->JoinMeeting(joinUrl)) return true;
+  pendingLaunchAppId_ = {};
+  return false;
+}
+
 int PreMeetingJsSdkHandler::LaunchAppInMeeting(ApiCall& call) {
   IPtAppDelegate* client = call.MainClient();
   if (!client) return call.Fail(JsError::LaunchInMeetingFailed);
@@ -88,20 +97,17 @@ int PreMeetingJsSdkHandler::LaunchAppInMeeting(ApiCall& call) {
   enum { kNoMeeting = 0, kMeetingOnTheWay = 1, kInMeeting = 2 };
   const int32_t state = client->GetMeetingState();
   const bool elsewhere = state == kInMeeting && !joinUrl.IsEmpty() && !client->IsCurrentMeeting(joinUrl);
-  if (state == kNoMeeting || elsewhere) {
-    const bool joins = client->JoinMeeting(joinUrl);
-    SetPendingLaunchAppId(joins ? call.appId : Text());
-    return joins ? call.Ok() : call.Fail(JsError::LaunchInMeetingFailed);
-  }
-  if (state == kMeetingOnTheWay) SetPendingLaunchAppId(call.appId);
+  if (state == kNoMeeting || elsewhere)
+    return JoinMeetingFor(call.appId, joinUrl) ? call.Ok() : call.Fail(JsError::LaunchInMeetingFailed);
+  if (state == kMeetingOnTheWay) pendingLaunchAppId_ = call.appId;
   if (state == kInMeeting) call.Sink().Call(&IVexaServiceUISink::OpenAppInCurrentMeeting, call.appId, false);
   return call.Ok();
 }
 
 int PreMeetingJsSdkHandler::ContinueJsCallAfterConsent(ApiCall& call, ConsentItem item, const Text& hostText) {
-  if (call.funcName == "launchAppInMeeting")
-    return call.result.errCode == JsError::Ok ? LaunchAppInMeeting(call) : 1;
-  if (call.runningEnv != 0) return 1;
+  if (call.result.errCode != JsError::Ok) return 1;
+  if (call.funcName == "launchAppInMeeting") return LaunchAppInMeeting(call);
+  if (call.runningEnv != kMainClientEnv) return 1;
 
   // The meeting process serves the settings; what it answered or the user decided comes back here.
   if (call.funcName == "getVideoSettings" || call.funcName == "getAudioSettings") {

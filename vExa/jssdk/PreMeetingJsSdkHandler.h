@@ -17,8 +17,10 @@ class PreMeetingJsSdkHandler {
   int ContinueJsCallAfterConsent(ApiCall& call, ConsentItem item, const Text& hostText);
 
   // The app that opens once the meeting which it started or joined is in progress; empty for none.
-  void SetPendingLaunchAppId(const Text& appId) { pendingLaunchAppId_ = appId; }
   Text TakePendingLaunchAppId() { return std::exchange(pendingLaunchAppId_, {}); }
+  // Joins a meeting, or starts one when there is no URL, so that the app opens in it. False when the client refuses.
+  bool JoinMeetingFor(const Text& appId, const Text& joinUrl);
+  void OnSignOff() { pendingLaunchAppId_ = {}; }
 
  private:
   int LaunchAppInMeeting(ApiCall& call);

@@ -44,15 +44,11 @@ void QuolAppJsSdkHandler::OnCallJsSdkApi(const Text& requestId, const JsApiCallI
   call.Finish(returned);
 }
 
-void QuolAppJsSdkHandler::OnCallDropped(const Text& requestId) {
-  inExtendedProcessing_.erase(requestId);
-  ForgetCall(requestId, JsError::Failed);
-}
-
 void QuolAppJsSdkHandler::OnSignOff() {
   rememberedConsents_.clear();
   inExtendedProcessing_.clear();
   meeting_->OnSignOff();
+  preMeeting_->OnSignOff();
   common_->OnSignOff();
 }
 

@@ -48,36 +48,32 @@ class QuolAppJsSdkHandler : public IVexaJSHandler {
   void OnJsSdkCallConsentResultFromUI(const Text& requestId, int32_t error, const JsCallConsentRequest& request);
   void OnJsSdkCallReturnFromUI(const Text& requestId, int32_t error, const Text& text, const JsCallUIResult& result);
 
-  // Tells the page that its call waits for the user, and that it no longer does. The second does nothing without the first;
-  // DeliverJsSdkCallResult does it for every answer.
-  void BeginExtendedProcessing(const Text& requestId);
-  void EndExtendedProcessing(const Text& requestId);
-
-  // The core drops a waiting call without an answer: whatever waits here for the user's decision on it goes too.
+  // A call ends, or the core drops it without an answer: whatever waits here for the user's decision on it goes.
+  // DeliverJsSdkCallResult does the first for every answer.
+  void OnCallAnswered(const Text& requestId, int32_t code);
   void OnCallDropped(const Text& requestId);
   void OnSignOff();
 
  private:
   using ConsentKey = std::tuple<VExaRunningEnv, Text, ConsentItem>;  // the app's id in the middle
 
-  int Refuse(ApiCall& call, int32_t code);
   void ForgetCall(const Text& requestId, int32_t code);
   int RunContinuations(ApiCall& call, ConsentItem item, const Text& hostText);
   int ContinueInMeetingProcess(ApiCall& call, const JsCallConsentRequest& request);
   int SwitchMeetingFromMainClient(ApiCall& call);
-  bool SendExtendedProcessingEvent(const Text& requestId, const char* action);
+  void SendExtendedProcessingEvent(const J2CAPIInfo& call, const char* action);
 
   std::unique_ptr<MeetingJsSdkHandler> meeting_;
   std::unique_ptr<PreMeetingJsSdkHandler> preMeeting_;
   std::unique_ptr<VExaCommonJsSdkHandler> common_;
   std::map<ConsentKey, ConsentDecision> rememberedConsents_;
-  std::set<Text> inExtendedProcessing_;  // request ids
+  std::set<Text> inExtendedProcessing_;  // request ids of the calls whose page was told that they wait for the user
 };
 
 // The core's dispatcher; null while there is no core.
 QuolAppJsSdkHandler* GetQuolAppJsSdkHandler();
 
-// Halves of calls that run in both processes.
+// Halves of calls that run in both processes (OtherProcess.cpp).
 // Main client: joins a meeting for an app that wants to be opened in it. False when the client is in one, or refuses.
 bool RequestJoinMeetingFromPt(const Text& joinUrl, const Text& appId);
 // Meeting process: tells the main client how a step of the user interface ended.

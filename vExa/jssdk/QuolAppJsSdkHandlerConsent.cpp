@@ -1,9 +1,4 @@
-// The user's consent to a page's call, and the calls that the host or the client's other process carries out.
-#include <json/json.h>
-
-#include <algorithm>
-#include <initializer_list>
-
+// The user's consent to a page's call, and the calls that the host carries out.
 #include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
@@ -13,22 +8,13 @@
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
 #include "vExa/launcher/QuolAppDataCache.h"
-#include "vExa/meeting/IConfAppDelegate.h"
-#include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
-#include "vExa/services/ProcessMessages.h"
 #include "vExa/services/VexaServiceHelperConf.h"
-#include "vExa/services/VexaServiceHelperPt.h"
 
 namespace quol_apps {
 namespace {
 
 constexpr VExaRunningEnv kLabEnv = 14;  // lives in the main client's window
-constexpr int32_t kMeetingEnding = 9;   // the main client's state in which the meeting takes no more messages
-
-bool IsOneOf(const Text& name, std::initializer_list<const char*> names) {
-  return std::any_of(names.begin(), names.end(), [&](const char* other) { return name == other; });
-}
 
 }  // namespace
 
@@ -40,7 +26,7 @@ JsCallConsentRequest::JsCallConsentRequest(const JsApiCallInfo& call, ConsentIte
       rememberedDecision(remembered) {}
 
 HostPtr<IVexaServiceUISink> QuolAppJsSdkHandler::GetVexaServiceUISink(VExaRunningEnv env) const {
-  VexaServiceHelper* services = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env == kLabEnv ? 0 : env);
+  VexaServiceHelper* services = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env == kLabEnv ? kMainClientEnv : env);
   if (services) return services->GetVexaUISink();
   Log(kLogInfo, "GetVexaServiceUISink") << ", cannot find vexa UI sink ";
   return nullptr;
@@ -66,17 +52,18 @@ int QuolAppJsSdkHandler::BeginJsCallConsent(ApiCall& call, JsCallConsentRequest&
   if (request.rememberedDecision != ConsentDecision::None || !request.needsConsent)
     return ContinueJsCallAfterConsent(call, request, JsError::Ok);
 
-  HostPtr<IVexaServiceUISink> sink = call.Sink();
-  if (!sink) return Refuse(call, JsError::Failed);
   // First, because the host may have the answer before the prompt's call returns.
-  BeginExtendedProcessing(call.requestId);
+  inExtendedProcessing_.insert(call.requestId);
+  SendExtendedProcessingEvent(call, "extended_processing_begin");
+  HostPtr<IVexaServiceUISink> sink = call.Sink();
+  if (!sink) return call.Fail(JsError::Failed);
   sink.Call(&IVexaServiceUISink::ShowJsCallConsent, call.requestId, request);
   return call.Later();
 }
 
 int QuolAppJsSdkHandler::ContinueJsCallAfterConsent(ApiCall& call, const JsCallConsentRequest& request, int32_t error) {
-  if (error != JsError::Ok) return Refuse(call, error);
-  if (request.rememberedDecision == ConsentDecision::Declined) return Refuse(call, JsError::DeniedByUser);
+  if (error != JsError::Ok) return call.Fail(error);
+  if (request.rememberedDecision == ConsentDecision::Declined) return call.Fail(JsError::DeniedByUser);
 
   if (request.hostPerforms) {
     if (call.funcName == "openUrl") {
@@ -84,7 +71,7 @@ int QuolAppJsSdkHandler::ContinueJsCallAfterConsent(ApiCall& call, const JsCallC
       return opened ? call.Ok() : call.Fail(JsError::OpenUrlFailed);
     }
     HostPtr<IVexaServiceUISink> sink = call.Sink();
-    if (!sink) return Refuse(call, JsError::Failed);
+    if (!sink) return call.Fail(JsError::Failed);
     sink.Call(&IVexaServiceUISink::RunJsCallInUI, call.requestId, call.runningEnv, request);
     return call.Later();
   }
@@ -92,11 +79,6 @@ int QuolAppJsSdkHandler::ContinueJsCallAfterConsent(ApiCall& call, const JsCallC
 
   call.Ok();
   return RunContinuations(call, request.consentItem, {});
-}
-
-int QuolAppJsSdkHandler::Refuse(ApiCall& call, int32_t code) {
-  ForgetCall(call.requestId, code);
-  return call.Fail(code);
 }
 
 // What a body has put aside for the time after the consent.
@@ -112,45 +94,6 @@ int QuolAppJsSdkHandler::RunContinuations(ApiCall& call, ConsentItem item, const
          meeting_->ContinueJsCallAfterConsent(call, item, hostText) && common_->ContinueJsCallAfterConsent(call, item);
 }
 
-// The page is the main client's, what it asked for happens in the meeting's process, and that answers.
-int QuolAppJsSdkHandler::ContinueInMeetingProcess(ApiCall& call, const JsCallConsentRequest& request) {
-  if (IsOneOf(call.funcName, {"setVirtualBackground", "removeVirtualBackground"})) {
-    const int32_t action = call.funcName == "removeVirtualBackground"            ? VexaServiceHelperPt::kRemoveVB
-                           : request.consentItem == ConsentItem::SetBackground ? VexaServiceHelperPt::kSetVB
-                                                                                 : VexaServiceHelperPt::kSetBlur;
-    VexaServiceHelperPt* services = call.MainClientServices();
-    if (services && services->SendIpcToConfToSetVB(call.requestId, action, request)) return call.Later();
-    return Refuse(call, JsError::Failed);
-  }
-  if (IsOneOf(call.funcName, {"joinMeeting", "leaveMeeting"})) return SwitchMeetingFromMainClient(call);
-  if (IsOneOf(call.funcName, {"getVirtualBackgroundData", "deleteVirtualBackground", "addVirtualBackground"}))
-    return common_->HandleVBInPt(call);
-  return call.Fail(JsError::Failed);
-}
-
-int QuolAppJsSdkHandler::SwitchMeetingFromMainClient(ApiCall& call) {
-  JoinLeaveMeetingInfo info;
-  if (!common_->TakeMeetingSwitch(call.requestId, info)) return call.Fail(JsError::Failed);
-
-  if (call.runningEnv == 0 && info.consentKind == JoinLeaveMeetingInfo::JoinFromMainClient) {
-    if (!RequestJoinMeetingFromPt(info.joinURL, call.appId)) return call.Fail(JsError::BadJoinUrl);
-    return info.newHost.IsEmpty() ? call.Ok() : call.Fail(JsError::NewHostIgnored);
-  }
-
-  IPtAppDelegate* client = call.MainClient();
-  if (!client || client->GetPtAppState() == kMeetingEnding) return call.Fail(JsError::Failed);
-  Json::Value message;
-  message["funcName"] = ToJson(call.funcName);
-  message["reqId"] = ToJson(call.requestId);
-  message["appId"] = ToJson(call.appId);
-  message["appName"] = ToJson(call.appDisplayName.IsEmpty() ? call.appId : call.appDisplayName);  // never empty
-  message["payload"] = ToJson(call.params);
-  message["joinURL"] = ToJson(info.joinURL);
-  message["leaveMeetingType"] = info.consentKind;
-  message["guid"] = ToJson(info.newHost);
-  return AskConf(call.requestId, ProcessMessage::LeaveOrJoinMeeting, message) ? call.Later() : call.Fail(JsError::Failed);
-}
-
 void QuolAppJsSdkHandler::OnJsSdkCallConsentResultFromUI(const Text& requestId, int32_t error,
                                                          const JsCallConsentRequest& request) {
   Log(kLogInfo, "OnJsSdkCallConsentResultFromUI")
@@ -160,7 +103,7 @@ void QuolAppJsSdkHandler::OnJsSdkCallConsentResultFromUI(const Text& requestId, 
   if (!VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, waiting)) return;
 
   // Who may read the user's pictures or add one is never asked again.
-  const bool always = IsOneOf(waiting.funcName, {"getVirtualBackgroundData", "addVirtualBackground"});
+  const bool always = waiting.funcName == "getVirtualBackgroundData" || waiting.funcName == "addVirtualBackground";
   const ConsentKey key{waiting.runningEnv, waiting.appId, request.consentItem};
   if (error == JsError::Ok && (request.rememberDecision || always)) rememberedConsents_[key] = ConsentDecision::Allowed;
   if (error == JsError::DeniedByUser && request.rememberDecision) rememberedConsents_[key] = ConsentDecision::Declined;
@@ -182,19 +125,19 @@ void QuolAppJsSdkHandler::OnJsSdkCallReturnFromUI(const Text& requestId, int32_t
   call.Finish(returned);
 }
 
-void QuolAppJsSdkHandler::BeginExtendedProcessing(const Text& requestId) {
-  if (SendExtendedProcessingEvent(requestId, "extended_processing_begin")) inExtendedProcessing_.insert(requestId);
-}
-
-void QuolAppJsSdkHandler::EndExtendedProcessing(const Text& requestId) {
-  if (inExtendedProcessing_.erase(requestId)) SendExtendedProcessingEvent(requestId, "extended_processing_end");
-}
-
-bool QuolAppJsSdkHandler::SendExtendedProcessingEvent(const Text& requestId, const char* action) {
-  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+void QuolAppJsSdkHandler::OnCallAnswered(const Text& requestId, int32_t code) {
+  ForgetCall(requestId, code);
   J2CAPIInfo call;
-  if (!core->GetPendingJsCall(requestId, call)) return false;
+  if (inExtendedProcessing_.erase(requestId) && VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, call))
+    SendExtendedProcessingEvent(call, "extended_processing_end");
+}
 
+void QuolAppJsSdkHandler::OnCallDropped(const Text& requestId) {
+  ForgetCall(requestId, JsError::Failed);
+  inExtendedProcessing_.erase(requestId);
+}
+
+void QuolAppJsSdkHandler::SendExtendedProcessingEvent(const J2CAPIInfo& call, const char* action) {
   Text data;
   if (!call.jsCallId.IsEmpty()) {
     Json::Value json;
@@ -204,49 +147,7 @@ bool QuolAppJsSdkHandler::SendExtendedProcessingEvent(const Text& requestId, con
   }
   VexaAppInstanceInfo page;
   if (FindAppInstance(GetVexaServiceUISink(call.runningEnv).Get(), call.appId, page))
-    core->TriggerJsEventToAnApp(page, "onExtendedProcessing", data);
-  return true;
-}
-
-bool RequestJoinMeetingFromPt(const Text& joinUrl, const Text& appId) {
-  IPtAppDelegate* client = VexaInterfaceImpl::GetPtAppDelegate();
-  if (!client || client->GetMeetingState() != 0) return false;
-  const bool joins = client->JoinMeeting(joinUrl);
-  if (QuolAppJsSdkHandler* sdk = GetQuolAppJsSdkHandler())
-    sdk->PreMeetingHandler().SetPendingLaunchAppId(joins ? appId : Text());
-  return joins;
-}
-
-void SendJsCallUIResultToPt(const Text& requestId, const Text& jsonData, int32_t action, int32_t error) {
-  Json::Value message;
-  message["reqId"] = ToJson(requestId);
-  message["action"] = action;
-  message["jsonData"] = ToJson(jsonData);
-  message["error"] = error;
-  SendToPt(ProcessMessage::HandleVB, message);
-}
-
-int ComposeGetEmailsRequestJson(ApiCall& call) {
-  IConfAppDelegate* meeting = call.Meeting();
-  if (!meeting) return call.Fail(JsError::Failed);
-
-  Json::Value message;
-  message["jids"] = Json::arrayValue;
-  for (const MeetingInviteeInfo& invitee : meeting->GetMeetingInviteesList()) {
-    Json::Value& entry = message["jids"].append(Json::objectValue);
-    entry["jid"] = ToJson(invitee.confUserId);
-    entry["encryptedEmail"] = ToJson(invitee.encryptedEmail);
-    entry["isScheduledUser"] = invitee.isScheduledUser != 0;
-  }
-  message["APIName"] = ToJson(call.funcName);
-  message["reqId"] = ToJson(call.requestId);
-  return AskPt(call.requestId, ProcessMessage::GetEmails, message) ? call.Later() : call.Fail(JsError::Failed);
-}
-
-RenderingMode ParseRenderingContextMode(const Text& view) {
-  if (view == "immersive") return RenderingMode::Immersive;
-  if (view == "camera") return RenderingMode::Camera;
-  return RenderingMode::None;
+    VexaInterfaceImpl::GetInstance()->TriggerJsEventToAnApp(page, "onExtendedProcessing", data);
 }
 
 }  // namespace quol_apps

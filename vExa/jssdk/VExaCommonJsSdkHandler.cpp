@@ -22,10 +22,10 @@ int VExaCommonJsSdkHandler::j2cLeaveMeeting(ApiCall& call, const Text& newHostNa
 }
 
 int VExaCommonJsSdkHandler::j2cJoinMeeting(ApiCall& call, const Text& newHostName, JoinLeaveMeetingInfo info) {
-  IPtAppDelegate* client = call.runningEnv == 0 ? call.MainClient() : nullptr;
+  IPtAppDelegate* client = call.runningEnv == kMainClientEnv ? call.MainClient() : nullptr;
   if (client && !client->IsInMeeting())
     info.consentKind = JoinLeaveMeetingInfo::JoinFromMainClient;
-  else if (client || call.runningEnv == 1)
+  else if (client || call.runningEnv == kMeetingEnv)
     info.consentKind = !info.isHost            ? JoinLeaveMeetingInfo::Join
                        : newHostName.IsEmpty() ? JoinLeaveMeetingInfo::JoinLeavingAsHost
                                                : JoinLeaveMeetingInfo::JoinLeavingToNewHost;
@@ -38,7 +38,7 @@ int VExaCommonJsSdkHandler::AskMeetingSwitch(ApiCall& call, ConsentItem item, co
   return AskConsent(call, item, [&](JsCallConsentRequest& request) {
     request.newHostName = newHostName;
     request.meetingSwitch = info.consentKind;
-    request.forMeetingProcess = call.runningEnv == 0;
+    request.forMeetingProcess = call.runningEnv == kMainClientEnv;
   });
 }
 

@@ -23,7 +23,7 @@ int VExaCommonJsSdkHandler::j2cQxOpenSettings(ApiCall&) { return UNBUILT(1); }
 int VExaCommonJsSdkHandler::j2cQxShowActionMenu(ApiCall&) { return UNBUILT(1); }
 
 int VExaCommonJsSdkHandler::j2cLeaveMeeting(ApiCall& call) {
-  const bool fromMainClient = call.runningEnv == 0;
+  const bool fromMainClient = call.runningEnv == kMainClientEnv;
   IPtAppDelegate* client = call.MainClient();
   if (fromMainClient && (!client || !client->IsInMeeting())) return call.Fail(JsError::Failed);
   JoinLeaveMeetingInfo info;
@@ -34,7 +34,7 @@ int VExaCommonJsSdkHandler::j2cLeaveMeeting(ApiCall& call) {
     const bool sent = services && services->SendIpcToCheckLeaveMeetingInfo(call.requestId, info.newHost, call.funcName);
     return sent ? call.Later() : call.Fail(JsError::Failed);
   }
-  IConfAppDelegate* meeting = call.runningEnv == 1 ? call.Meeting() : nullptr;
+  IConfAppDelegate* meeting = call.runningEnv == kMeetingEnv ? call.Meeting() : nullptr;
   if (!meeting) return call.Fail(JsError::Failed);
   Text name;
   if (!FindNewHost(*meeting, info, name)) return call.Fail(JsError::BadUser);
@@ -46,7 +46,7 @@ int VExaCommonJsSdkHandler::j2cJoinMeeting(ApiCall& call) {
   if (!call.args.Read("newHost", info.newHost) || !call.args.Read("joinURL", info.joinURL))
     return call.Fail(JsError::BadArguments);
 
-  if (call.runningEnv == 0) {
+  if (call.runningEnv == kMainClientEnv) {
     IPtAppDelegate* client = call.MainClient();
     if (!client) return call.Fail(JsError::Failed);
     if (!client->IsInMeeting()) return j2cJoinMeeting(call, {}, info);
@@ -56,7 +56,7 @@ int VExaCommonJsSdkHandler::j2cJoinMeeting(ApiCall& call) {
         services && services->SendIpcToCheckJoinMeetingInfo(call.requestId, info.newHost, info.joinURL, call.funcName);
     return sent ? call.Later() : call.Fail(JsError::Failed);
   }
-  IConfAppDelegate* meeting = call.runningEnv == 1 ? call.Meeting() : nullptr;
+  IConfAppDelegate* meeting = call.runningEnv == kMeetingEnv ? call.Meeting() : nullptr;
   if (!meeting) return call.Fail(JsError::Failed);
   if (meeting->GetMeetingJoinUrl() == info.joinURL) return call.Ok();
   Text name;

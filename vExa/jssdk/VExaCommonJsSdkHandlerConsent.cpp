@@ -21,7 +21,7 @@ int RemoveBackground(Handler&, ApiCall& call) {
   return call.Ok();
 }
 
-int SetBlur(Handler&, ApiCall& call) {
+int SetBlur(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   if (!meeting) return call.Fail(JsError::Failed);
   if (const int32_t code = meeting->SetBlurBackground()) return call.Fail(code);
@@ -31,7 +31,7 @@ int SetBlur(Handler&, ApiCall& call) {
 
 int SwitchMeeting(Handler& handler, ApiCall& call) {
   JoinLeaveMeetingInfo info;
-  VexaServiceHelperConf* meeting = call.runningEnv == 1 ? call.MeetingServices() : nullptr;
+  VexaServiceHelperConf* meeting = call.runningEnv == kMeetingEnv ? call.MeetingServices() : nullptr;
   if (!handler.TakeMeetingSwitch(call.requestId, info) || !meeting) return call.Fail(JsError::Failed);
   return call.funcName == "joinMeeting" ? meeting->JoinMeeting(call, info) : meeting->LeaveMeeting(call, info);
 }
@@ -97,16 +97,9 @@ constexpr struct {
 }  // namespace
 
 int VExaCommonJsSdkHandler::ContinueJsCallAfterConsent(ApiCall& call, ConsentItem item) {
-  // The host has set the picture, or has failed to; a blur is ours to set.
-  if (call.funcName == "setVirtualBackground" && item != ConsentItem::BlurBackground) {
-    FinishSetVirtualBackground(call.requestId, call.result.errCode);
-    return 1;
-  }
-  if (call.result.errCode != JsError::Ok) {
-    ForgetCall(call.requestId, call.result.errCode);
-    return 1;
-  }
-  if (call.funcName == "setVirtualBackground") return SetBlur(*this, call);
+  if (call.result.errCode != JsError::Ok) return 1;
+  // The host has set the picture; a blur is ours to set.
+  if (call.funcName == "setVirtualBackground") return item == ConsentItem::BlurBackground ? SetBlur(call) : 1;
   if (call.funcName == "addVirtualBackground") return ContinueAddVirtualBackground(call);
   auto found = std::find_if(std::begin(kContinuations), std::end(kContinuations),
                             [&](const auto& continuation) { return call.funcName == continuation.api; });

@@ -52,6 +52,10 @@ int VExaCommonJsSdkHandler::j2cQxGetAuthToken(ApiCall&) { return UNBUILT(1); }
 int VExaCommonJsSdkHandler::j2cQxGetLanguage(ApiCall&) { return UNBUILT(1); }
 int VExaCommonJsSdkHandler::j2cQxGetChatInfo(ApiCall&) { return UNBUILT(1); }
 int VExaCommonJsSdkHandler::j2cQxGetUserInfo(ApiCall&) { return UNBUILT(1); }
+int VExaCommonJsSdkHandler::j2cQxGetPAAPLogServiceInfo(ApiCall&) { return UNBUILT(1); }
+int VExaCommonJsSdkHandler::j2cGetHoverContext(ApiCall&) { return UNBUILT(1); }
+int VExaCommonJsSdkHandler::j2cQxGetQuolApiDomain(ApiCall&) { return UNBUILT(1); }
+
 int VExaCommonJsSdkHandler::j2cQxGetClientInfo(ApiCall& call) {
   Text settings, webDomain;
   if (IsMeetingEnv(call.runningEnv)) {
@@ -73,8 +77,5 @@ int VExaCommonJsSdkHandler::j2cQxGetClientInfo(ApiCall& call) {
   call.result = ComposeClientInfoJson(settings, webDomain, call.webviewId, call.runningEnv);
   return 1;
 }
-int VExaCommonJsSdkHandler::j2cQxGetPAAPLogServiceInfo(ApiCall&) { return UNBUILT(1); }
-int VExaCommonJsSdkHandler::j2cGetHoverContext(ApiCall&) { return UNBUILT(1); }
-int VExaCommonJsSdkHandler::j2cQxGetQuolApiDomain(ApiCall&) { return UNBUILT(1); }
 
 }  // namespace quol_apps

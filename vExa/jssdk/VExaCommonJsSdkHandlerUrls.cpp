@@ -34,7 +34,7 @@ int VExaCommonJsSdkHandler::j2cShowNotification(ApiCall& call) {
   VexaNotificationInfo notification{call.appId, {}, {}, call.webviewId};
   if (!call.args.ReadNonEmpty("title", notification.title) || !call.args.ReadNonEmpty("message", notification.message))
     return call.Fail(JsError::BadArguments);
-  IPtAppDelegate* client = call.runningEnv == 0 ? call.MainClient() : nullptr;
+  IPtAppDelegate* client = call.runningEnv == kMainClientEnv ? call.MainClient() : nullptr;
   if (client && client->IsNotificationSuppressed()) return call.Fail(JsError::DoNotDisturb);
   call.Sink().Call(&IVexaServiceUISink::ShowNotification, notification);
   return call.Ok();

@@ -60,14 +60,14 @@ int VExaCommonJsSdkHandler::j2cCloseApp(ApiCall& call) {
 }
 
 int VExaCommonJsSdkHandler::j2cQxGoToLauncher(ApiCall& call) {
-  const VExaRunningEnv env = call.runningEnv == 1 ? 1 : 0;
+  const VExaRunningEnv env = call.runningEnv == kMeetingEnv ? kMeetingEnv : kMainClientEnv;
   VexaServiceHelper* services = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env);
   HostPtr<IVexaServiceUISink> sink = call.sdk.GetVexaServiceUISink(env);
   if (!services || !sink) return call.Fail(JsError::Failed);
   Text appId;
   call.args.Read("appId", appId);
 
-  if (env == 1 || !sink.Call(&IVexaServiceUISink::IsMarketplaceWebviewMode)) {
+  if (env == kMeetingEnv || !sink.Call(&IVexaServiceUISink::IsMarketplaceWebviewMode)) {
     if (!sink.Call(&IVexaServiceUISink::ShowLauncher)) return call.Fail(JsError::Failed);
     services = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env);
     if (!services) return call.Fail(JsError::Failed);
