@@ -55,6 +55,22 @@ TEST_F(AppWebViews, KeepTheirAppsApart) {
   EXPECT_TRUE(page.Events("onMyMediaChange").empty());
 }
 
+// The answers come in the order in which the marketplace has them ready, not in that of the opens.
+TEST_F(AppWebViews, ShowTheAppThatWasOpenedLast) {
+  host.marketplace.Hold(kAppContext);
+  tests::Page page = host.OpenApp("app-1");
+  EXPECT_TRUE(host.apps().OpenApp(page.id(), OpenAppParam("app-2", 0, 0), nullptr));
+  host.Run();
+  const auto waiting = host.marketplace.Waiting(kAppContext);
+  ASSERT_EQ(waiting.size(), 2u);
+  waiting[1].Reply({.body = R"({"launch_mode": "basic", "home_url": "https://app-2.example.com/index.html"})"});
+  host.marketplace.LetGo(kAppContext);
+  host.Run();
+  EXPECT_EQ(page.url(), "https://app-2.example.com/index.html");
+  ASSERT_EQ(Results().size(), 1u);
+  EXPECT_EQ(Results()[0].appId, "app-2");
+}
+
 TEST_F(AppWebViews, ShowTheSameAppFiveTimes) {
   std::vector<tests::Page> pages;
   for (int i = 0; i < 5; ++i) pages.push_back(host.OpenApp("app-1"));

@@ -43,6 +43,27 @@ TEST_F(LabApps, OpenInTheWebViewItself) {
   EXPECT_EQ(page.Call("getAppContext").error(), "10297") << "not configured";
 }
 
+// The context of an app is a secret that opens its account; the web view's next app has none of it, nor its rights.
+TEST_F(LabApps, ShareNothingWithTheAppBeforeOrAfter) {
+  LetWebViewsOpen(7, {.appId = "app-1", .url = "https://local.example/app", .configuredNames = {"getRunningContext"}});
+  tests::Page page = host.OpenApp("app-2");
+  EXPECT_EQ(page.recorded().Loads().back().headers.at("x-quol-app-context"), "context of app-2");
+  EXPECT_TRUE(host.apps().OpenApp(page.id(), {"app-1", 0, 0}, nullptr));
+  host.Run();
+  EXPECT_EQ(page.url(), "https://local.example/app");
+  EXPECT_EQ(page.recorded().Loads().back().headers.size(), 0u);
+  page.view().OnNavigate("https://app-2.example.com/other.html");
+  host.Run();
+  EXPECT_EQ(page.url(), "https://local.example/app");
+
+  EXPECT_TRUE(host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr));
+  host.Run();
+  EXPECT_EQ(page.url(), "https://app-2.example.com/index.html");
+  Json::Value config;
+  config["js_api_lists"].append("getAppContext");
+  EXPECT_EQ(page.Call("config", config).error(), "");
+}
+
 // What the web view cannot open comes from the marketplace, but for the apps that only exist in the client.
 TEST_F(LabApps, ComeFromTheMarketplaceWhenTheWebViewFails) {
   LetWebViewsOpen(7, {.appId = "app-1", .errorCode = 5});

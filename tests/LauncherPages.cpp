@@ -93,6 +93,19 @@ TEST_F(MeetingLauncher, PagesShareOneRequestForTheMeetingsToken) {
   EXPECT_EQ(TokenOf(second), "token-1");
 }
 
+// A launcher that waits for its token gives way to an app that was opened meanwhile.
+TEST_F(MeetingLauncher, PagesDoNotReplaceAnApp) {
+  platform::WebServer::Lock()->accessKey = "key-1";
+  const tests::Page page = OpenLauncher(host, 1);
+  host.apps().OpenApp(page.id(), {"app-1", 0, 0}, nullptr);
+  host.Run();
+  EXPECT_EQ(page.url(), "https://app-1.example.com/index.html");
+  host.apps().OnGetMyMeetingUserToken("token-1", 0, 1);
+  host.Run();
+  EXPECT_EQ(page.url(), "https://app-1.example.com/index.html");
+  EXPECT_TRUE(host.sink->Calls(&quol_apps::IVexaSink::OnLauncherOpen).empty());
+}
+
 TEST_F(MeetingLauncher, PagesOpenWithoutATokenThatNeverComes) {
   platform::WebServer::Lock()->accessKey = "key-1";
   const tests::Page first = OpenLauncher(host, 1);

@@ -1,6 +1,7 @@
 // Where an app's page may go, and what it is told when it may not.
 #include "platform/PtApp.h"
 #include "tests/support/HostTest.h"
+#include "vExa/core/VexaUtil.h"
 
 namespace {
 
@@ -60,6 +61,24 @@ TEST_F(Navigations, ShowsIframesByTheAppsDomains) {
                {"data:text/html,x", false}};
   for (const auto& test : cases) EXPECT_EQ(page.view().OnIframe(test.url), test.shown) << test.url;
   EXPECT_EQ(Refusals().size(), 2u) << "the host-less and the local ones are refused silently";
+}
+
+// An app that the marketplace does not check embeds whom it likes, but for the service's own pages.
+TEST_F(Navigations, KeepsTheServiceOutOfUncheckedApps) {
+  host.marketplace.Add({.id = "app-1", .name = "app-1", .homeUrl = "https://app-1.example.com/index.html",
+                        .context = tests::Parse(R"({"features": {"feature_option": 1}})")});
+  host.apps().RefreshApp(page.id(), 1, {});
+  host.Run();
+  const std::string service = quol_apps::VexaUtil::GetServiceDomain().Str();
+  const struct {
+    std::string url;
+    bool shown;
+  } cases[] = {{"https://other.example/frame", true},
+               {"https://" + service + "/frame", false},
+               {"https://sub." + service + "/frame", false},
+               {"https://" + service + ":8443/frame", false},
+               {"http://" + service + "/frame", false}};
+  for (const auto& test : cases) EXPECT_EQ(page.view().OnIframe(test.url), test.shown) << test.url;
 }
 
 // The script of a new document names the app's domains; one with a quote would be a script of its own.

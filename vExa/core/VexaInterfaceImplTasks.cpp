@@ -1,6 +1,5 @@
 // Work that the rest of the module hands to the worker loop, and what belongs to it.
 #include "platform/FileName.h"
-#include "platform/Guid.h"
 #include "vExa/core/ConstantTables.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
@@ -84,19 +83,14 @@ void VexaInterfaceImpl::PumpMsg_InstallApp(const VexaAuthInfo& info) {
 }
 
 void VexaInterfaceImpl::PumpMsg_RefreshAppAfterAuthDone(const Text& webviewId, const Text& url) {
-  PostTask([=, this] {
-    VexaInterfaceImplV2& facade = VexaInterfaceImplV2::GetInstance();
-    const auto instance = facade.GetAppCommonInst(webviewId);
+  PostTask([=] {
+    const auto instance = VexaInterfaceImplV2::GetInstance().GetAppCommonInst(webviewId);
     if (!instance) return;
     OpenAppParam param = instance->OpenParam();
     const bool hasHome = !instance->Context().homeUrl.IsEmpty();
     param.openPurpose = hasHome ? kOpenToRefresh : kOpenAfterAuthorization;
     if (!hasHome) param.targetURL = url;
-
-    const Text requestId = Kor::KorGUID().ToText();
-    if (hasHome) instance->AddPendingRefresh(requestId, kRefreshContext);
-    facade.RecordReqId(RequestType::AppOpen, requestId, webviewId);
-    if (!UpdateLobbyContext(param, requestId)) facade.GetWebviewIdByReqId(RequestType::AppOpen, requestId, true);
+    instance->RequestContext(param, hasHome ? std::optional<int32_t>(kRefreshContext) : std::nullopt);
   });
 }
 

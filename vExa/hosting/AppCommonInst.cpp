@@ -38,7 +38,11 @@ VexaAppInstanceInfo AppCommonInst::Target() const {
 
 void AppCommonInst::TakeOpenParam(OpenAppParam param) {
   const bool sameApp = param.appId == AppId();
-  if (!sameApp) mLabIndex = -1;
+  if (!sameApp) {
+    mLabIndex = -1;
+    mPendingOpens.clear();
+    mPendingLauncherOpens.clear();
+  }
   if (mFirstOpen.openPurpose != kOpenSidecar && (AppId().IsEmpty() || !sameApp)) {
     mFirstOpen.openPurpose = param.openPurpose;
     mFirstOpen.appLocation = param.appLocation;
@@ -61,11 +65,17 @@ template <class Send>
 bool AppCommonInst::SendOpen(std::optional<int32_t> refreshType, Send&& send) {
   const Text requestId = Kor::KorGUID().ToText();
   Facade().RecordReqId(RequestType::AppOpen, requestId, mWebviewId);
-  if (refreshType) AddPendingRefresh(requestId, *refreshType);
+  mPendingOpens[requestId] = refreshType;
   if (send(requestId)) return true;
   Facade().GetWebviewIdByReqId(RequestType::AppOpen, requestId, true);
-  mPendingRefreshes.erase(requestId);
+  mPendingOpens.erase(requestId);
   return false;
+}
+
+bool AppCommonInst::RequestContext(const OpenAppParam& param, std::optional<int32_t> refreshType) {
+  return SendOpen(refreshType, [open = param](const Text& requestId) {
+    return VexaInterfaceImpl::GetInstance()->UpdateLobbyContext(open, requestId);
+  });
 }
 
 bool AppCommonInst::OpenApp(OpenAppParam param, std::optional<int32_t> refreshType) {
@@ -103,9 +113,7 @@ bool AppCommonInst::OpenApp(OpenAppParam param, std::optional<int32_t> refreshTy
 
   mOpenParam.forceRemote = true;
   SetTolvaWebViewAppStage(mWebview, kStageOpening);
-  return SendOpen(refreshType, [open = mOpenParam](const Text& requestId) {
-    return VexaInterfaceImpl::GetInstance()->UpdateLobbyContext(open, requestId);
-  });
+  return RequestContext(mOpenParam, refreshType);
 }
 
 bool AppCommonInst::OpenHybridApp() {
@@ -143,8 +151,13 @@ bool AppCommonInst::OpenAppByContext(const OpenAppParam& param, const VexaContex
 // --- the launcher
 
 void AppCommonInst::TakeLauncherContext(VExaRunningEnv env, const VexaContext& context) {
+  if (context.appId != AppId()) {
+    // How the former app was opened, its route among it, is not for the launcher.
+    mOpenParam = OpenAppParam(context.appId, kOpenByHost, env);
+    mLabIndex = -1;
+    mPendingOpens.clear();
+  }
   mOpenParam.runningEnv = env;
-  mOpenParam.appId = context.appId;
   TakeContext(context);
 }
 
@@ -152,14 +165,15 @@ bool AppCommonInst::OpenLocalLauncher(OpenLauncherParam param) {
   VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
   const Text requestId = Kor::KorGUID().ToText();
   Facade().RecordReqId(RequestType::LauncherOpen, requestId, mWebviewId);
+  mPendingLauncherOpens[requestId] = {};
   if (!core->CheckLauncherSupportStaticResource(param, requestId)) {
     Facade().GetWebviewIdByReqId(RequestType::LauncherOpen, requestId, true);
+    mPendingLauncherOpens.erase(requestId);
     return false;
   }
   // Its answer brings the local context; until then the launcher's general one counts.
-  const bool isWaiting = !Facade().GetWebviewIdByReqId(RequestType::LauncherOpen, requestId, false).IsEmpty();
   VexaContext context;
-  if (isWaiting &&
+  if (mPendingLauncherOpens.contains(requestId) &&
       core->GetLauncherContextForEnv(param.runningEnv, context, Text(), false) != LauncherContextAnswer::None)
     TakeLauncherContext(param.runningEnv, context);
   return true;
@@ -276,10 +290,12 @@ bool AppCommonInst::SendUserActionToLauncher(const Text& targetAppId) {
 
 void AppCommonInst::OnGetVexaLauncherContext(const Text& requestId, const VexaContext& context) {
   Log(kLogInfo, "OnGetVexaLauncherContext") << ", reqId:" << requestId;
-  auto navigation = mLauncherNavigateUrls.extract(requestId);
-  if (navigation.empty()) return OnGetVexaResourceLauncherContext(context);
+  const auto open = mPendingLauncherOpens.extract(requestId);
+  if (open.empty()) return;  // an app has been opened here since
+  const std::optional<Text> url = open.mapped();
+  if (!url) return OnGetVexaResourceLauncherContext(context);
   mContext.headers = context.headers;
-  LoadAppPage(std::move(navigation.mapped()));
+  LoadAppPage(*url);
   NotifyLauncherOpenResult(1, 0);
 }
 
@@ -297,7 +313,7 @@ void AppCommonInst::OnGetVexaResourceLauncherContext(const VexaContext& context)
     return;
   }
   // The host knows a local launcher by the second value.
-  NotifyLauncherOpenResult(mWebview.Call(&ITolvaWebView::LoadLocalApp, ComposeLocalLoadParam()), 1);
+  NotifyLauncherOpenResult(LoadAppPage({}), 1);
 }
 
 // --- answers to opens
@@ -316,8 +332,9 @@ void AppCommonInst::OnGetAppContextDone(const Text& requestId, VExaRunningEnv en
                                        << ", installUrl:" << LengthForLog(context.installUrl)
                                        << ", path:" << LengthForLog(context.appResourcePath)
                                        << ", htmlUrl:" << LengthForLog(context.HtmlUrl);
-  std::optional<int32_t> refreshType;
-  if (auto refresh = mPendingRefreshes.extract(requestId)) refreshType = refresh.mapped();
+  const auto open = mPendingOpens.extract(requestId);
+  if (open.empty()) return;  // another app has been opened here since
+  const std::optional<int32_t> refreshType = open.mapped();
 
   mOpenParam.runningEnv = env;
   const int32_t formerMode = mContext.launchMode;
@@ -334,7 +351,8 @@ void AppCommonInst::OnGetAppContextDone(const Text& requestId, VExaRunningEnv en
     if (!refreshType) {
       LoadAppPage({});
     } else if (*refreshType == kRefreshHome) {
-      return LoadAppPage({});
+      LoadAppPage({});
+      return;
     } else if (*refreshType == kRefreshReload) {
       return ReloadPage();
     } else {
@@ -379,9 +397,11 @@ void AppCommonInst::OnOpenHybridApp(const TolvaHybridOpenResult& opened) {
   OpenAppResult result;
   result.appId = opened.appId;
   if (opened.success) {
-    VexaContext context = mContext;
-    context.appId = opened.appId;
-    TakeContext(context);
+    if (mContext.appId != opened.appId) {
+      VexaContext context;  // it needs no headers, least of all those of the app before
+      context.appId = opened.appId;
+      TakeContext(context);
+    }
     VexaInterfaceImpl::GetInstance()->UpdateLocalAppVexaInfo(opened.appId, RunningEnv());
     result.bSuccess = 1;
     result.isBetaApp = 1;

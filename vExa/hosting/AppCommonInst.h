@@ -4,7 +4,6 @@
 #include <cstdint>
 #include <map>
 #include <optional>
-#include <unordered_map>
 #include <vector>
 
 #include "platform/KorString.h"
@@ -50,8 +49,11 @@ class AppCommonInst {
   // The instance as the target of an event, with the URL that its page has now.
   VexaAppInstanceInfo Target() const;
 
-  // True: the open was taken, and its result comes to the sink. With a refresh type it finishes that refresh.
+  // True: the open was taken, and its result comes to the sink unless another app is opened here first. With a refresh type
+  // it finishes that refresh.
   bool OpenApp(OpenAppParam param, std::optional<int32_t> refreshType = {});
+  // Asks for the context of the app that is shown, with other parameters than it was opened with.
+  bool RequestContext(const OpenAppParam& param, std::optional<int32_t> refreshType);
   bool OpenAppByContext(const OpenAppParam& param, const VexaContext& context);
   bool OpenLauncher(const OpenLauncherParam& param);
   bool OpenLauncherRemote(OpenLauncherParam param);
@@ -59,7 +61,7 @@ class AppCommonInst {
   bool SendUserActionToLauncher(const Text& targetAppId);
 
   // Pages.
-  void LoadAppPage(Text targetRemoteUrl);
+  bool LoadAppPage(Text targetRemoteUrl);  // false when the web view does not load the app's local package
   void ReloadPage();
   // Asks for fresh launcher headers for a navigation to `url`. True: the page loads once they arrive. False: they are here
   // already, or there are none to be had.
@@ -76,8 +78,6 @@ class AppCommonInst {
   void Log403ErrorToDevToolsConsole(const Text& url);
 
   bool RefreshApp(int32_t type, const Text& openParamJson = {}, bool reload = false);
-  // The answer to `requestId` will finish a refresh of this type.
-  void AddPendingRefresh(const Text& requestId, int32_t type) { mPendingRefreshes.emplace(requestId, type); }
 
   // What the facade hands on once it has found the instance.
   void OnGetAppContextDone(const Text& requestId, VExaRunningEnv env, const VexaContext& context);
@@ -111,8 +111,9 @@ class AppCommonInst {
   OpenAppParam mOpenParam;
   OpenLauncherParam mLauncherParam;
   VexaContext mContext;
-  std::unordered_map<Text, Text> mLauncherNavigateUrls;  // launcher request id -> URL to load when it is answered
-  std::map<Text, int32_t> mPendingRefreshes;             // request id -> RefreshType
+  // The requests whose answers are waited for. Those of a former app are no longer among them.
+  std::map<Text, std::optional<int32_t>> mPendingOpens;     // -> RefreshType of a refresh
+  std::map<Text, std::optional<Text>> mPendingLauncherOpens;  // -> the URL that waits for headers; none: the local package
   OpenPurposeInfo mFirstOpen;
   Text mRequestingWebviewId;  // the page that asked for the install or authorisation shown here
   int32_t mLabIndex = -1;

@@ -13,15 +13,15 @@
 
 namespace quol_apps {
 
-void AppCommonInst::LoadAppPage(Text targetRemoteUrl) {
+bool AppCommonInst::LoadAppPage(Text targetRemoteUrl) {
   Log(kLogInfo, "LoadAppPage") << ":, targetRemoteUrl:" << LengthForLog(targetRemoteUrl);
-  if (!mWebview) return;
-  if (mContext.IsLocalResource()) {
-    mWebview.Call(&ITolvaWebView::LoadLocalApp, ComposeLocalLoadParam());
-    return;
-  }
+  if (!mWebview) return false;
+  // An app that the web view has opened itself would go on deciding what the page may call and where it may go.
+  mWebview.Call(&ITolvaWebView::CloseHybridApp);
+  if (mContext.IsLocalResource()) return mWebview.Call(&ITolvaWebView::LoadLocalApp, ComposeLocalLoadParam()) != 0;
   if (mContext.launchMode == kLaunchModeErrorPage) targetRemoteUrl = mContext.errorPage;
   mWebview.Call(&ITolvaWebView::Navigate, ComposeRemoteUrlNavigateParam(std::move(targetRemoteUrl)));
+  return true;
 }
 
 void AppCommonInst::ReloadPage() {
@@ -71,7 +71,7 @@ bool AppCommonInst::GetVexaLauncherHeaderForUrlNavigate(const Text& url) {
   VexaInterfaceImplV2& facade = VexaInterfaceImplV2::GetInstance();
   const Text requestId = Kor::KorGUID().ToText();
   facade.RecordReqId(RequestType::LauncherOpen, requestId, mWebviewId);
-  mLauncherNavigateUrls[requestId] = url;
+  mPendingLauncherOpens[requestId] = url;
   VexaContext context;
   const LauncherContextAnswer answer =
       VexaInterfaceImpl::GetInstance()->GetLauncherContextForEnv(RunningEnv(), context, requestId, true);
@@ -79,7 +79,7 @@ bool AppCommonInst::GetVexaLauncherHeaderForUrlNavigate(const Text& url) {
       << ":, launcherReqId:" << (answer == LauncherContextAnswer::Follows ? requestId : Text());
   if (answer == LauncherContextAnswer::Follows) return true;
   facade.GetWebviewIdByReqId(RequestType::LauncherOpen, requestId, true);
-  mLauncherNavigateUrls.erase(requestId);
+  mPendingLauncherOpens.erase(requestId);
   if (answer == LauncherContextAnswer::AtHand) mContext.headers = context.headers;
   return false;
 }

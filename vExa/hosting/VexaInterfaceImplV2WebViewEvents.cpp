@@ -209,7 +209,9 @@ bool VexaInterfaceImplV2::MayShowIframe(AppCommonInst& instance, const Text& url
     std::vector<Text> domains;
     bool isAllowList;
     instance.ComposeNavigationDomainList(domains, isAllowList);
-    allowed = VexaUtil::IsUrlHostInDomainList(domains, url) == isAllowList;
+    // What is on a block list stays out under every scheme and port.
+    allowed = isAllowList ? VexaUtil::IsUrlHostInDomainList(domains, url)
+                          : !VexaUtil::IsUrlHostInDomainList(domains, "https://" + parsed.GetHost());
   }
   if (!allowed) instance.Log403ErrorToDevToolsConsole(url);
   return allowed;
