@@ -71,6 +71,21 @@ TEST_F(PageAndClient, AnAuthorisationReachesTheAppThatItWasFor) {
   EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::OnVexaAuthorizeResult).size(), 3u);
 }
 
+// It configures itself anew after an authorisation, and has used up no less.
+TEST_F(PageAndClient, AnAuthorisingPageKeepsItsLimits) {
+  Page page = host.OpenApp("app-1");
+  const auto configure = [&] { page.Call("config", Parse(R"({"js_api_lists": ["getRunningContext", "setAuthCancel"]})")); };
+  const auto ask = [&] { return page.Call("getRunningContext").error(); };
+  Json::Value verdict = Parse(R"({"result": true, "ratelimit": {"valid_count": 1}})");
+  verdict["ratelimit"]["valid_for"] = Json::Int64(Kor::Time::Now().ToMicroseconds() / 1000 + 60000);
+  host.marketplace.On(3505, verdict);
+  configure();
+  for (const char* error : {"", "", "", "10033"}) EXPECT_EQ(ask(), error);
+  EXPECT_EQ(page.Call("setAuthCancel", Parse(R"({"clientId": "app-2"})")).error(), "");
+  configure();
+  EXPECT_EQ(ask(), "10033");
+}
+
 TEST_F(PageAndClient, AnAuthorisedAppThatIsClosedOpensAtItsTarget) {
   Page authorising = OpenPage();
   authorising.Call("setAuthResult", Parse(R"({"clientId": "app-2", "targetUrl": "https://app-2.example.com/x"})"));

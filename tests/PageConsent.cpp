@@ -82,30 +82,34 @@ TEST_F(PageConsent, OpensTheAppOnceTheMeetingIsThere) {
   }
 }
 
-// The main client's page asks to leave; the meeting's process says who it is about, and later that it is done.
-TEST_F(PageConsent, IsAskedHereForWhatTheOtherProcessDoes) {
-  platform::MainClient::Lock()->meetingState = 2;
-  const auto sent = [&](int32_t type) {
+// The main client's page asks, the meeting's process says who it is about, and later that it is done.
+struct PageConsentForTheOtherProcess : PageConsent {
+  PageConsentForTheOtherProcess() { platform::MainClient::Lock()->meetingState = 2; }
+
+  // The latest message of a kind that the meeting's process got.
+  Json::Value Sent(int32_t type) {
     host.Run();
     Json::Value last;
     for (const auto& [sentType, text] : platform::MainClient::Lock()->messagesToConf)
       if (sentType == type) last = tests::Parse(text.Str());
     return last;
-  };
-  const auto answer = [&](int32_t type, Json::Value message, const char* more) {
+  }
+  void Answer(int32_t type, Json::Value message, const char* more) {
     const Json::Value added = tests::Parse(more);
     for (const std::string& name : added.getMemberNames()) message[name] = added[name];
     host.service().OnConfMessageReceived(type, message.toStyledString());
-  };
+  }
+};
 
+TEST_F(PageConsentForTheOtherProcess, LeavesTheMeeting) {
   tests::Reply reply = page.Call("leaveMeeting", tests::Parse(R"({"newHost": ""})"));
-  answer(28, sent(28), R"({"result": 0, "isHost": 1})");
+  Answer(28, Sent(28), R"({"result": 0, "isHost": 1})");
   ASSERT_EQ(Prompts().size(), 1u);
   EXPECT_EQ(std::get<1>(Prompts()[0]).meetingSwitch, 3u);  // a host who names nobody
   Decide(0);
   EXPECT_FALSE(reply.arrived());
-  EXPECT_EQ(sent(27)["leaveMeetingType"], 3);
-  answer(23, sent(27), R"({"errorType": "10207"})");
+  EXPECT_EQ(Sent(27)["leaveMeetingType"], 3);
+  Answer(23, Sent(27), R"({"errorType": "10207"})");
   EXPECT_EQ(reply.error(), "10207");
   EXPECT_EQ(reply.count(), 1u);
   EXPECT_EQ(Progress(page, reply), "begin end ");

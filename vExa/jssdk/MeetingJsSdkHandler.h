@@ -81,7 +81,7 @@ class MeetingJsSdkHandler final : public Kor::CTimerProc {
 
   // The meeting is over for the module: everything that waited for it goes, unanswered where the page is gone too.
   void Cleanup();
-  // The call ends without its continuation.
+  // The call has ended: whatever was put aside for it goes.
   void ForgetCall(const Text& requestId) { cameraRequests_.erase(requestId); }
   void OnSignOff() { cameraRequests_.clear(); }
 

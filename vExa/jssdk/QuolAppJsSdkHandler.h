@@ -40,9 +40,8 @@ class QuolAppJsSdkHandler : public IVexaJSHandler {
   // An app's page closes; the meeting's apps all do.
   void ForgetConsents(VExaRunningEnv env, const Text& appId);
   void ForgetMeetingConsents();
-  // Both return what an API body returns: 0 when the answer comes later.
+  // Returns what an API body returns: 0 when the answer comes later.
   int BeginJsCallConsent(ApiCall& call, JsCallConsentRequest& request);
-  int ContinueJsCallAfterConsent(ApiCall& call, const JsCallConsentRequest& request, int32_t error);
 
   // The host's answers, which reach us through the service helpers: to a prompt, and for a call that it carried out.
   void OnJsSdkCallConsentResultFromUI(const Text& requestId, int32_t error, const JsCallConsentRequest& request);
@@ -57,6 +56,7 @@ class QuolAppJsSdkHandler : public IVexaJSHandler {
  private:
   using ConsentKey = std::tuple<VExaRunningEnv, Text, ConsentItem>;  // the app's id in the middle
 
+  int ContinueJsCallAfterConsent(ApiCall& call, const JsCallConsentRequest& request, int32_t error);
   void ForgetCall(const Text& requestId, int32_t code);
   int RunContinuations(ApiCall& call, ConsentItem item, const Text& hostText);
   int ContinueInMeetingProcess(ApiCall& call, const JsCallConsentRequest& request);

@@ -76,7 +76,7 @@ class VExaCommonJsSdkHandler {
   // The code so far and the result stand in call.result.
   int ContinueJsCallAfterConsent(ApiCall& call, ConsentItem item);
 
-  // The call ends with `code`, without its continuation.
+  // The call has ended with `code`: whatever was put aside for it goes.
   void ForgetCall(const Text& requestId, int32_t code);
   void OnSignOff();
 

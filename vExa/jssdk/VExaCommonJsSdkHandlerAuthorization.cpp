@@ -57,9 +57,9 @@ void VExaCommonJsSdkHandler::HandleVexaAuthorizeResult(const ApiCall& call, cons
     Log(kLogInfo, "HandleVexaAuthorizeResult")
         << " auth result clear js config, appId:" << call.appId << ", webviewId:" << call.webviewId
         << ", runningEnv:" << call.runningEnv << ", isMarketplaceWebview:" << isMarketplace;
-    // The page has done its work; an authorised one has to configure itself anew.
+    // The page has done its work; an authorised one has to configure itself anew. What limits its calls stays.
     if (!isMarketplace)
-      VexaInterfaceImpl::GetInstance()->RemoveRunningAppInfo(call.appId, call.webviewId, call.runningEnv);
+      VexaInterfaceImpl::GetInstance()->UpdateRunningAppInfo(call.appId, call.webviewId, call.runningEnv, {});
   }
   if (VexaServiceHelper* services = call.Services()) {
     // Who heard of it above does not hear of it twice: a code can be used once.

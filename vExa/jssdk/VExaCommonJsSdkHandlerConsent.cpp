@@ -81,8 +81,10 @@ int SetAutoOpenState(Handler&, ApiCall& call) {
   std::vector<AutoOpenAppInfo> apps;
   services->GetAutoOpenRecords(apps);
   if (!MaySetAutoOpen(apps, call.appId, type)) return call.Fail(JsError::AutoOpenRefused);
+  services = call.Services();  // the list may have come from the client
   Text requestId;
-  return services->SetAutoOpenAppInfo(call.appId, type, requestId) ? call.Ok() : call.Fail(JsError::AutoOpenFailed);
+  const bool isSet = services && services->SetAutoOpenAppInfo(call.appId, type, requestId);
+  return isSet ? call.Ok() : call.Fail(JsError::AutoOpenFailed);
 }
 
 constexpr struct {
