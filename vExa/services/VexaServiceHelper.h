@@ -34,6 +34,9 @@ class VexaServiceHelper : public IVexaService {
   ~VexaServiceHelper() override;
 
   // --- Its life
+  // Leaves everything through which others find this helper; once more does no harm. Whoever deletes it calls this first, and
+  // waits for those who are inside. The destructor of each class begins with it all the same.
+  void Retire();
   VExaRunningEnv GetVExaRunningEnv() override;
   void SetVexaUISink(IVexaServiceUISink* sink) override;
   void RemoveVexaUISink() override;
@@ -182,9 +185,6 @@ class VexaServiceHelper : public IVexaService {
  protected:
   HostPtr<IVexaServiceUISink> Sink() const { return mUISink; }
   VExaRunningEnv Env() const { return mRunningEnv; }
-  // Leaves everything through which others find this helper. The destructor of each class begins with it, because the lock
-  // is away whenever the host is called.
-  void Retire();
 
   const uint32_t mServiceType;
   const VExaRunningEnv mRunningEnv;

@@ -319,8 +319,6 @@ void VexaServiceHelperPt::HandleSendIpcToSetVB(const Text& text) {
   int32_t result;
   J2CAPIInfo call;
   if (!ParseMessage(text, "HandleSendIpcToSetVB", json) || !ReadAnswer(json, "result", requestId, result, call)) return;
-  if (QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler(); dispatcher && call.funcName == "setVirtualBackground")
-    dispatcher->CommonHandler().FinishSetVirtualBackground(requestId, result);
   DeliverJsSdkCallResult(requestId, result);
 }
 
