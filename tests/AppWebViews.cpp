@@ -120,6 +120,40 @@ TEST_F(AppWebViews, RefreshAsTheyAreAskedTo) {
   EXPECT_FALSE(host.apps().RefreshApp("no such web view", 1, {}));
 }
 
+// What the user and the client do with a web view: its page is told, or loads anew with a fresh context.
+TEST_F(AppWebViews, FollowTheClient) {
+  enum { kReload = 4001, kPrint = 4002 };
+  tests::Page page = host.OpenApp("app-1");
+  Configure(page, {"onAppVisibilityChange"});
+  page.view().SetVisible(false);
+  ASSERT_EQ(page.Events("onAppVisibilityChange").size(), 1u);
+  EXPECT_EQ(page.Events("onAppVisibilityChange")[0]["visible"], false);
+
+  page.view().Recycle();
+  host.Run();
+  page.view().SetVisible(true);
+  EXPECT_EQ(page.Events("onAppVisibilityChange").size(), 1u) << "a recycled page hears nothing";
+  page.view().Restore();
+  host.Run();
+  EXPECT_EQ(page.recorded().Loads().size(), 2u);
+  page.view().SendEvent(kPrint);
+  page.view().SendEvent(kReload);
+  host.Run();
+  EXPECT_EQ(page.recorded().Loads().size(), 3u);
+  EXPECT_EQ(host.marketplace.Sent<KX_webservice::MarketplaceVexaGetAppContext>().size(), 3u);
+}
+
+// The host adds to what a page is loaded with, and changes nothing of the app's own.
+TEST_F(AppWebViews, TakeHeadersAndScriptsOfTheHost) {
+  host.sink->On(&IVexaSink::GetExtraRequestHeader, [](const Text&, std::map<Text, Text>& headers) {
+    headers = {{"x-host", "1"}, {"x-quol-app-context", "another"}};
+  });
+  host.sink->On(&IVexaSink::GetDocumentCreatedScript, [](const Text&, Text& script) { script = "ofHost()"; });
+  const auto load = host.OpenApp("app-1").recorded().Loads().at(0);
+  EXPECT_EQ(load.headers, (std::map<Text, Text>{{"x-host", "1"}, {"x-quol-app-context", "context of app-1"}}));
+  EXPECT_NE(load.documentScript.Str().find("ofHost();"), std::string::npos);
+}
+
 // The client may call for a page that it serves itself; the answer goes back on the page's bridge.
 TEST_F(AppWebViews, AnswerTheClientsOwnCallsOnTheBridge) {
   tests::Page page = host.OpenPage();

@@ -66,6 +66,20 @@ TEST_F(LauncherOpens, LoadsOnceWhenThereAreNoHeaders) {
   EXPECT_EQ(page.recorded().Loads().size(), 2u);
 }
 
+// A launcher that is there already turns to the app by itself, when it has asked to hear of that.
+TEST_F(LauncherOpens, ShowsAnAppWithoutLoadingAgain) {
+  tests::Page page = Open({});
+  Json::Value config;
+  config["js_api_lists"].append("onUserAction");
+  EXPECT_EQ(page.Call("config", config).error(), "");
+  EXPECT_TRUE(host.apps().OpenAppLauncher(page.id(), {.purpose = kLauncherAppPage, .appId = "app-1"}, nullptr));
+  host.Run();
+  ASSERT_EQ(page.Events("onUserAction").size(), 1u);
+  EXPECT_EQ(page.Events("onUserAction")[0]["appId"], "app-1");
+  EXPECT_EQ(page.Events("onUserAction")[0]["action"], "goToAppDetail");
+  EXPECT_EQ(page.recorded().Loads().size(), 1u);
+}
+
 TEST_F(LauncherOpens, OpensThePageThatItsPurposeNames) {
   const struct {
     OpenLauncherParam param;

@@ -48,6 +48,18 @@ TEST_F(Navigations, TellsThePageOfARefusalWithoutRunningItsText) {
   }
 }
 
+// Instead of an app that may not open, the marketplace shows a page of its own, and that page only.
+TEST_F(Navigations, EndAtAnErrorPage) {
+  host.marketplace.On(3502, tests::Parse(R"({"launch_mode": "error_page", "error_page": "https://market.example/Error",
+                                            "home_url": "https://app-1.example.com/index.html"})"));
+  host.apps().RefreshApp(page.id(), 1, {});
+  host.Run();
+  EXPECT_EQ(page.url(), "https://market.example/Error");
+  EXPECT_FALSE(Opens("https://market.example/"));
+  EXPECT_FALSE(Opens("https://app-1.example.com/index.html"));
+  EXPECT_TRUE(Opens("https://market.example/error"));
+}
+
 // The picture in an app's page: what it may embed depends on its allowed domains, never on the page.
 TEST_F(Navigations, ShowsIframesByTheAppsDomains) {
   const struct {
