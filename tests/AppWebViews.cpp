@@ -60,6 +60,7 @@ TEST_F(AppWebViews, ShowTheAppThatWasOpenedLast) {
   host.marketplace.Hold(kAppContext);
   tests::Page page = host.OpenApp("app-1");
   EXPECT_TRUE(host.apps().OpenApp(page.id(), OpenAppParam("app-2", 0, 0), nullptr));
+  EXPECT_FALSE(host.apps().OpenApp(page.id(), OpenAppParam("app-3", quol_apps::kOpenForCollaboration, 1), nullptr));
   host.Run();
   const auto waiting = host.marketplace.Waiting(kAppContext);
   ASSERT_EQ(waiting.size(), 2u);

@@ -38,11 +38,7 @@ VexaAppInstanceInfo AppCommonInst::Target() const {
 
 void AppCommonInst::TakeOpenParam(OpenAppParam param) {
   const bool sameApp = param.appId == AppId();
-  if (!sameApp) {
-    mLabIndex = -1;
-    mPendingOpens.clear();
-    mPendingLauncherOpens.clear();
-  }
+  if (!sameApp) mLabIndex = -1;
   if (mFirstOpen.openPurpose != kOpenSidecar && (AppId().IsEmpty() || !sameApp)) {
     mFirstOpen.openPurpose = param.openPurpose;
     mFirstOpen.appLocation = param.appLocation;
@@ -60,15 +56,23 @@ void AppCommonInst::TakeContext(const VexaContext& context) {
   mContext = context;
 }
 
+bool AppCommonInst::Supersede(bool isOtherApp, const std::function<bool()>& open) {
+  std::map<Text, Awaited> former;
+  if (isOtherApp) former.swap(mAwaited);
+  if (open()) return true;
+  mAwaited.merge(former);
+  return false;
+}
+
 // Enters the request before it is sent: its answer may come first.
 template <class Send>
 bool AppCommonInst::SendOpen(std::optional<int32_t> refreshType, Send&& send) {
   const Text requestId = Kor::KorGUID().ToText();
   Facade().RecordReqId(RequestType::AppOpen, requestId, mWebviewId);
-  mPendingOpens[requestId] = refreshType;
+  mAwaited[requestId].refreshType = refreshType;
   if (send(requestId)) return true;
   Facade().GetWebviewIdByReqId(RequestType::AppOpen, requestId, true);
-  mPendingOpens.erase(requestId);
+  mAwaited.erase(requestId);
   return false;
 }
 
@@ -81,8 +85,13 @@ bool AppCommonInst::RequestContext(const OpenAppParam& param, std::optional<int3
 bool AppCommonInst::OpenApp(OpenAppParam param, std::optional<int32_t> refreshType) {
   Log(kLogInfo, "OpenApp") << ", appId:" << param.appId << ", runningEnv:" << param.runningEnv
                            << ", isAllowWhiteList:" << param.isAllowWhiteList;
+  if (param.appId.IsEmpty()) return false;  // the page that is shown would lose its guards
+  const bool isOtherApp = param.appId != AppId();
   TakeOpenParam(std::move(param));
+  return Supersede(isOtherApp, [&] { return StartOpen(refreshType); });
+}
 
+bool AppCommonInst::StartOpen(std::optional<int32_t> refreshType) {
   if (mOpenParam.openPurpose == kOpenForCollaboration || mOpenParam.openPurpose == kOpenForPush) {
     VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(RunningEnv());
     if (!helper) return false;
@@ -137,6 +146,7 @@ bool AppCommonInst::OpenHybridApp() {
 bool AppCommonInst::OpenAppByContext(const OpenAppParam& param, const VexaContext& context) {
   if (!mWebview) return false;
   Log(kLogInfo, "OpenAppByContext") << ", appId:" << param.appId << ",webviewId:" << mWebviewId;
+  if (param.appId != AppId()) mAwaited.clear();
   TakeOpenParam(param);
   TakeContext(context);
   const bool loadsPage = param.needLoadPage;
@@ -146,174 +156,6 @@ bool AppCommonInst::OpenAppByContext(const OpenAppParam& param, const VexaContex
   if (hasPage) LoadAppPage({});
   SetTolvaWebViewAppStage(mWebview, hasPage ? kStagePage : kStageNoPage);
   return true;
-}
-
-// --- the launcher
-
-void AppCommonInst::TakeLauncherContext(VExaRunningEnv env, const VexaContext& context) {
-  if (context.appId != AppId()) {
-    // How the former app was opened, its route among it, is not for the launcher.
-    mOpenParam = OpenAppParam(context.appId, kOpenByHost, env);
-    mLabIndex = -1;
-    mPendingOpens.clear();
-  }
-  mOpenParam.runningEnv = env;
-  TakeContext(context);
-}
-
-bool AppCommonInst::OpenLocalLauncher(OpenLauncherParam param) {
-  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
-  const Text requestId = Kor::KorGUID().ToText();
-  Facade().RecordReqId(RequestType::LauncherOpen, requestId, mWebviewId);
-  mPendingLauncherOpens[requestId] = {};
-  if (!core->CheckLauncherSupportStaticResource(param, requestId)) {
-    Facade().GetWebviewIdByReqId(RequestType::LauncherOpen, requestId, true);
-    mPendingLauncherOpens.erase(requestId);
-    return false;
-  }
-  // Its answer brings the local context; until then the launcher's general one counts.
-  VexaContext context;
-  if (mPendingLauncherOpens.contains(requestId) &&
-      core->GetLauncherContextForEnv(param.runningEnv, context, Text(), false) != LauncherContextAnswer::None)
-    TakeLauncherContext(param.runningEnv, context);
-  return true;
-}
-
-bool AppCommonInst::OpenLauncher(const OpenLauncherParam& param) {
-  Log(kLogInfo, "OpenLauncher") << ", Start, runningEnv:" << param.runningEnv << ", purpose:" << param.purpose;
-  mLauncherParam = param;
-  if (!OpenLocalLauncher(param)) return OpenLauncherRemote(param);
-  Log(kLogInfo, "OpenLauncher") << ", open launcher with local resource";
-  return true;
-}
-
-namespace {
-
-Text DiscoverUrl(VExaRunningEnv env) {
-  if (!QuolAppDataCache::GetInstance()->IsLauncherContextAvailable(env)) return {};
-  const VexaUserRecordPtr record = QuolAppDataCache::GetInstance()->GetUserRecord(env);
-  if (!record->discoverUrl.IsEmpty() || record->marketplaceUrl.IsEmpty()) return record->discoverUrl;
-  const bool hasQuery = record->marketplaceUrl.Str().find('?') != std::string::npos;
-  return record->marketplaceUrl + (hasQuery ? "&type=discover" : "?type=discover");
-}
-
-Text ChannelUrl(VExaRunningEnv env, const Text& channelId) {
-  if (channelId.IsEmpty()) return {};
-  Text url = QuolAppDataCache::GetInstance()->GetUserRecord(env)->channelUrlTemplate;
-  url.Replace("{channelId}", channelId.c_str());
-  return url;
-}
-
-// Where the launcher's page is; `context` is the launcher's own.
-Text LauncherTargetUrl(const OpenLauncherParam& param, const VexaContext& context) {
-  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
-  const VExaRunningEnv env = param.runningEnv;
-  switch (param.purpose) {
-    case kLauncherAppPage: {
-      // Only the address is the app's: the page stays the launcher's, and speaks for it.
-      VexaContext page;
-      if (!param.appId.IsEmpty())
-        VexaInterfaceImpl::GetInstance()->PrepareLauncherContext(env, param.appId, page, Text(), false);
-      return page.homeUrl;
-    }
-    case kLauncherDiscover:
-      return DiscoverUrl(env);
-    case kLauncherMeetingSource:
-      return cache->IsMeetingLauncherSource(env) ? cache->GetUserRecord(env)->launcherSourceUrl : Text();
-    case kLauncherOauth:
-      return param.inClientOauthUrl;
-    case kLauncherChannel:
-      return ChannelUrl(env, param.channelId);
-    case kLauncherMeetingChat:
-      return cache->GetUserRecord(env)->launcherPurpose7Url;
-    default:
-      return context.homeUrl;
-  }
-}
-
-}  // namespace
-
-bool AppCommonInst::OpenLauncherRemote(OpenLauncherParam param) {
-  VexaContext context;
-  if (VexaInterfaceImpl::GetInstance()->GetLauncherContextForEnv(param.runningEnv, context, Text(), false) ==
-      LauncherContextAnswer::None) {
-    Log(kLogInfo, "OpenLauncherRemote") << ", cannot get launcher context";
-    return false;
-  }
-  mLauncherParam = param;
-  const Text targetUrl = LauncherTargetUrl(param, context);
-  if (targetUrl.IsEmpty()) {
-    Log(kLogFailure, "OpenLauncherRemote") << ":, targetUrl is empty";
-    return false;
-  }
-  // Only now: a page that stays must not speak for the launcher.
-  context.homeUrl = targetUrl;
-  TakeLauncherContext(param.runningEnv, context);
-  if (!mWebview || !param.isNeedNavigate) return true;
-
-  if (param.purpose == kLauncherAppPage && SendUserActionToLauncher(param.appId)) {
-    Log(kLogInfo, "OpenLauncherRemote") << ":, switch page via Js event.";
-    return true;
-  }
-  if (!GetVexaLauncherHeaderForUrlNavigate(targetUrl)) {
-    LoadAppPage({});
-    NotifyLauncherOpenResult(1, 0);
-  }
-  return true;
-}
-
-void AppCommonInst::NotifyLauncherOpenResult(int32_t success, int32_t localLoadFailed) {
-  if (mWebview) Sink().Call(&IVexaSink::OnLauncherOpen, mWebviewId,
-                                 OpenLauncherResult{success, localLoadFailed, mLauncherParam});
-}
-
-// Tells a launcher page that is there already what to show, instead of loading another.
-bool AppCommonInst::SendUserActionToLauncher(const Text& targetAppId) {
-  VexaUserActionInfo action;
-  if (mLauncherParam.purpose == kLauncherAppPage && !targetAppId.IsEmpty())
-    action = {targetAppId, kGoToAppDetail};
-  else if (mLauncherParam.purpose == kLauncherDiscover)
-    action = {Text(), kBackToDiscover};
-  else
-    return false;
-  VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(RunningEnv());
-  if (!helper) return false;
-
-  const VexaAppInstanceInfo launcher = Target();
-  if (!mContext.IsLocalResource()) return helper->TriggerJsEventOnUserAction(action, launcher) != 0;
-
-  const Text data = helper->ComposeUserActionJson(action.appId, FindUserActionCode(action.action));
-  if (TriggerJsEventToApp(launcher, "onUserAction", data)) return true;
-  QuolAppDataCache::GetInstance()->SavePendingJsEvent(launcher.appId, launcher.runningEnv, "onUserAction", data);
-  return false;
-}
-
-void AppCommonInst::OnGetVexaLauncherContext(const Text& requestId, const VexaContext& context) {
-  Log(kLogInfo, "OnGetVexaLauncherContext") << ", reqId:" << requestId;
-  const auto open = mPendingLauncherOpens.extract(requestId);
-  if (open.empty()) return;  // an app has been opened here since
-  const std::optional<Text> url = open.mapped();
-  if (!url) return OnGetVexaResourceLauncherContext(context);
-  mContext.headers = context.headers;
-  LoadAppPage(*url);
-  NotifyLauncherOpenResult(1, 0);
-}
-
-void AppCommonInst::OnGetVexaResourceLauncherContext(const VexaContext& context) {
-  Log(kLogInfo, "OnGetVexaResourceLauncherContext")
-      << ", Start, runningEnv:" << mLauncherParam.runningEnv << ", purpose:" << mLauncherParam.purpose;
-  if (!context.IsLocalResource()) {
-    OpenLauncherRemote(mLauncherParam);
-    return;
-  }
-  TakeLauncherContext(mLauncherParam.runningEnv, context);
-  if (!mLauncherParam.isNeedNavigate) return;
-  if (SendUserActionToLauncher(mLauncherParam.appId)) {
-    Log(kLogInfo, "OnGetVexaResourceLauncherContext") << ", switch page via Js event.";
-    return;
-  }
-  // The host knows a local launcher by the second value.
-  NotifyLauncherOpenResult(LoadAppPage({}), 1);
 }
 
 // --- answers to opens
@@ -332,9 +174,9 @@ void AppCommonInst::OnGetAppContextDone(const Text& requestId, VExaRunningEnv en
                                        << ", installUrl:" << LengthForLog(context.installUrl)
                                        << ", path:" << LengthForLog(context.appResourcePath)
                                        << ", htmlUrl:" << LengthForLog(context.HtmlUrl);
-  const auto open = mPendingOpens.extract(requestId);
-  if (open.empty()) return;  // another app has been opened here since
-  const std::optional<int32_t> refreshType = open.mapped();
+  const auto awaited = mAwaited.extract(requestId);
+  if (awaited.empty()) return;  // another app has been opened here since
+  const std::optional<int32_t> refreshType = awaited.mapped().refreshType;
 
   mOpenParam.runningEnv = env;
   const int32_t formerMode = mContext.launchMode;
@@ -448,27 +290,10 @@ bool AppCommonInst::RefreshApp(int32_t type, const Text& openParamJson, bool rel
   return OpenApp(std::move(param), type);
 }
 
-bool AppCommonInst::RefreshLauncher(int32_t type) {
-  if (IsTolvaWebViewLocalLoadConfigured(mWebview)) {
-    const bool isNeedNavigate = std::exchange(mLauncherParam.isNeedNavigate, true);
-    if (OpenLocalLauncher(mLauncherParam)) {
-      Log(kLogInfo, "RefreshApp") << ", open launcher with local resource";
-      return true;
-    }
-    mLauncherParam.isNeedNavigate = isNeedNavigate;
-  }
-  mContext.headers.clear();
-  if (type == kRefreshHome) {
-    if (!mContext.homeUrl.IsEmpty() && !GetVexaLauncherHeaderForUrlNavigate(mContext.homeUrl)) LoadAppPage({});
-  } else if (type == kRefreshReload) {
-    if (!GetVexaLauncherHeaderForUrlNavigate(mWebview.Call(&ITolvaWebView::GetUrl))) ReloadPage();
-  }
-  return true;
-}
-
 void AppCommonInst::RemoveRunningAppRecord() {
   if (IsLauncherApp()) mContext.headers.clear();
-  VexaInterfaceImpl::GetInstance()->UpdateRunningAppInfo(AppId(), mWebviewId, RunningEnv(), {});
+  // Its page may be another app's than the one that was opened last: an open can fail.
+  VexaInterfaceImpl::GetInstance()->RemoveRunningAppsByWebviewId(mWebviewId);
 }
 
 void AppCommonInst::Close() {

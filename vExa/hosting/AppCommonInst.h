@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <optional>
 #include <vector>
@@ -91,15 +92,26 @@ class AppCommonInst {
   void Detach();
 
  private:
+  // What an answer is for.
+  struct Awaited {
+    std::optional<int32_t> refreshType;  // an app's context: the RefreshType when it finishes a refresh
+    std::optional<Text> launcherUrl;     // the launcher's context: the URL that waits for headers; none: its local package
+  };
+
   void TakeOpenParam(OpenAppParam param);
   void TakeContext(const VexaContext& context);
   void TakeLauncherContext(VExaRunningEnv env, const VexaContext& context);
+  // Once another app opens, answers that the former one waits for are of no use.
+  bool Supersede(bool isOtherApp, const std::function<bool()>& open);
+  bool StartOpen(std::optional<int32_t> refreshType);
   template <class Send>
   bool SendOpen(std::optional<int32_t> refreshType, Send&& send);
   bool OpenHybridApp();
   // Opens the launcher from its local package; its context comes to OnGetVexaLauncherContext.
   bool OpenLocalLauncher(OpenLauncherParam param);
   void OnGetVexaResourceLauncherContext(const VexaContext& context);
+  Text AwaitLauncherContext(std::optional<Text> url);
+  void ForgetLauncherContext(const Text& requestId);
   void TellServiceHelper(VExaRunningEnv env, const VexaContext& context, int32_t formerMode);
   bool RefreshLauncher(int32_t type);
   TolvaLocalLoadParam ComposeLocalLoadParam() const;
@@ -111,9 +123,7 @@ class AppCommonInst {
   OpenAppParam mOpenParam;
   OpenLauncherParam mLauncherParam;
   VexaContext mContext;
-  // The requests whose answers are waited for. Those of a former app are no longer among them.
-  std::map<Text, std::optional<int32_t>> mPendingOpens;     // -> RefreshType of a refresh
-  std::map<Text, std::optional<Text>> mPendingLauncherOpens;  // -> the URL that waits for headers; none: the local package
+  std::map<Text, Awaited> mAwaited;  // by request id
   OpenPurposeInfo mFirstOpen;
   Text mRequestingWebviewId;  // the page that asked for the install or authorisation shown here
   int32_t mLabIndex = -1;

@@ -1,7 +1,6 @@
 // How the app instance loads pages, and what a page may reach.
 #include <algorithm>
 
-#include "platform/Guid.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
@@ -64,24 +63,6 @@ void AppCommonInst::ComposeHttpRequestHeaderMap(std::map<Text, Text>& headers) c
   std::map<Text, Text> extra;
   Sink().Call(&IVexaSink::GetExtraRequestHeader, mWebviewId, extra);
   headers.merge(extra);  // one of the app's own keeps its value
-}
-
-bool AppCommonInst::GetVexaLauncherHeaderForUrlNavigate(const Text& url) {
-  if (!mWebview) return false;
-  VexaInterfaceImplV2& facade = VexaInterfaceImplV2::GetInstance();
-  const Text requestId = Kor::KorGUID().ToText();
-  facade.RecordReqId(RequestType::LauncherOpen, requestId, mWebviewId);
-  mPendingLauncherOpens[requestId] = url;
-  VexaContext context;
-  const LauncherContextAnswer answer =
-      VexaInterfaceImpl::GetInstance()->GetLauncherContextForEnv(RunningEnv(), context, requestId, true);
-  Log(kLogInfo, "GetVexaLauncherHeaderForUrlNavigate")
-      << ":, launcherReqId:" << (answer == LauncherContextAnswer::Follows ? requestId : Text());
-  if (answer == LauncherContextAnswer::Follows) return true;
-  facade.GetWebviewIdByReqId(RequestType::LauncherOpen, requestId, true);
-  mPendingLauncherOpens.erase(requestId);
-  if (answer == LauncherContextAnswer::AtHand) mContext.headers = context.headers;
-  return false;
 }
 
 // --- domains and hosts
