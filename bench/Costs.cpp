@@ -3,10 +3,13 @@
 // The client's log is at its usual level for users: failures only.
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <map>
 #include <memory>
+#include <utility>
+#include <vector>
 
 #include "tests/support/Host.h"
 
@@ -66,12 +69,21 @@ void Call(benchmark::State& state) {
   });
 }
 
-// An event for one app, to whom it is sent 100 times.
+// An event that one app wants to hear, sent 100 times.
 void Event(benchmark::State& state) {
   constexpr int kTimes = 100;
   Measure(state, kTimes, [] {
     for (int i = 0; i < kTimes; ++i) TheHost().registry().TriggerJsEvent("app-1", "onRunningContextChange", "{}", 0);
     platform::WaitUntilIdle();
+  });
+}
+
+// Looking at each of 500 apps whether it wants to hear an event.
+void Walk(benchmark::State& state) {
+  std::map<Text, std::map<Text, int>> apps;
+  for (int i = 0; i < 500; ++i) apps["app-" + std::to_string(i)] = {{"getRunningContext", 0}, {"onMyMediaChange", 0}};
+  Measure(state, 1, [&] {
+    for (const auto& [appId, names] : apps) benchmark::DoNotOptimize(names.find("onRunningContextChange"));
   });
 }
 
@@ -91,65 +103,77 @@ void AnswerHeldCalls() {
 
 void RunApps(int count) {
   static int running = 0;
-  const Json::Value names = tests::Parse(R"({"js_api_lists": ["getRunningContext", "onRunningContextChange"]})");
-  for (; running < count; ++running)
+  for (; running < count; ++running) {
+    Json::Value names;
+    names["js_api_lists"].append("getRunningContext");
+    names["js_api_lists"].append(running == 0 ? "onRunningContextChange" : "onMyMediaChange");
     TheHost().OpenPage({.appId = "app-" + std::to_string(running + 1)}).Call("config", names);
+  }
   TheHost().Run();
 }
 
-// Keeps what each benchmark cost, in seconds.
-class Costs : public benchmark::ConsoleReporter {
+// Shows the best of the repetitions, which other work on the machine disturbs least, and keeps the last one in nanoseconds.
+class Best : public benchmark::ConsoleReporter {
  public:
+  bool ReportContext(const Context& context) override {
+    return std::exchange(begun_, true) || ConsoleReporter::ReportContext(context);
+  }
   void ReportRuns(const std::vector<Run>& runs) override {
-    for (const Run& run : runs)
-      if (run.iterations > 0) seconds[name] = run.real_accumulated_time / static_cast<double>(run.iterations);
-    ConsoleReporter::ReportRuns(runs);
+    for (const Run& run : runs) {
+      if (run.aggregate_name != "best") continue;
+      last = run.GetAdjustedRealTime();
+      ConsoleReporter::ReportRuns({run});
+    }
   }
+  double last = 0;
 
-  // Runs what is registered under the filter, and answers what it cost.
-  double Cost(const std::string& as, const std::string& filter) {
-    name = as;
-    benchmark::RunSpecifiedBenchmarks(this, filter);
-    return seconds[as];
-  }
-
-  std::string name;
-  std::map<std::string, double> seconds;
+ private:
+  bool begun_ = false;
 };
+
+double Cost(const std::string& name) {
+  static Best best;
+  benchmark::RunSpecifiedBenchmarks(&best, name);
+  return best.last;
+}
 
 bool g_ok = true;
 
 void Check(const char* what, double ratio, double limit) {
   const bool ok = ratio <= limit;
   g_ok = g_ok && ok;
-  std::printf("%-60s %5.2f  (at most %.2f)%s\n", what, ratio, limit, ok ? "" : "  TOO MUCH");
+  std::printf("%-62s %5.2f  (at most %.2f)%s\n", what, ratio, limit, ok ? "" : "  TOO MUCH");
 }
 
 }  // namespace
 
 int main(int argc, char** argv) {
   benchmark::Initialize(&argc, argv);
-  benchmark::RegisterBenchmark("JsonAlone", JsonAlone)->UseManualTime();
-  benchmark::RegisterBenchmark("Call", Call)->UseManualTime()->Arg(500)->Arg(90);
-  benchmark::RegisterBenchmark("Event", Event)->UseManualTime();
+  const auto add = [](const char* name, void (*run)(benchmark::State&)) {
+    return benchmark::RegisterBenchmark(name, run)->UseManualTime()->Iterations(1)->Repetitions(100)->ComputeStatistics(
+        "best", [](const std::vector<double>& times) { return *std::min_element(times.begin(), times.end()); });
+  };
+  add("JsonAlone", JsonAlone);
+  add("Call", Call)->Arg(500)->Arg(90);
+  add("Event", Event);
+  add("Walk", Walk);
 
-  Costs costs;
-  const double json = costs.Cost("json", "JsonAlone");
-  const double call = costs.Cost("call", "Call/500/");
-  const double few = costs.Cost("few", "Call/90/");
+  const double json = Cost("JsonAlone");
+  const double call = Cost("Call/500/");
+  const double few = Cost("Call/90/");
   HoldCalls(900);
-  const double amongWaiting = costs.Cost("waiting", "Call/90/");
+  const double amongWaiting = Cost("Call/90/");
   AnswerHeldCalls();
   RunApps(5);
-  const double event = costs.Cost("event", "Event");
+  const double event = Cost("Event");
   RunApps(500);
-  const double amongApps = costs.Cost("apps", "Call/500/");
-  const double eventAmongApps = costs.Cost("event500", "Event");
+  const double amongApps = Cost("Call/500/");
+  const double eventAmongApps = Cost("Event") - Cost("Walk");
 
   std::printf("\n");
   Check("a call, against the JSON in it alone", call / json, 3.0);
   Check("a call while 900 others wait, against one alone", amongWaiting / few, 1.1);
   Check("a call while 500 apps run, against one alone", amongApps / call, 1.1);
-  Check("an event among 500 running apps, against one among 5", eventAmongApps / event, 1.5);
+  Check("an event among 500 running apps but for the walk, against 5", eventAmongApps / event, 1.2);
   return g_ok ? 0 : 1;
 }

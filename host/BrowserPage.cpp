@@ -37,6 +37,9 @@ BrowserPage::BrowserPage(platform::PageHost& host, const TolvaWebViewCreateParam
   const Text bridge = param.scriptBridgeName.IsEmpty() ? Text("jsOCHelper") : param.scriptBridgeName;
   g_signal_connect(content_, ("script-message-received::" + bridge).c_str(), G_CALLBACK(OnMessage), this);
   webkit_user_content_manager_register_script_message_handler(content_, bridge.c_str());
+  // What a message and a script cost by themselves, for pages that measure.
+  g_signal_connect(content_, "script-message-received::echo", G_CALLBACK(OnEcho), this);
+  webkit_user_content_manager_register_script_message_handler(content_, "echo");
   view_ = WEBKIT_WEB_VIEW(g_object_ref_sink(webkit_web_view_new_with_user_content_manager(content_)));
   g_signal_connect(view_, "decide-policy", G_CALLBACK(OnDecide), this);
   g_signal_connect(view_, "load-changed", G_CALLBACK(OnLoadChanged), this);
@@ -112,6 +115,10 @@ void BrowserPage::OnMessage(WebKitUserContentManager*, WebKitJavascriptResult* m
   char* text = jsc_value_to_string(webkit_javascript_result_get_js_value(message));
   page->host_.OnMessage(text);
   g_free(text);
+}
+
+void BrowserPage::OnEcho(WebKitUserContentManager*, WebKitJavascriptResult*, BrowserPage* page) {
+  webkit_web_view_evaluate_javascript(page->view_, "echoed()", -1, nullptr, nullptr, nullptr, nullptr, nullptr);
 }
 
 gboolean BrowserPage::OnDecide(WebKitWebView*, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type,

@@ -25,6 +25,7 @@ class BrowserPage final : public platform::Page {
 
  private:
   static void OnMessage(WebKitUserContentManager*, WebKitJavascriptResult* message, BrowserPage* page);
+  static void OnEcho(WebKitUserContentManager*, WebKitJavascriptResult*, BrowserPage* page);
   static gboolean OnDecide(WebKitWebView*, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type, BrowserPage* page);
   static void OnLoadChanged(WebKitWebView*, WebKitLoadEvent event, BrowserPage* page);
   static gboolean OnLoadFailed(WebKitWebView*, WebKitLoadEvent event, const char* url, GError* error, BrowserPage* page);

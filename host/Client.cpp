@@ -10,6 +10,7 @@
 #include "platform/Control.h"
 #include "platform/Guid.h"
 #include "platform/HostContext.h"
+#include "vExa/core/IVexaCommonInterface.h"
 #include "vExa/core/VexaModuleClient.h"
 #include "vExa/jssdk/ApiRecords.h"
 #include "vExa/jssdk/CallRecords.h"
@@ -53,6 +54,7 @@ Client::Client(int process, const Text& folder)
   platform::SetProcessType(process);
   platform::SetMultiProcess(true);
   platform::WebViewSettings settings;
+  g_signal_connect(tabs_, "switch-page", G_CALLBACK(OnSwitch), this);
   settings.makePage = [this](platform::PageHost& host, const TolvaWebViewCreateParam& param) { return MakePage(host, param); };
   platform::SetWebViewSettings(settings);
   marketplace_.AddFolder(folder + "/marketplace");
@@ -109,7 +111,8 @@ void Client::ServeModule() {
   });
   ui_->On(&IVexaServiceUISink::GetAppInstanceList, [this](std::vector<VexaAppInstanceInfo>& instances) {
     const auto shown = shown_.Lock();
-    for (const auto& [webviewId, entry] : *shown) instances.push_back(entry.app);
+    for (const auto& [webviewId, entry] : *shown)
+      if (platform::WebView::Find(webviewId)) instances.push_back(entry.app);
   });
   ui_->On(&IVexaServiceUISink::GetAppLaunchMode, [](const Text&, int32_t& mode) { mode = -1; });
   ui_->On(&IVexaServiceUISink::CloseWebview, [this](const Text& webviewId, const J2CAPIInfo&, uint32_t) { CloseApp(webviewId); });
@@ -152,6 +155,28 @@ platform::WebView* Client::NewWebView(const Text& appId, VExaRunningEnv env, Gtk
   return view;
 }
 
+// The page of the tab that is left hears of it, and falls silent.
+void Client::OnSwitch(GtkNotebook*, GtkWidget* widget, guint, Client* client) {
+  std::vector<std::pair<platform::WebView*, bool>> changes;
+  {
+    const auto shown = client->shown_.Lock();
+    for (auto& [webviewId, entry] : *shown) {
+      const std::shared_ptr<BrowserPage> page = PageOf(webviewId);
+      const bool visible = page && page->Widget() == widget;
+      if (entry.place || std::exchange(entry.visible, visible) == visible) continue;
+      changes.emplace_back(platform::WebView::Find(webviewId), visible);
+    }
+  }
+  IVexaCommonInterface& core = *client->api_->GetVexaCommonApi(true);
+  for (const auto& [view, visible] : changes) {
+    if (!view) continue;
+    view->SetVisible(visible);
+    Text checkForSound, function;
+    if (!visible && core.GetCheckHasSoundScript(checkForSound, function))
+      view->ExecuteScript(checkForSound + "\nif (" + function + "()) " + core.GetPauseMediaScript());
+  }
+}
+
 std::unique_ptr<platform::Page> Client::MakePage(platform::PageHost& host, const TolvaWebViewCreateParam& param) {
   auto page = std::make_unique<BrowserPage>(host, param, folder_ + "/sites");
   Text title = "Page";
@@ -161,7 +186,6 @@ std::unique_ptr<platform::Page> Client::MakePage(platform::PageHost& host, const
     // The web view made itself known before its page is made.
     const auto found = shown->find(static_cast<platform::WebView&>(host).GetWebviewId());
     if (found != shown->end()) {
-      found->second.page = page.get();
       title = found->second.app.appId;
       place = found->second.place;
     }
@@ -186,15 +210,24 @@ void Client::OpenApp(const OpenAppParam& param) {
   if (!api_->GetVexaCommon()->OpenApp(webviewId, param, sink_.get())) CloseApp(webviewId);
 }
 
+void Client::AnswerMeetingToken(uint32_t requestNumber) {
+  api_->GetVexaCommonApi(true)->OnGetMyMeetingUserToken(Kor::KorGUID().ToText(), 0, requestNumber);
+}
+
 void Client::CloseApp(const Text& webviewId) {
   shown_.Lock()->erase(webviewId);
   if (platform::WebView* view = platform::WebView::Find(webviewId)) view->Close();
 }
 
-BrowserPage* Client::FindPage(const Text& appId) {
+std::shared_ptr<BrowserPage> Client::PageOf(const Text& webviewId) {
+  platform::WebView* view = platform::WebView::Find(webviewId);
+  return view ? std::static_pointer_cast<BrowserPage>(view->GetPage()) : nullptr;
+}
+
+std::shared_ptr<BrowserPage> Client::FindPage(const Text& appId) {
   const auto shown = shown_.Lock();
   for (const auto& [webviewId, entry] : *shown)
-    if (entry.app.appId == appId) return entry.page;
+    if (std::shared_ptr<BrowserPage> page = PageOf(webviewId); page && entry.app.appId == appId) return page;
   return nullptr;
 }
 

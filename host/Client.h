@@ -29,25 +29,28 @@ class Client {
   void OpenLauncher(GtkContainer* place);
   void OpenApp(const quol_apps::OpenAppParam& param);  // in a tab of its own
   void CloseApp(const Text& webviewId);
+  void AnswerMeetingToken(uint32_t requestNumber);
 
   GtkNotebook* Tabs() const { return tabs_; }
   GtkLabel* Status() const { return status_; }
   quol_apps::IVexaService& Service() { return *service_; }
   // The page of an app, if it is open.
-  BrowserPage* FindPage(const Text& appId);
+  std::shared_ptr<BrowserPage> FindPage(const Text& appId);
 
  private:
   struct Shown {
     quol_apps::VexaAppInstanceInfo app;
     GtkContainer* place = nullptr;  // none: a tab
-    BrowserPage* page = nullptr;
+    bool visible = false;
   };
 
+  static std::shared_ptr<BrowserPage> PageOf(const Text& webviewId);
   void Load();
   void ServeModule();
   void RenewAccessKey();
   platform::WebView* NewWebView(const Text& appId, quol_apps::VExaRunningEnv env, GtkContainer* place);
   std::unique_ptr<platform::Page> MakePage(platform::PageHost& host, const TolvaWebViewCreateParam& param);
+  static void OnSwitch(GtkNotebook*, GtkWidget* widget, guint, Client* client);
   void AskUser(const Text& requestId, const quol_apps::JsCallConsentRequest& request);
   void Say(const Text& text);
 

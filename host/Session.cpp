@@ -85,7 +85,7 @@ bool Session::Try(const Step& step) {
     return true;
   }
   if (step.action == "page") {
-    BrowserPage* page = client_.FindPage(step.argument);
+    const std::shared_ptr<BrowserPage> page = client_.FindPage(step.argument);
     if (!page || !page->IsLoaded()) return false;
     webkit_web_view_call_async_javascript_function(page->View(), (kHelpers + step.script).c_str(), -1, nullptr, nullptr, nullptr,
                                                    nullptr, OnScriptDone, this);

@@ -140,6 +140,7 @@ int RunMeeting(const Arguments& arguments) {
   (*Meeting::Lock())[platform::MeetingPlace::Main].userRecord = std::make_shared<quol_apps::VexaUserRecord>(user);
 
   Client client(Kor::kMeetingProcess, arguments.folder);
+  //Meeting::Lock()->answerToken = [&client](uint32_t requestNumber) { client.AnswerMeetingToken(requestNumber); };
   Meeting::ConnectToMainClient(ProcessChannel::OverSocket(arguments.socket));
   GtkBox* left = GTK_BOX(gtk_box_new(GTK_ORIENTATION_VERTICAL, 6));
   GtkWidget* people = gtk_label_new("");
