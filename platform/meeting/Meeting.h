@@ -196,6 +196,7 @@ struct MeetingState {
   std::vector<Transfer> transfers;
   uint32_t nextRequest = 1;
   std::vector<uint32_t> tokenRequests;  // for the user's meeting token; a test or the client answers the module
+  std::function<void(uint32_t requestNumber)> answerToken;  // the client, on the main thread
   std::vector<Text> tokenCallKeys;      // for the user-info token; answered through the bridge's event
 };
 

@@ -484,7 +484,9 @@ class Room final : public IConfInst,
     auto room = Lock();
     if (room.state->refuses) return false;
     requestNumber = room.state->nextRequest++;
-    return room.state->tokenRequests.push_back(requestNumber), true;
+    room.state->tokenRequests.push_back(requestNumber);
+    if (room.state->answerToken) Post([answer = room.state->answerToken, number = requestNumber] { answer(number); });
+    return true;
   }
 
   std::map<Text, tqv::timer_update_data_t> Indicators() override { return Lock()->indicators; }
@@ -750,7 +752,10 @@ bool Room::SendCommand(ConfCommand command, uint32_t argument) {
 
 bool Room::Request(ConfRequest request) {
   if (IsRefused()) return false;
-  if (request == ConfRequest::Leave) return Meeting::End(), true;
+  if (request == ConfRequest::Leave) {
+    Post(Meeting::End);
+    return true;
+  }
   const uint32_t state = request == ConfRequest::StartSummary ? 2 : 1;
   Lock()->status.summaryState = state;
   Meeting::RaiseUI([=](IKorConfUIAPI& sink) { sink.OnConfEvent(278, state); });
@@ -858,10 +863,12 @@ bool Room::ChangeIndicator(uint32_t& requestNumber, tqv::timer_update_data_t rec
   return true;
 }
 
-// An app of mine starts, goes on, pauses or stops; the meeting then reports how it is.
+// An app of mine connects and starts, pauses, goes on or stops; the meeting then reports how it is.
 bool Room::SetLvsxState(const Text& appId, uint32_t appInstId, uint32_t state) {
   if (IsRefused()) return false;
+  constexpr uint32_t kConnects = 5;
   quol_apps::LvsxAppStatusInfo report;
+  const bool connects = state <= 2;
   {
     auto room = Lock();
     auto found = std::ranges::find(room->lvsxReports, appId, &quol_apps::LvsxAppStatusInfo::appId);
@@ -869,12 +876,18 @@ bool Room::SetLvsxState(const Text& appId, uint32_t appInstId, uint32_t state) {
       report.appId = appId;
       report.appInstId = appInstId ? appInstId : room.state->nextRequest++;
       report.ownerIndex = Meeting::NodeId(1);
+      report.sessionId = "stream-" + std::to_string(report.appInstId);
       found = room->lvsxReports.insert(found, report);
     }
     found->state = state == 3 ? 2 : state == 4 ? 3 : 1;
     report = *found;
   }
-  Meeting::RaiseApp([=](Event& sink) { sink.OnLvsxAppStatusChange(report); });
+  Meeting::RaiseApp([=](Event& sink) {
+    auto connecting = report;
+    connecting.state = kConnects;
+    if (connects) sink.OnLvsxAppStatusChange(connecting);
+    sink.OnLvsxAppStatusChange(report);
+  });
   return true;
 }
 

@@ -1,12 +1,67 @@
-#include "vExa/core/Unbuilt.h"
+// An app's control over the stream of the meeting's media that it gets.
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/VexaServiceHelperConf.h"
 
 namespace quol_apps {
+namespace {
 
-int MeetingJsSdkHandler::j2cStartLVSX(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cStopLVSX(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cPauseLVSX(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cResumeLVSX(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cGetLVSXStatus(ApiCall&) { return UNBUILT(1); }
+// `act` gets the meeting's services and returns the result's code.
+template <class Act>
+int InMeeting(ApiCall& call, int32_t elsewhere, Act&& act) {
+  if (call.runningEnv == 0) return call.Fail(JsError::OnlyInMeeting);
+  if (call.runningEnv != 1) return call.Fail(elsewhere);
+  VexaServiceHelperConf* services = call.MeetingServices();
+  const int32_t code = services && call.Meeting() ? act(*services) : int32_t{JsError::Failed};
+  return code == JsError::Ok ? call.Ok() : call.Fail(code);
+}
+
+}  // namespace
+
+int MeetingJsSdkHandler::j2cStartLVSX(ApiCall& call) {
+  return InMeeting(call, JsError::LvsxStartFailed, [&](VexaServiceHelperConf& services) -> int32_t {
+    if (!call.Meeting()->IsLvsxFeatureEnabled()) {
+      services.WriteLvsxDiagLog(1, call.appId, "feature disabled on web setting or unsupported meeting");
+      return JsError::LvsxDisabled;
+    }
+    if (services.IsLvsxAppBlocked(call.appId)) {
+      services.WriteLvsxDiagLog(8, call.appId, "app is blocked for this meeting");
+      services.NotifyLvsxAppStatusToUI(call.appId, kLvsxRefused);
+      return JsError::BlockedOnWeb;
+    }
+    return services.StartLvsx(call.appId) ? JsError::Ok : JsError::LvsxStartFailed;
+  });
+}
+
+int MeetingJsSdkHandler::j2cStopLVSX(ApiCall& call) {
+  return InMeeting(call, JsError::Failed, [&](VexaServiceHelperConf& services) -> int32_t {
+    return services.StopLvsx(call.appId) ? JsError::Ok : JsError::Failed;
+  });
+}
+
+int MeetingJsSdkHandler::j2cPauseLVSX(ApiCall& call) {
+  return InMeeting(call, JsError::Failed, [&](VexaServiceHelperConf& services) {
+    int32_t code = JsError::Failed;
+    services.PauseLvsx(call.appId, code);
+    return code;
+  });
+}
+
+int MeetingJsSdkHandler::j2cResumeLVSX(ApiCall& call) {
+  return InMeeting(call, JsError::Failed, [&](VexaServiceHelperConf& services) {
+    int32_t code = JsError::Failed;
+    services.ResumeLvsx(call.appId, code);
+    return code;
+  });
+}
+
+int MeetingJsSdkHandler::j2cGetLVSXStatus(ApiCall& call) {
+  VexaServiceHelperConf* services = call.MeetingServices();
+  if (!services) return call.Fail(JsError::Failed);
+  if (!call.Meeting()) return call.Ok();
+  Json::Value answer;
+  answer["lvsxStatus"] = services->GetLvsxStatus(call.appId);
+  return call.Ok(answer);
+}
 
 }  // namespace quol_apps

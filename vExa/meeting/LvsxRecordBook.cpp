@@ -207,12 +207,16 @@ void LvsxRecordBook::OnTimer(uint64_t, uint64_t, void* timer, uint64_t) {
 
 // --- The list for the meeting's window
 
+bool LvsxRecordBook::FindHead(const Text& appId, VexaHead& head) {
+  return QuolAppDataCache::GetInstance()->IsRunningEnvReady(kMeetingEnv) &&
+         QuolAppWebService::GetInstance()->GetCachedVexaHead(appId, head, false);
+}
+
 void LvsxRecordBook::FillNames(std::vector<LvsxAppRecord>& from) {
-  if (!QuolAppDataCache::GetInstance()->IsRunningEnvReady(kMeetingEnv)) return;
   for (LvsxAppRecord& record : from) {
     VexaHead head;
     if (!record.displayName.IsEmpty() && !record.iconPath.IsEmpty()) continue;
-    if (!QuolAppWebService::GetInstance()->GetCachedVexaHead(record.appId, head, false)) continue;
+    if (!FindHead(record.appId, head)) continue;
     record.displayName = head.displayName;
     record.iconPath = head.iconDownloadPath;
   }

@@ -16,6 +16,7 @@
 namespace quol_apps {
 
 class IConfAppDelegate;
+struct VexaHead;
 
 enum LvsxStatus : uint32_t {
   kLvsxNone = 0,
@@ -69,6 +70,7 @@ class LvsxRecordBook : public Kor::CTimerProc {
   void ListOwner(uint32_t owner, std::vector<LvsxAANAppInfo>& apps);
 
   // Rules that need no record.
+  static bool FindHead(const Text& appId, VexaHead& head);  // what is known of the app's name and icon
   static uint32_t UserOf(uint32_t owner);  // the owner's user id in the main meeting, or 0
   static bool ShouldReport(uint32_t state, uint32_t owner, uint32_t reason);
   static void MapState(uint32_t instanceState, uint32_t& status);  // other states leave `status` alone

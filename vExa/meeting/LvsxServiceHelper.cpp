@@ -101,7 +101,7 @@ void LvsxServiceHelper::WriteLvsxDiagLog(int32_t code, const Text& appId, const 
   for (const LvsxAppRecord& record : book_.records)
     if (record.appId == appId && name.IsEmpty()) name = record.displayName;
   VexaHead head;
-  if (name.IsEmpty() && QuolAppWebService::GetInstance()->GetCachedVexaHead(appId, head, false)) name = head.displayName;
+  if (name.IsEmpty() && LvsxRecordBook::FindHead(appId, head)) name = head.displayName;
   Text line = std::to_string(code) + ",AppId:" + appId.Str() + ",Name:" + name.Str();
   if (code) line += ",Reason:" + reason;
   Log(kLogInfo, "WriteLvsxDiagLog") << line;

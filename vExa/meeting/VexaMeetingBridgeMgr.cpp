@@ -135,6 +135,7 @@ bool VexaMeetingBridgeMgr::LoadMeetingBridgeModule() {
     Log(kLogInfo, "LoadMeetingBridgeModule") << ", Get Meeting Bridge Instance failed.";
     return false;
   }
+  Log(kLogInfo, "LoadMeetingBridgeModule") << ", Add VexasEventHandler success.";
   bridge_ = std::move(bridge);
   return true;
 }

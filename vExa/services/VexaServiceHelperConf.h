@@ -20,7 +20,7 @@ class ApiCall;
 struct JoinLeaveMeetingInfo;
 struct MeetingAttrToServerStruct;
 
-class VexaServiceHelperConf : public VexaServiceHelper, public Kor::CTimerProc {
+class VexaServiceHelperConf : public VexaServiceHelper {
  public:
   VexaServiceHelperConf();
   ~VexaServiceHelperConf() override;
@@ -191,8 +191,6 @@ class VexaServiceHelperConf : public VexaServiceHelper, public Kor::CTimerProc {
   void PauseLvsx(const Text& appId, int32_t& code) override;
   void ResumeLvsx(const Text& appId, int32_t& code) override;
 
-  void OnTimer(uint64_t, uint64_t, void* timer, uint64_t) override;
-
   // --- Calls that run in the meeting. Each is a body: it answers now, or later and returns 0.
   int GetVideoSettings(ApiCall& call);
   int GetAudioSettings(ApiCall& call);
@@ -302,6 +300,11 @@ class VexaServiceHelperConf : public VexaServiceHelper, public Kor::CTimerProc {
   static Text ComposeVirtualBackgroundChangeJson(const VirtualBackgroundItem& item, bool added);
 
   // --- Live media streams to apps
+  bool IsLvsxAppBlocked(const Text& appId);
+  Json::Value GetLvsxStatus(const Text& appId);  // for the app's pages: one object for each of its streams
+  void WriteLvsxDiagLog(int32_t code, const Text& appId, const Text& reason) {
+    mLvsxService.WriteLvsxDiagLog(code, appId, reason);
+  }
   void SyncLvsxAppInstances();
   void RefreshLvsxAppStatus(const Text& appId, uint32_t owner);
   void NotifyLvsxAppStatusToUI(const Text& appId, uint32_t status);
@@ -452,7 +455,28 @@ class VexaServiceHelperConf : public VexaServiceHelper, public Kor::CTimerProc {
   };
   std::map<Text, PendingInvitation> mPendingInvitations;  // by the id of their picture's upload
 
+  // The apps that stream the meeting's media. The meeting's window has a book of its own, with the service.
+  enum LvsxInfoPurpose : uint32_t { kShowLvsxInfo = 1, kAskHostForLvsx = 2, kStartLvsx = 3 };
+  bool RequestLvsxAppsInfoForPurpose(const std::vector<Text>& appIds, LvsxInfoPurpose purpose);
+  void OpenLvsxApps(const std::vector<AutoOpenAppEntry>& apps);  // those that open by themselves
+  void OpenLvsxApp(const Text& appId);
+  uint32_t GetLvsxStartMode(const Text& appId);
+  uint32_t StartLvsxWithApproval(const Text& appId, uint32_t status);
+  bool ControlLvsx(const Text& appId, uint32_t action, const std::set<uint32_t>& from);
+  void TellLvsxStatus(uint32_t owner, const Text& appId, uint32_t status);
+  void TellPagesLvsxStatus(const LvsxAppStatusInfo& info, uint32_t status, bool resumed);
+  void UpdateVideoTile(uint32_t owner);
+  LvsxAppRecord* FindAANRecord(const LvsxAppRecord& like);
   std::set<Text> mLvsxAutoOpenRequests;  // ids of our questions
+  std::map<Text, LvsxInfoPurpose> mLvsxInfoRequests;
+  uint32_t mLvsxHostMode = 0;  // 1 the host has forbidden it, 2 allowed, 3 allowed by the host app by app; 0 not known yet
+  std::vector<std::pair<KorLVSXRequestInfo, uint32_t>> mDeferredLvsxResults;  // with their conference instance
+  std::vector<LvsxAppRecord> mLvsxAANRecords;      // apps with access to the meeting's content
+  std::vector<LvsxAppRecord> mLvsxUserAppRecords;  // apps that participants have
+  LvsxRecordBook mLvsxApps{{[this] { return static_cast<bool>(Sink()); },
+                            [this](uint32_t owner, const Text& appId, uint32_t status) {
+                              TellLvsxStatus(owner, appId, status);
+                            }}};
   LvsxServiceHelper mLvsxService;
 };
 

@@ -1,52 +1,378 @@
-// Live media streams to apps.
+// The apps that stream the meeting's media, as pages and the meeting's window see them.
 #include <algorithm>
+#include <utility>
 
-#include "vExa/core/Unbuilt.h"
+#include "platform/Guid.h"
+#include "platform/Time.h"
+#include "vExa/core/JsonRead.h"
+#include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/DesktopLinkNames.h"
+#include "vExa/jssdk/JsError.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelperConf.h"
+#include "vExa/webservice/MarketplaceRecords.h"
+#include "vExa/webservice/QuolAppWebService.h"
 
 namespace quol_apps {
+namespace {
 
-void VexaServiceHelperConf::AutoOpenForLvsxApp() { (void)UNBUILT(0); }
-CollaborateEntry VexaServiceHelperConf::GetMeetingRecordByKind(uint32_t userId) { return UNBUILT(CollaborateEntry()); }
+enum HostMode : uint32_t { kForbidden = 1, kAllowed = 2, kByApproval = 3 };
+enum StartMode : uint32_t { kAuthorized = 2, kBlocked = 3 };
+enum StartFailure : uint32_t { kHostAbsent = 1, kHostTooOld = 2, kNoZone = 5, kSettingOff = 6, kConnectFailed = 7 };
+
+// What a user does to an app, as the record book numbers it.
+enum Action : uint32_t { kDrop = 2, kStop = 3, kPause = 4, kResume = 5, kStart = 6, kStartAgain = 8 };
+
+constexpr uint32_t kConnects = 5;  // a state that the meeting reports
+
+const std::set<uint32_t> kRunning = {kLvsxRunning, kLvsxRunningMine, kLvsxRunningByItself};
+
+IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
+
+int64_t Now() { return Kor::Time::Now().ToMicroseconds(); }
+
+bool IsMine(uint32_t owner) {
+  const uint32_t userId = LvsxRecordBook::UserOf(owner);
+  return userId && Meeting() && Meeting()->IsMyselfInMainMeeting(userId);
+}
+
+bool IsInGreenRoom() { return Meeting() && Meeting()->IsInGreenRoom(); }
+
+}  // namespace
+
+// --- What the meeting's window asks. It works on the same rules as its own service, with the records kept here.
+
+ILvsxService* VexaServiceHelperConf::GetLvsxService() { return &mLvsxService; }
+
+CollaborateEntry VexaServiceHelperConf::GetMeetingRecordByKind(uint32_t userId) {
+  ModuleLock::Hold hold;
+  if (!Meeting()) return {};
+  const uint32_t source = Meeting()->GetFirstShareSourceOfUser(userId);
+  const std::map<uint32_t, CollaborateEntry> documents = GetMeetingRecordMap();
+  const auto found = documents.find(source);
+  return found == documents.end() ? CollaborateEntry() : found->second;
+}
+
 std::map<uint32_t, CollaborateEntry> VexaServiceHelperConf::GetMeetingRecordMap() {
-  return UNBUILT(std::map<uint32_t, CollaborateEntry>());
+  ModuleLock::Hold hold;
+  return Meeting() ? Meeting()->GetMeetingAppOwnerMap() : std::map<uint32_t, CollaborateEntry>();
 }
-uint32_t VexaServiceHelperConf::QueryMeetingIntValue(uint32_t userId) { return UNBUILT(0); }
-ILvsxService* VexaServiceHelperConf::GetLvsxService() { return UNBUILT(nullptr); }
-bool VexaServiceHelperConf::GetLvsxAANListInfo(std::vector<LvsxAANAppInfo>& apps) { return UNBUILT(false); }
-uint32_t VexaServiceHelperConf::UpdateLvsxAppState(uint32_t owner, const Text& appId, uint32_t action) { return UNBUILT(0); }
-void VexaServiceHelperConf::GetLvsxAppList(std::vector<Text>& appIds) { (void)UNBUILT(0); }
-uint32_t VexaServiceHelperConf::GetLvsxMode() { return UNBUILT(0); }
-void VexaServiceHelperConf::SetLvsxMode(uint32_t mode) { (void)UNBUILT(0); }
-void VexaServiceHelperConf::RespondLvsxPermissionRequests(const std::vector<Text>& appIds, uint32_t owner, bool allow) {
-  (void)UNBUILT(0);
+
+uint32_t VexaServiceHelperConf::QueryMeetingIntValue(uint32_t userId) {
+  ModuleLock::Hold hold;
+  return Meeting() ? Meeting()->NotifyMeetingAppUser(userId) : 0;
 }
-bool VexaServiceHelperConf::RequestLvsxAppsInfo(const std::vector<Text>& appIds) { return UNBUILT(false); }
-uint32_t VexaServiceHelperConf::GetMyCollaborationRole() { return UNBUILT(0); }
-uint32_t VexaServiceHelperConf::GetLvsxAppAccessState() { return UNBUILT(0); }
-bool VexaServiceHelperConf::IsLvsxFeatureEnabled() { return UNBUILT(false); }
+
+bool VexaServiceHelperConf::GetLvsxAANListInfo(std::vector<LvsxAANAppInfo>& apps) {
+  ModuleLock::Hold hold;
+  if (!Meeting()) return false;
+  std::vector<LvsxAppRecord> all;
+  auto add = [&](const std::vector<LvsxAppRecord>& records) { all.insert(all.end(), records.begin(), records.end()); };
+  if (Meeting()->IsLvsxFeatureEnabled()) add(mLvsxApps.records);
+  const bool inGreenRoom = IsInGreenRoom();
+  if (!inGreenRoom && Meeting()->IsAANSummaryAvailable()) add(mLvsxAANRecords);
+  const bool inMainMeeting = !inGreenRoom && !Meeting()->IsInBreakoutRoom() && !Meeting()->IsMultiConfStateThree() &&
+                             !Meeting()->IsMeetingKindThree() && !Meeting()->IsInNewBreakoutRoom();
+  if (inMainMeeting) add(mLvsxUserAppRecords);
+  mLvsxApps.List(std::move(all), apps);
+  return true;
+}
+
 void VexaServiceHelperConf::UpdateLvsxAANInfoForOwner(uint32_t owner, std::vector<LvsxAANAppInfo>& apps) {
-  (void)UNBUILT(0);
+  ModuleLock::Hold hold;
+  if (Meeting() && Meeting()->IsLvsxFeatureEnabled()) mLvsxApps.ListOwner(owner, apps);
 }
-uint32_t VexaServiceHelperConf::GetAANState() { return UNBUILT(0); }
-uint32_t VexaServiceHelperConf::SetAANState(uint32_t value) { return UNBUILT(0); }
-Text VexaServiceHelperConf::GetLvsxUserText() { return UNBUILT(Text()); }
-bool VexaServiceHelperConf::QueryLvsxFlag() { return UNBUILT(false); }
+
+uint32_t VexaServiceHelperConf::UpdateLvsxAppState(uint32_t owner, const Text& appId, uint32_t action) {
+  ModuleLock::Hold hold;
+  return mLvsxApps.UpdateState(owner, Text(appId), action);
+}
+
+void VexaServiceHelperConf::RespondLvsxPermissionRequests(const std::vector<Text>& appIds, uint32_t owner, bool allow) {
+  ModuleLock::Hold hold;
+  mLvsxApps.RespondPermissionRequests(std::vector<Text>(appIds), owner, allow);
+}
+
+void VexaServiceHelperConf::GetLvsxAppList(std::vector<Text>& appIds) { mLvsxService.GetLvsxAppList(appIds); }
+uint32_t VexaServiceHelperConf::GetLvsxMode() { return mLvsxService.GetLvsxMode(); }
+void VexaServiceHelperConf::SetLvsxMode(uint32_t mode) { mLvsxService.SetLvsxMode(mode); }
+uint32_t VexaServiceHelperConf::GetLvsxAppAccessState() { return mLvsxService.GetLvsxAppAccessState(); }
+bool VexaServiceHelperConf::IsLvsxFeatureEnabled() { return mLvsxService.IsLvsxFeatureEnabled(); }
+uint32_t VexaServiceHelperConf::SetAANState(uint32_t value) { return mLvsxService.SetAANState(value); }
+
+uint32_t VexaServiceHelperConf::GetAANState() {
+  ModuleLock::Hold hold;
+  return IsInGreenRoom() ? 0 : mLvsxService.GetAANState();
+}
+
+Text VexaServiceHelperConf::GetLvsxUserText() {
+  ModuleLock::Hold hold;
+  return QuolAppDataCache::GetInstance()->GetUserRecord(Env())->userText;
+}
+
+bool VexaServiceHelperConf::QueryLvsxFlag() {
+  ModuleLock::Hold hold;
+  return Meeting() && !Meeting()->GetMeetingModeFlag();
+}
+
+// 1: I started the collaboration; 2: and others may take part without the screen.
+uint32_t VexaServiceHelperConf::GetMyCollaborationRole() {
+  ModuleLock::Hold hold;
+  constexpr uint32_t kFeature = 2;
+  VexaCollaborationData data;
+  uint32_t starter = 0;
+  if (!Meeting() || !GetCollaborationData(0, data) || !data.hasContent) return 0;
+  if (!Meeting()->ConvertUserIdForConfInst(Meeting()->GetConfInstType(), 0, data.contentActorId, starter)) return 0;
+  if (!Meeting()->IsMyself(starter)) return 0;
+  return data.feature & kFeature ? 2 : 1;
+}
+
+// --- Apps that open by themselves
+
+void VexaServiceHelperConf::OpenLvsxApp(const Text& appId) {
+  Text requestId = Kor::KorGUID().ToText();
+  const Text id = requestId;
+  ExpectOpenResult(id);
+  if (!OpenApp(OpenAppParam(appId, kOpenAutomatically, Env()), requestId)) ForgetOpenResult(id);
+}
+
+void VexaServiceHelperConf::OpenLvsxApps(const std::vector<AutoOpenAppEntry>& apps) {
+  constexpr int32_t kWhenAllowed = 1, kWhenNotAllowed = 2;
+  const int32_t now = Meeting() && Meeting()->IsLvsxAutoOpenAllowed() ? kWhenAllowed : kWhenNotAllowed;
+  for (const AutoOpenAppEntry& app : apps)
+    if (app.isFromWeb && (app.openType == kAutoOpenAlways || app.openType == now)) OpenLvsxApp(app.appId);
+}
+
+void VexaServiceHelperConf::AutoOpenForLvsxApp() {
+  ModuleLock::Hold hold;
+  constexpr uint32_t kReady = 0, kGuestsToo = 11;
+  if (!Meeting()) return;
+  const bool opens = Meeting()->IsUserMeetingTokenEnabled() && !Meeting()->IsInBreakoutRoom() && !IsWebinarAttendee() &&
+                     !Meeting()->IsAutoOpenBlocked();
+  const uint32_t state = Meeting()->GetMeetingAppServiceState();
+  if (opens && (state == kGuestsToo || (state == kReady && !Meeting()->IsLoggedIn()))) {
+    for (const Text& appId : Meeting()->GetLvsxAutoOpenAppIds()) OpenLvsxApp(appId);
+  } else if (opens && state == kReady) {
+    std::vector<AutoOpenAppEntry> apps;
+    Text requestId = Kor::KorGUID().ToText();
+    const Text id = requestId;
+    mLvsxAutoOpenRequests.insert(id);  // the main client may have to be asked
+    GetAutoOpenAppsInfo(apps, requestId);
+    if (requestId.IsEmpty() && mLvsxAutoOpenRequests.erase(id)) OpenLvsxApps(apps);
+  }
+  mLvsxHostMode = GetLvsxMode();
+  SyncLvsxAppInstances();
+  OnLeavedGreenRoomForLvsx();
+}
+
+// --- What the marketplace knows of the apps
+
+bool VexaServiceHelperConf::RequestLvsxAppsInfoForPurpose(const std::vector<Text>& appIds, LvsxInfoPurpose purpose) {
+  VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor();
+  if (appIds.empty() || !accessor) return false;
+  const Text requestId = Kor::KorGUID().ToText();
+  mLvsxInfoRequests[requestId] = purpose;
+  if (accessor->GetVexaLvsxInfo(appIds, requestId)) return true;
+  mLvsxInfoRequests.erase(requestId);
+  return false;
+}
+
+bool VexaServiceHelperConf::RequestLvsxAppsInfo(const std::vector<Text>& appIds) {
+  ModuleLock::Hold hold;
+  return Meeting() && !Meeting()->IsMyselfHost() &&
+         RequestLvsxAppsInfoForPurpose(std::vector<Text>(appIds), kAskHostForLvsx);
+}
+
 void VexaServiceHelperConf::OnGetVexaLvsxInfo(bool success, const Text& requestId,
                                               const std::vector<VexaLvsxAppInfo>& apps) {
-  (void)UNBUILT(0);
+  ModuleLock::Hold hold;
+  const std::vector<VexaLvsxAppInfo> infos = apps;
+  const auto request = mLvsxInfoRequests.extract(requestId);
+  if (!request || !success || !Meeting() || !Sink()) return;
+  const LvsxInfoPurpose purpose = request.mapped();
+  const uint32_t me = Meeting()->GetMyUserNodeId();
+  for (const VexaLvsxAppInfo& info : infos)
+    for (LvsxAppRecord& record : mLvsxApps.records)
+      if (record.appId == info.id && record.ownerIndex == me) {
+        record.displayName = info.displayName;
+        record.appFeatureOptions = info.featureBits;
+        break;
+      }
+  if (!Meeting() || !Meeting()->IsLvsxFeatureEnabled()) return;
+
+  if (purpose == kShowLvsxInfo) Sink().Call(&IVexaServiceUISink::OnLvsxAppsInfo, infos);
+  if (purpose == kStartLvsx)
+    for (const VexaLvsxAppInfo& info : infos) {
+      mLvsxApps.Update(me, info.id, kLvsxStarting, 0, 0, info.featureBits);
+      mLvsxApps.StartTimer(info.id, me);
+      UpdateLvsxAppState(me, info.id, kStart);
+    }
+  if (purpose != kAskHostForLvsx) return;
+  if (mLvsxHostMode == kAllowed)
+    for (const VexaLvsxAppInfo& info : infos) UpdateLvsxAppState(me, info.id, kStart);
+  if (mLvsxHostMode != kByApproval || !Meeting()) return;
+  const bool hostIsHere = Meeting()->GetLvsxMeetingOption() && !Meeting()->GetMyLvsxUserValue();
+  if (!hostIsHere || !Meeting()->GetLvsxMeetingFlag()) {
+    Sink().Call(&IVexaServiceUISink::OnLvsxStartFailed, hostIsHere ? kHostTooOld : kHostAbsent);
+    return;
+  }
+  for (const VexaLvsxAppInfo& info : infos)
+    if (info.featureBits && !(Meeting() && Meeting()->RequestLvsxPermission(info.id, info.featureBits))) break;
 }
-bool VexaServiceHelperConf::StartLvsx(const Text& appId) { return UNBUILT(false); }
-bool VexaServiceHelperConf::StopLvsx(const Text& appId) { return UNBUILT(false); }
-void VexaServiceHelperConf::PauseLvsx(const Text& appId, int32_t& code) { (void)UNBUILT(0); }
-void VexaServiceHelperConf::ResumeLvsx(const Text& appId, int32_t& code) { (void)UNBUILT(0); }
-void VexaServiceHelperConf::OnTimer(uint64_t, uint64_t, void* timer, uint64_t) { (void)UNBUILT(0); }
-void VexaServiceHelperConf::SyncLvsxAppInstances() { (void)UNBUILT(0); }
-void VexaServiceHelperConf::RefreshLvsxAppStatus(const Text& appId, uint32_t owner) { (void)UNBUILT(0); }
-void VexaServiceHelperConf::NotifyLvsxAppStatusToUI(const Text& appId, uint32_t status) { (void)UNBUILT(0); }
+
+bool VexaServiceHelperConf::IsLvsxAppBlocked(const Text& appId) { return GetLvsxStartMode(Text(appId)) == kBlocked; }
+
+uint32_t VexaServiceHelperConf::GetLvsxStartMode(const Text& appId) {
+  LvsxAppStartModes modes;
+  if (Meeting()) Meeting()->GetLvsxAppStartModes(modes);
+  for (const LvsxAppStartModes::Entry& entry : modes.apps)
+    if (!entry.appId.IsEmpty() && entry.appId == appId) return entry.mode;
+  return modes.defaultMode;
+}
+
+// --- What pages do: "startLVSX", "stopLVSX", "pauseLVSX", "resumeLVSX"
+
+void VexaServiceHelperConf::RefreshLvsxAppStatus(const Text& app, uint32_t owner) {
+  const Text appId = app;
+  if (!Meeting() || !Meeting()->IsLvsxFeatureEnabled()) return;
+  if (IsLvsxAppBlocked(appId)) return NotifyLvsxAppStatusToUI(appId, kLvsxRefused);
+  const LvsxAppRecord record = mLvsxApps.Get(owner, appId);
+  if (record.status == kLvsxStopped)
+    UpdateLvsxAppState(owner, appId, kStartAgain);
+  else if (record.appFeatureOptions)
+    UpdateLvsxAppState(owner, appId, kStart);
+  else
+    RequestLvsxAppsInfoForPurpose({appId}, kStartLvsx);
+}
+
+bool VexaServiceHelperConf::StartLvsx(const Text& app) {
+  ModuleLock::Hold hold;
+  const Text appId = app;
+  if (!Meeting() || !Sink()) return false;
+  const uint32_t me = Meeting()->GetMyUserNodeId();
+  const uint32_t status = mLvsxApps.StatusOf(me, appId);
+  const bool isFree = Meeting()->IsMyselfHost() || (mLvsxHostMode != kForbidden && GetLvsxStartMode(appId) == kAuthorized);
+  if (isFree || mLvsxHostMode == kAllowed) {
+    if (isFree && kRunning.contains(status)) return false;
+    RefreshLvsxAppStatus(appId, me);
+    return true;
+  }
+  if (mLvsxHostMode == kForbidden)
+    WriteLvsxDiagLog(
+        2, appId, "Host disabled the setting (Share realtime meeting content with apps) in Host Tools setting");
+  return mLvsxHostMode == kByApproval && StartLvsxWithApproval(appId, status);
+}
+
+uint32_t VexaServiceHelperConf::StartLvsxWithApproval(const Text& appId, uint32_t status) {
+  if (status == kLvsxTimedOut || status == kLvsxNotStarted) return RequestLvsxAppsInfoForPurpose({appId}, kStartLvsx);
+  const uint32_t me = Meeting()->GetMyUserNodeId();
+  if (status == kLvsxStopped) return UpdateLvsxAppState(me, appId, kStartAgain);
+  if (status == kLvsxPaused) return UpdateLvsxAppState(me, appId, kResume);
+  if (status != kLvsxNone) return 0;
+  if (!Meeting()->GetLvsxMeetingOption() || Meeting()->GetMyLvsxUserValue()) {
+    WriteLvsxDiagLog(3, appId, "host not in meeting");
+    Sink().Call(&IVexaServiceUISink::OnLvsxStartFailed, kHostAbsent);
+    return 0;
+  }
+  if (Meeting()->GetLvsxMeetingFlag()) return RequestLvsxAppsInfoForPurpose({appId}, kShowLvsxInfo);
+  WriteLvsxDiagLog(4, appId, "host not support");
+  Sink().Call(&IVexaServiceUISink::OnLvsxStartFailed, kHostTooOld);
+  return 0;
+}
+
+// An app that the meeting started by itself isn't the user's to control.
+bool VexaServiceHelperConf::ControlLvsx(const Text& appId, uint32_t action, const std::set<uint32_t>& from) {
+  const uint32_t me = Meeting()->GetMyUserNodeId();
+  const LvsxAppRecord record = mLvsxApps.Get(me, appId);
+  return !record.startFlag && from.contains(record.status) && GetLvsxAppAccessState() &&
+         UpdateLvsxAppState(me, appId, action);
+}
+
+bool VexaServiceHelperConf::StopLvsx(const Text& appId) {
+  ModuleLock::Hold hold;
+  return Meeting() && ControlLvsx(Text(appId), kStop, {kLvsxRunning, kLvsxRunningMine, kLvsxPaused});
+}
+
+void VexaServiceHelperConf::PauseLvsx(const Text& appId, int32_t& code) {
+  ModuleLock::Hold hold;
+  if (!Meeting()) return;
+  code = ControlLvsx(Text(appId), kPause, {kLvsxRunning, kLvsxRunningMine}) ? JsError::Ok : JsError::LvsxWrongState;
+}
+
+void VexaServiceHelperConf::ResumeLvsx(const Text& appId, int32_t& code) {
+  ModuleLock::Hold hold;
+  if (!Meeting()) return;
+  code = ControlLvsx(Text(appId), kResume, {kLvsxPaused}) ? JsError::Ok : JsError::LvsxWrongState;
+}
+
+// --- What the pages and the window hear
+
+void VexaServiceHelperConf::TellLvsxStatus(uint32_t owner, const Text& appId, uint32_t status) {
+  Sink().Call(&IVexaServiceUISink::OnLvsxAppStatusChanged, owner, appId, status);
+}
+
+void VexaServiceHelperConf::UpdateVideoTile(uint32_t owner) {
+  Json::Value tile;
+  tile["ownerIndex"] = owner;
+  VexaInterfaceImpl::GetInstance()->SendAppBridgeEvent(kEvUpdateVideoTile, VexaUtil::JsonToString(tile));
+}
+
+// Null for a stream that pages don't hear of.
+static Json::Value DescribeLvsxStatus(const LvsxAppStatusInfo& info, uint32_t status, bool resumed) {
+  const char* word = status == kLvsxStarting     ? "connecting"
+                     : resumed                   ? "resumed"
+                     : kRunning.contains(status) ? "started"
+                     : status == kLvsxStopped    ? "stopped"
+                     : status == kLvsxPaused     ? "paused"
+                                                 : nullptr;
+  if (!Meeting() || !word || (status != kLvsxStarting && info.sessionId.IsEmpty())) return {};
+  const uint32_t userId = LvsxRecordBook::UserOf(info.ownerIndex);
+  Json::Value data;
+  if (status != kLvsxStarting) data["lvsxSessionId"] = ToJson(info.sessionId);
+  data["displayName"] = ToJson(userId && Meeting() ? Meeting()->GetUserScreenName(userId) : info.ownerName);
+  data["status"] = word;
+  data["timestamp"] = static_cast<Json::Int64>(Now() / 1000000);
+  return data;
+}
+
+void VexaServiceHelperConf::TellPagesLvsxStatus(const LvsxAppStatusInfo& info, uint32_t status, bool resumed) {
+  const Json::Value data = DescribeLvsxStatus(info, status, resumed);
+  if (data.isNull()) return;
+  VexaInterfaceImpl::GetInstance()->TriggerJsEventByAppId(info.appId, "onLVSXStatusChange", VexaUtil::JsonToString(data));
+}
+
+Json::Value VexaServiceHelperConf::GetLvsxStatus(const Text& app) {
+  const Text appId = app;
+  std::vector<LvsxAppStatusInfo> reports;
+  if (Meeting()) Meeting()->GetLvsxAANList(reports);
+  Json::Value list = Json::arrayValue;
+  for (const LvsxAppStatusInfo& report : reports) {
+    if (report.appId != appId) continue;
+    uint32_t status = kLvsxNone;
+    mLvsxApps.Resolve(report.state, report.reason, appId, report.ownerIndex, (report.flags & 1) != 0, status);
+    if (report.state == kConnects) status = kLvsxStarting;
+    if (const Json::Value data = DescribeLvsxStatus(report, status, false); !data.isNull()) list.append(data);
+  }
+  return list;
+}
+
+void VexaServiceHelperConf::NotifyLvsxAppStatusToUI(const Text& app, uint32_t status) {
+  const Text appId = app;
+  VexaHead head;
+  if (!Sink()) return;
+  if (GetCachedVexaHead(appId, head) && !head.displayName.IsEmpty()) {
+    Sink().Call(&IVexaServiceUISink::OnLvsxStatusNotice, status, head.displayName);
+    return;
+  }
+  std::vector<PendingLvsxStatus>& waiting = QuolAppDataCache::GetInstance()->mLvsxAppStatusList;
+  std::erase_if(waiting, [&](const PendingLvsxStatus& other) { return other.appId == appId && other.status == status; });
+  waiting.push_back({appId, status});
+  Text requestId;
+  GetVexaHead(appId, head, requestId);
+}
 
 // The apps whose name the meeting's window waited for.
 void VexaServiceHelperConf::ReplayPendingLvsxStatus(const VexaHead& head) {
@@ -60,34 +386,354 @@ void VexaServiceHelperConf::ReplayPendingLvsxStatus(const VexaHead& head) {
     Sink().Call(&IVexaServiceUISink::OnLvsxStatusNotice, status.status, head.displayName);
 }
 
-void VexaServiceHelperConf::OnLeavedGreenRoomForLvsx() { (void)UNBUILT(0); }
-void VexaServiceHelperConf::RunDeferredLvsxResults() { (void)UNBUILT(0); }
-void VexaServiceHelperConf::OnLvsxAppStatusChange(const LvsxAppStatusInfo& info) { (void)UNBUILT(0); }
-void VexaServiceHelperConf::OnLVSXAppInstanceOwnerIndexUpdated(const LvsxAppStatusInfo& info) { (void)UNBUILT(0); }
-void VexaServiceHelperConf::OnLVSXAppPermissionRequestReceived(const KorLVSXRequestInfo& request, uint32_t confInstType) {
-  (void)UNBUILT(0);
+// --- What the meeting reports of streams
+
+void VexaServiceHelperConf::SyncLvsxAppInstances() { mLvsxApps.Sync(); }
+
+void VexaServiceHelperConf::OnLvsxAppStatusChange(const LvsxAppStatusInfo& report) {
+  constexpr uint32_t kRuns = 1, kEnded = 3, kTimedOut = 1, kTaken = 3;
+  const LvsxAppStatusInfo info = report;
+  Log(kLogInfo, "OnLvsxAppStatusChange") << ", appId : " << info.appId << ", ownerIndex : " << info.ownerIndex
+                                         << ", status : " << info.state;
+  if (!Meeting() || !Sink()) return;
+  if (info.state == kConnects) {
+    TellPagesLvsxStatus(info, kLvsxStarting, false);
+    for (LvsxAppRecord& record : mLvsxApps.records)
+      if (record.appId == info.appId && record.ownerIndex == info.ownerIndex) record.appInstId = info.appInstId;
+  }
+  if (!LvsxRecordBook::ShouldReport(info.state, info.ownerIndex, info.reason)) return;
+
+  const bool startFlag = (info.flags & 1) != 0;
+  const LvsxAppRecord before = mLvsxApps.Get(info.ownerIndex, info.appId);
+  uint32_t status = kLvsxNone;
+  mLvsxApps.Resolve(info.state, info.reason, info.appId, info.ownerIndex, startFlag, status);
+  TellPagesLvsxStatus(info, status, info.state == kRuns && before.status == kLvsxPaused);
+  if (info.state == kRuns && Meeting() && Meeting()->IsMyselfHost() && !before.appId.IsEmpty() && !before.instId)
+    Meeting()->RespondLvsxAppRequest(info.ownerIndex, info.appId, info.appFeatureOptions, kTaken);
+  if (status == kLvsxNone) return;
+
+  mLvsxApps.Update(info.ownerIndex, info.appId, status, info.appInstId, 0, info.appFeatureOptions);
+  for (LvsxAppRecord& record : mLvsxApps.records) {
+    if (record.appInstId != info.appInstId) continue;
+    if (!info.ownerIndex) record.ownerName = info.ownerName;
+    record.startFlag = startFlag;
+    break;
+  }
+  if (info.state == kEnded && info.reason == kTimedOut) WriteLvsxDiagLog(7, info.appId, "start timeout");
+  if (info.state == kRuns) WriteLvsxDiagLog(0, info.appId, {});
+  TellLvsxStatus(info.ownerIndex, info.appId, status);
+  UpdateVideoTile(info.ownerIndex);
 }
-void VexaServiceHelperConf::OnLVSXAppPermissionResultReceived(const KorLVSXRequestInfo& request, uint32_t confInstType) {
-  (void)UNBUILT(0);
+
+void VexaServiceHelperConf::OnLVSXAppInstanceOwnerIndexUpdated(const LvsxAppStatusInfo& report) {
+  const LvsxAppStatusInfo info = report;
+  Log(kLogInfo, "OnLVSXAppInstanceOwnerIndexUpdated")
+      << ", appId : " << info.appId << ", ownerIndex : " << info.ownerIndex << ", status : " << info.state;
+  if (!Meeting() || !Sink()) return;
+  const bool startFlag = (info.flags & 1) != 0;
+  uint32_t status = kLvsxNone;
+  mLvsxApps.Resolve(info.state, info.reason, info.appId, info.ownerIndex, startFlag, status);
+  auto known = std::ranges::find(mLvsxApps.records, info.appInstId, &LvsxAppRecord::appInstId);
+  if (known != mLvsxApps.records.end() && info.appInstId) {
+    known->ownerIndex = info.ownerIndex;
+    known->ownerName = info.ownerName;
+  } else {
+    mLvsxApps.Update(info.ownerIndex, info.appId, status, info.appInstId, 0, info.appFeatureOptions);
+    known = std::ranges::find(mLvsxApps.records, info.appInstId, &LvsxAppRecord::appInstId);
+    if (known != mLvsxApps.records.end()) {
+      if (!info.ownerIndex) known->ownerName = info.ownerName;
+      known->startFlag = startFlag;
+    }
+  }
+  Sink().Call(&IVexaServiceUISink::OnLvsxAppOwnerChanged, info.ownerIndex, info.appId, status);
 }
-void VexaServiceHelperConf::OnLVSXAppDataDeleted(uint32_t id, bool isAppInstId) { (void)UNBUILT(0); }
-void VexaServiceHelperConf::OnLVSXAppInstanceEnded(const LvsxAppStatusInfo& info) { (void)UNBUILT(0); }
-void VexaServiceHelperConf::OnLvsxHostSettingChanged(uint32_t setting) { (void)UNBUILT(0); }
-void VexaServiceHelperConf::OnCreateLVSXSessionFailed(int64_t errorCode, const Text& appId) { (void)UNBUILT(0); }
-void VexaServiceHelperConf::OnLvsxAANListChanged() { (void)UNBUILT(0); }
-void VexaServiceHelperConf::OnLvsxAANIconPathChanged(const Text& appId, const Text& path) { (void)UNBUILT(0); }
-void VexaServiceHelperConf::OnLvsxAANExtraTextChanged(const Text& appId, const Text& text) { (void)UNBUILT(0); }
-void VexaServiceHelperConf::OnLvsxAANStateChanged() { (void)UNBUILT(0); }
-void VexaServiceHelperConf::OnLvsxOwnerStatesChanged() { (void)UNBUILT(0); }
-void VexaServiceHelperConf::OnUserPSDKAppListChanged(const std::set<Text>& appIds, uint32_t owner) { (void)UNBUILT(0); }
-void VexaServiceHelperConf::OnBotRelationChange() { (void)UNBUILT(0); }
-void VexaServiceHelperConf::OnHostChangeForLvsx() { (void)UNBUILT(0); }
+
+void VexaServiceHelperConf::OnLVSXAppInstanceEnded(const LvsxAppStatusInfo& report) {
+  const LvsxAppStatusInfo info = report;
+  if (mLvsxApps.StatusOf(info.ownerIndex, info.appId) != kLvsxStopped) TellPagesLvsxStatus(info, kLvsxStopped, false);
+  OnLVSXAppDataDeleted(info.appInstId, true);
+}
+
+void VexaServiceHelperConf::OnLVSXAppDataDeleted(uint32_t id, bool isAppInstId) {
+  Log(kLogInfo, "OnLVSXAppDataDeleted") << ", id : " << id << ", isAppInstId : " << isAppInstId;
+  if (!Meeting() || !Sink()) return;
+  LvsxAppRecord deleted;
+  const auto found =
+      std::ranges::find(mLvsxApps.records, id, isAppInstId ? &LvsxAppRecord::appInstId : &LvsxAppRecord::instId);
+  if (found != mLvsxApps.records.end()) {
+    deleted = *found;
+    if (isAppInstId || !found->appInstId) mLvsxApps.records.erase(found);
+  }
+  Sink().Call(&IVexaServiceUISink::OnLvsxAppDataDeleted, deleted.appId, deleted.ownerIndex);
+  if (isAppInstId) UpdateVideoTile(deleted.ownerIndex);
+}
+
+void VexaServiceHelperConf::OnCreateLVSXSessionFailed(int64_t errorCode, const Text& app) {
+  enum SessionError : int64_t { kNoZoneError = 13242, kSettingError = 13267, kBlockedError = 13310, kRefusedError = 13311 };
+  const Text appId = app;
+  const char* reason = errorCode == kNoZoneError    ? "no avaliable lvsx zone"
+                       : errorCode == kSettingError ? "lvsx app setting not enable"
+                                                    : "normal lvsx connecting fail";
+  Log(kLogInfo, "OnCreateLVSXSessionFailed") << ", error code" << errorCode << ", appId" << appId;
+  WriteLvsxDiagLog(5, appId, std::to_string(errorCode) + ", " + reason);
+  if (!Meeting() || !Sink()) return;
+  const uint32_t me = Meeting()->GetMyUserNodeId();
+  const LvsxAppRecord record = mLvsxApps.Get(me, appId);
+  if (!record.appId.IsEmpty()) mLvsxApps.Update(me, appId, kLvsxTimedOut, record.appInstId, 0, 0);
+  TellLvsxStatus(me, appId, kLvsxTimedOut);
+  if (errorCode == kBlockedError) return NotifyLvsxAppStatusToUI(appId, kLvsxBlocked);
+  if (errorCode == kRefusedError) return NotifyLvsxAppStatusToUI(appId, kLvsxRefused);
+  Sink().Call(&IVexaServiceUISink::OnLvsxStartFailed, errorCode == kNoZoneError    ? kNoZone
+                                                      : errorCode == kSettingError ? kSettingOff
+                                                                                   : kConnectFailed);
+}
+
+// --- What the host decides
+
+// Requests go from participants to the host; each hears only what concerns them.
+void VexaServiceHelperConf::OnLVSXAppPermissionRequestReceived(const KorLVSXRequestInfo& received, uint32_t confInstType) {
+  const KorLVSXRequestInfo request = received;
+  if (request.state) return OnLVSXAppPermissionResultReceived(request, confInstType);
+  Log(kLogInfo, "OnLVSXAppPermissionRequestReceived")
+      << ", appId : " << request.appId << ", ownerIndex : " << request.ownerIndex << ", status : " << request.state;
+  if (!Meeting() || !Sink()) return;
+  const bool isHost = Meeting()->IsMyselfHost();
+  if (isHost == IsMine(request.ownerIndex)) return;
+  mLvsxApps.Update(request.ownerIndex, request.appId, kLvsxAsksHost, 0, request.instId, request.appFeatureOptions);
+  if (isHost)
+    Sink().Call(&IVexaServiceUISink::OnLvsxPermissionRequest, request.appId, request.ownerIndex, request.appFeatureOptions);
+  else
+    TellLvsxStatus(request.ownerIndex, request.appId, kLvsxAsksHost);
+}
+
+void VexaServiceHelperConf::OnLVSXAppPermissionResultReceived(const KorLVSXRequestInfo& received, uint32_t confInstType) {
+  enum Answer : uint32_t { kGranted = 1, kDenied = 2, kTaken = 3, kDropped = 4 };
+  const KorLVSXRequestInfo request = received;
+  Log(kLogInfo, "OnLVSXAppPermissionResultReceived")
+      << ", appId : " << request.appId << ", ownerIndex : " << request.ownerIndex << ", status : " << request.state;
+  if (!Meeting() || !Sink() || request.state < kGranted || request.state > kDropped) return;
+  const bool isAnswer = request.state == kGranted || request.state == kDenied;
+
+  // It belongs to the room that I am about to enter or leave; it is taken up there.
+  const bool hasRooms = Meeting()->IsWebinar() || Meeting()->IsNewBreakoutRoomEnabled();
+  if (isAnswer && hasRooms && Meeting()->GetConfInstType() != confInstType) {
+    mDeferredLvsxResults.emplace_back(request, confInstType);
+    return;
+  }
+  const uint32_t appInstId = mLvsxApps.Get(request.ownerIndex, request.appId).appInstId;
+  if (request.state == kGranted && IsMine(request.ownerIndex)) {
+    if (!appInstId && !IsWebinarAttendee()) RefreshLvsxAppStatus(request.appId, request.ownerIndex);
+    return;
+  }
+  uint32_t status = kLvsxNone;
+  LvsxRecordBook::MapState(request.state, status);
+  mLvsxApps.Update(request.ownerIndex, request.appId, status, 0, request.instId, request.appFeatureOptions);
+  if (request.state == kDenied)
+    WriteLvsxDiagLog(6, request.appId, "denied");
+  else if (isAnswer || !appInstId)
+    TellLvsxStatus(request.ownerIndex, request.appId, status);
+}
+
+// Any of them may be put off once more.
+void VexaServiceHelperConf::RunDeferredLvsxResults() {
+  for (const auto& [request, confInstType] : std::exchange(mDeferredLvsxResults, {}))
+    OnLVSXAppPermissionResultReceived(request, confInstType);
+}
+
+void VexaServiceHelperConf::OnLvsxHostSettingChanged(uint32_t setting) {
+  enum Setting : uint32_t { kOff = 0, kOn = 1, kAsk = 2 };
+  if (!Sink()) return;
+  const uint32_t before = mLvsxHostMode;
+  std::vector<LvsxAppRecord> waiting;
+  if (setting == kOn && before == kByApproval && Meeting() && !Meeting()->IsMyselfHost())
+    for (const LvsxAppRecord& record : mLvsxApps.records)
+      if (record.status == kLvsxAsksHost) waiting.push_back(record);
+  if (setting <= kAsk && (setting != kOn || before == kByApproval || before == kForbidden)) SyncLvsxAppInstances();
+  if (setting <= kAsk) mLvsxHostMode = setting + 1;
+  for (const LvsxAppRecord& record : waiting) RefreshLvsxAppStatus(record.appId, record.ownerIndex);
+  Sink().Call(&IVexaServiceUISink::OnLvsxHostModeChanged, mLvsxHostMode);
+}
+
+// Who was host lets go of the others' apps; who is host now answers what they wait for.
+void VexaServiceHelperConf::OnHostChangeForLvsx() {
+  constexpr uint32_t kTaken = 3;
+  if (!Meeting()) return;
+  const std::vector<LvsxAppRecord> records = mLvsxApps.records;
+  if (!Meeting()->IsMyselfHost()) {
+    if (!Sink()) return;
+    for (const LvsxAppRecord& record : records) {
+      if (record.appInstId || IsMine(record.ownerIndex)) continue;
+      Sink().Call(&IVexaServiceUISink::OnLvsxAppRemoved, record, record.ownerIndex);
+      std::erase_if(mLvsxApps.records, [&](const LvsxAppRecord& other) {
+        return other.appId == record.appId && other.ownerIndex == record.ownerIndex && !other.appInstId;
+      });
+    }
+    return;
+  }
+  const uint32_t me = Meeting()->GetMyUserNodeId();
+  std::vector<Text> listed;
+  GetLvsxAppList(listed);
+  for (const LvsxAppRecord& record : records) {
+    if (record.ownerIndex != me || !Meeting()) continue;
+    const bool isListed = std::ranges::find(listed, record.appId) != listed.end();
+    const bool wasRefused = record.status == kLvsxRefused || record.status == kLvsxBlocked;
+    if (record.status == kLvsxAsksHost || (wasRefused && isListed))
+      Meeting()->RespondLvsxAppRequest(me, record.appId, record.appFeatureOptions, kTaken);
+    if (record.status == kLvsxAsksHost) UpdateLvsxAppState(me, record.appId, kStart);
+    if (wasRefused && isListed) RefreshLvsxAppStatus(record.appId, me);
+    if (wasRefused && !isListed) UpdateLvsxAppState(me, record.appId, kDrop);
+  }
+}
+
+// Back in the main meeting: my apps start here, as far as the host lets them.
+void VexaServiceHelperConf::OnLeavedGreenRoomForLvsx() {
+  if (!Meeting() || !Sink() || IsWebinarAttendee()) return;
+  const bool isHost = Meeting()->IsMyselfHost();
+  const uint32_t state = Meeting()->GetMeetingStateCode();
+  if (isHost && Meeting()->IsOriginalHost() && state != 5 && state != 6) return;
+
+  const uint32_t me = Meeting()->GetMyUserNodeId();
+  const std::vector<LvsxAppRecord> records = mLvsxApps.records;
+  std::vector<Text> all, listed, unlisted;
+  for (const LvsxAppListEntry& entry : Meeting()->GetLvsxAppList()) {
+    const bool isMineAlready = std::ranges::any_of(records, [&](const LvsxAppRecord& record) {
+      return record.appId == entry.appId && (!record.startFlag || kRunning.contains(record.status)) && Meeting() &&
+             Meeting()->IsSameUser(record.ownerIndex, me);
+    });
+    if (!entry.active || isMineAlready) continue;
+    all.push_back(entry.appId);
+    (entry.reserved ? listed : unlisted).push_back(entry.appId);
+  }
+  if (mLvsxHostMode == kAllowed) RequestLvsxAppsInfoForPurpose(all, kStartLvsx);
+  if (mLvsxHostMode != kForbidden && mLvsxHostMode != kByApproval) return;
+  if (isHost) {
+    RequestLvsxAppsInfoForPurpose(unlisted, kStartLvsx);
+  } else if (mLvsxHostMode == kByApproval) {
+    const auto asking = std::stable_partition(unlisted.begin(), unlisted.end(),
+                                              [&](const Text& appId) { return GetLvsxStartMode(appId) == kAuthorized; });
+    RequestLvsxAppsInfoForPurpose({unlisted.begin(), asking}, kStartLvsx);
+    RequestLvsxAppsInfoForPurpose({asking, unlisted.end()}, kAskHostForLvsx);
+  }
+  RequestLvsxAppsInfoForPurpose(listed, kStartLvsx);
+}
+
+// --- Apps with access to the meeting's content
+
+void VexaServiceHelperConf::OnLvsxAANListChanged() {
+  constexpr uint32_t kPerParticipant = 3;
+  if (!Meeting() || !Sink()) return;
+  std::vector<LvsxAANAppInfo> apps;
+  for (uint32_t i = 0, count = Meeting()->GetLvsxInstanceCount(); i < count && Meeting(); ++i)
+    Meeting()->UpdateUserAuthorizerUserName(i, apps);
+  std::vector<LvsxAppRecord> rebuilt;
+  for (const LvsxAANAppInfo& app : apps) {
+    LvsxAppRecord record;
+    record.appId = app.appId;
+    record.displayName = app.displayName;
+    record.infoKind = app.infoKind;
+    record.iconPath = app.iconPath;
+    record.extraTexts = app.extraTexts;
+    record.ownerName = app.ownerName;
+    record.ownerIndex = app.ownerIndex;
+    record.status = app.infoKind == kPerParticipant ? GetLvsxOwnerStatusCode(app.ownerIndex) : kLvsxUsesContent;
+    record.extraText1 = app.extraText1;
+    record.extraText2 = app.extraText2;
+    record.updateTime = Now();
+    const auto known = std::ranges::find_if(rebuilt, [&](const LvsxAppRecord& other) {
+      return other.ownerIndex == app.ownerIndex && other.appId == app.appId && other.infoKind == app.infoKind;
+    });
+    if (known == rebuilt.end())
+      rebuilt.push_back(record);
+    else
+      *known = record;
+  }
+  mLvsxAANRecords = std::move(rebuilt);
+  if (!IsInGreenRoom()) Sink().Call(&IVexaServiceUISink::OnLvsxAANListUpdated);
+}
+
+void VexaServiceHelperConf::OnLvsxAANIconPathChanged(const Text& appId, const Text& path) {
+  const Text app = appId, icon = path;
+  if (!Meeting() || !Sink()) return;
+  for (LvsxAppRecord& record : mLvsxAANRecords)
+    if (record.appId == app) record.iconPath = icon;
+  if (!IsInGreenRoom()) Sink().Call(&IVexaServiceUISink::OnLvsxAANIconPathChanged, app, icon);
+}
+
+void VexaServiceHelperConf::OnLvsxAANExtraTextChanged(const Text& appId, const Text& text) {
+  const Text app = appId, extra = text;
+  if (!Meeting() || !Sink()) return;
+  for (LvsxAppRecord& record : mLvsxAANRecords)
+    if (record.appId == app) record.extraText1 = extra;
+  if (!IsInGreenRoom()) Sink().Call(&IVexaServiceUISink::OnLvsxAANExtraTextChanged, app, extra);
+}
+
+void VexaServiceHelperConf::OnLvsxAANStateChanged() {
+  if (!Meeting() || !Sink()) return;
+  if (!Meeting()->IsAANSummaryAvailable()) mLvsxAANRecords.clear();
+  if (!IsInGreenRoom()) Sink().Call(&IVexaServiceUISink::OnLvsxAANStateChanged);
+}
+
+// The window may change the list while it is told.
+void VexaServiceHelperConf::OnLvsxOwnerStatesChanged() {
+  constexpr uint32_t kPerParticipant = 3;
+  if (!Meeting() || !Sink()) return;
+  const bool tells = !IsInGreenRoom();
+  for (const LvsxAppRecord& known : std::vector<LvsxAppRecord>(mLvsxAANRecords)) {
+    if (known.infoKind != kPerParticipant) continue;
+    const uint32_t status = GetLvsxOwnerStatusCode(known.ownerIndex);
+    LvsxAppRecord* record = FindAANRecord(known);
+    if (!record || record->status == status) continue;
+    record->status = status;
+    record->updateTime = Now();
+    const LvsxAppRecord changed = *record;
+    if (tells) Sink().Call(&IVexaServiceUISink::OnLvsxAANStatusChanged, changed, changed.ownerIndex, status);
+  }
+}
+
+void VexaServiceHelperConf::OnBotRelationChange() {
+  constexpr uint32_t kPerParticipant = 3;
+  if (!Meeting() || !Sink()) return;
+  for (const LvsxAppRecord& known : std::vector<LvsxAppRecord>(mLvsxAANRecords)) {
+    if (known.infoKind != kPerParticipant || !Meeting()) continue;
+    const Text name = Meeting()->GetBotRelatedUserName(known.ownerIndex);
+    LvsxAppRecord* record = FindAANRecord(known);
+    if (!record || record->extraText2 == name) continue;
+    record->extraText2 = name;
+    const LvsxAppRecord changed = *record;
+    Sink().Call(&IVexaServiceUISink::OnLvsxAANOwnerNameChanged, changed, changed.ownerIndex, name);
+    Log(kLogInfo, "OnBotRelationChange") << ", appId : " << changed.appId << ", ownerIndex : " << changed.ownerIndex;
+  }
+}
+
+LvsxAppRecord* VexaServiceHelperConf::FindAANRecord(const LvsxAppRecord& like) {
+  const auto found = std::ranges::find_if(mLvsxAANRecords, [&](const LvsxAppRecord& other) {
+    return other.ownerIndex == like.ownerIndex && other.appId == like.appId && other.infoKind == like.infoKind;
+  });
+  return found == mLvsxAANRecords.end() ? nullptr : &*found;
+}
+
+void VexaServiceHelperConf::OnUserPSDKAppListChanged(const std::set<Text>& appIds, uint32_t owner) {
+  constexpr uint32_t kOfUser = 4;
+  const std::set<Text> ids = appIds;
+  Log(kLogInfo, "OnUserPSDKAppListChanged") << ", addids size : " << ids.size();
+  std::erase_if(mLvsxUserAppRecords, [=](const LvsxAppRecord& record) { return record.ownerIndex == owner; });
+  for (const Text& appId : ids) {
+    LvsxAppRecord record;
+    record.appId = appId;
+    record.status = kLvsxListed;
+    record.updateTime = Now();
+    record.ownerIndex = owner;
+    record.infoKind = kOfUser;
+    record.extraTexts = {"chat", "files"};
+    mLvsxUserAppRecords.push_back(record);
+  }
+  Sink().Call(&IVexaServiceUISink::RefreshAppList);
+}
 
 uint32_t GetLvsxOwnerStatusCode(uint32_t owner) {
-  constexpr uint32_t kOwnerPresent = 6, kOwnerAway = 17;
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
-  if (!meeting) return 0;
-  return meeting->GetUserLvsxOwnerState(owner) == 1 ? kOwnerPresent : kOwnerAway;
+  constexpr uint32_t kOwnerAway = 17;
+  if (!Meeting()) return 0;
+  return Meeting()->GetUserLvsxOwnerState(owner) == 1 ? kLvsxHasAccess : kOwnerAway;
 }
 
 }  // namespace quol_apps
