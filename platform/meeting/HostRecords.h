@@ -15,7 +15,7 @@ namespace tqv {
 // A timer or a label that an app shows to the whole meeting. The times are decimal milliseconds.
 struct timer_update_data_t {
   Text id;              // the app
-  uint32_t userId = 0;  // who set it last
+  uint32_t userId = 0;  // who set it last, a node id of the main meeting
   uint32_t type = 0;    // 1 counts up, 2 counts down, 0 a label
   uint32_t action = 0;  // 1 start, 2 pause, 3 resume, 4 end, 5 removed
   Text senderTime;      // the meeting's clock when it was changed

@@ -363,7 +363,7 @@ class Room final : public IConfInst,
 
   // IMeetingInfo
   MeetingInfo ReadInfo() override { return Lock()->info; }
-  uint32_t ConvertUserId(uint32_t userId) override { return Find(&ConfUser::participantUUID, UUIDOf(userId)).userId; }
+  uint32_t ConvertUserId(uint32_t userId) override;
   uint32_t NodeIdOf(uint32_t userId) override { return ById(userId).nodeId; }
   std::vector<uint32_t> NodeIdsByEncEmail(const Text& encryptedEmail) override {
     std::vector<uint32_t> nodeIds;
@@ -477,7 +477,11 @@ class Room final : public IConfInst,
   }
 
   // IMeetingApp
-  MeetingAppInfo ReadApp() override { return Lock()->app; }
+  MeetingAppInfo ReadApp() override {
+    MeetingAppInfo app = Lock()->app;
+    app.serverTime = static_cast<uint64_t>(Kor::Time::Now().ToMicroseconds() / 1000);
+    return app;
+  }
   uint32_t Query(uint32_t value) override { return value == 1; }
   quol_apps::VexaUserRecordPtr AppUserRecord() override { return Lock()->userRecord; }
   bool RequestUserMeetingToken(uint32_t& requestNumber) override {
@@ -849,7 +853,7 @@ bool Room::ChangeIndicator(uint32_t& requestNumber, tqv::timer_update_data_t rec
     const bool exists = found != room->indicators.end();
     done = room->app.maySetIndicators && (exists || !mustExist);
     if (exists) previous = found->second;
-    record.userId = room->myUserId;
+    record.userId = Meeting::NodeId(1);
     if (done && record.action == kRemoved)
       room->indicators.erase(found);
     else if (done)
@@ -896,6 +900,12 @@ Room& RoomAt(MeetingPlace place) {
       new Room[5]{Room(MeetingPlace::Main), Room(MeetingPlace::GreenRoom), Room(MeetingPlace::ClassicRoom),
                   Room(MeetingPlace::NewRoom), Room(MeetingPlace::EveryRoom)};
   return rooms[static_cast<int>(place)];
+}
+
+// The main meeting's own records name people by their node ids.
+uint32_t Room::ConvertUserId(uint32_t userId) {
+  const ConfUser inMain = RoomAt(MeetingPlace::Main).ByNodeId(userId);
+  return ByUUID(inMain ? inMain.participantUUID : UUIDOf(userId)).userId;
 }
 
 }  // namespace

@@ -276,11 +276,13 @@ class VexaServiceHelperConf : public VexaServiceHelper {
 
   // --- Dynamic indicators
   // The meeting answers a request under its own number.
-  void AddPendingMeetingRequest(uint32_t number, const Text& requestId) { mPendingMeetingRequests[number] = requestId; }
+  bool SendIndicatorRequest(const Text& requestId,
+                            const std::function<bool(IConfAppDelegate& meeting, uint32_t& number)>& send);
   void CompletePendingMeetingRequest(uint32_t number, bool failed, int32_t errorCode);
   bool SendDynamicIndicatorRequest(const Text& appId, const Text& requestId);  // removes the app's indicator
   bool RemoveDynamicIndicatorOfApp(const Text& appId, int32_t& code);          // may I?
   bool CanUpdateTimerSetting(const Text& appId, int32_t& code);
+  bool FindDynamicIndicator(const Text& appId, DynamicIndicatorInfo& indicator);
   Text ComposeDynamicIndicatorStr(const DynamicIndicatorInfo& info, int32_t previousAction, uint64_t value, uint64_t extendTime,
                                   bool overtime);
   Text ComposeDynamicIndicatorJson(const Text& appId);
@@ -446,7 +448,10 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   bool mLauncherRefreshPending = false;
 
   std::map<uint32_t, Text> mPendingMeetingRequests;  // the meeting's number -> request id
-  std::vector<std::function<void()>> mDeferredTimerUpdates;
+  int mMeetingRequestsUnderWay = 0;
+  std::map<uint32_t, int32_t> mEarlyMeetingAnswers;  // their codes, while requests are under way
+  std::vector<std::pair<tqv::timer_update_data_t, uint32_t>> mDeferredTimerUpdates;  // with their conference instance
+  void TellIndicatorWebViews(const Text& appId, const char* event, const Text& data);
   std::set<Text> mIndicatorWebViews;
   std::map<uint32_t, EmailShareRequest> mEmailShareRequests;  // by the number of the token request
   struct PendingInvitation {

@@ -11,6 +11,7 @@
 #include "vExa/jssdk/JsError.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
 #include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/DynamicIndicator.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelperConf.h"
 
@@ -18,7 +19,6 @@ namespace quol_apps {
 namespace {
 
 constexpr int32_t kCameraPolicy = 461;
-constexpr int32_t kDocumentsLabApp = 48;
 
 VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
 QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }

@@ -1,32 +1,279 @@
-// Dynamic indicators.
-#include "vExa/core/Unbuilt.h"
+// The labels and timers that apps show to the whole meeting.
+#include <utility>
+
+#include "vExa/core/JsonRead.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/jssdk/ApiCall.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/DynamicIndicator.h"
+#include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/JsEvents.h"
 #include "vExa/services/VexaServiceHelperConf.h"
 
 namespace quol_apps {
+namespace {
+
+IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
+
+void AddText(Json::Value& object, const char* name, const Text& text) {
+  if (!text.IsEmpty()) object[name] = ToJson(text);
+}
+
+Json::Value DescribeSetter(uint32_t userId) {
+  Json::Value setter(Json::objectValue);
+  Text participantUUID;
+  if (Meeting() && Meeting()->GetParticipantUUIDByUserId(userId, participantUUID))
+    setter["participantUUID"] = ToJson(participantUUID);
+  if (Meeting()) AddText(setter, "screenName", Meeting()->GetUserScreenName(userId));
+  return setter;
+}
+
+Json::Value DescribeStyle(const DynamicIndicatorInfo& indicator) {
+  enum Style : int32_t { kBold = 1, kItalic = 2 };
+  Json::Value style = DescribeSetter(indicator.userId);
+  AddText(style, "textColor", indicator.textColor);
+  AddText(style, "borderColor", indicator.borderColor);
+  AddText(style, "backgroundColor", indicator.backgroundColor);
+  style["textStyle"] = indicator.textStyle == kBold ? "bold" : indicator.textStyle == kItalic ? "italic" : "";
+  return style;
+}
+
+}  // namespace
+
+// --- What the meeting keeps
+
+bool VexaServiceHelperConf::GetDynamicIndicatorList(std::map<Text, DynamicIndicatorInfo>& indicators) {
+  ModuleLock::Hold hold;
+  std::map<Text, tqv::timer_update_data_t> records;
+  if (!Meeting() || Meeting()->IsMeetingKindThree() || !Meeting() || !Meeting()->GetDynamicIndicatorList(records))
+    return false;
+  const uint32_t confInstType = Meeting() ? Meeting()->GetConfInstType() : 0;
+  for (const auto& [key, record] : records) {
+    const DynamicIndicatorInfo indicator = ReadIndicator(record, confInstType);
+    indicators[indicator.appId] = indicator;
+  }
+  return true;
+}
+
+bool VexaServiceHelperConf::FindDynamicIndicator(const Text& appId, DynamicIndicatorInfo& indicator) {
+  const Text id = appId;
+  std::map<Text, DynamicIndicatorInfo> indicators;
+  GetDynamicIndicatorList(indicators);
+  const auto found = indicators.find(id);
+  return found != indicators.end() && (indicator = found->second, true);
+}
 
 bool VexaServiceHelperConf::GetTimerSecs(const Text& appId, uint64_t& seconds, Text& text, bool& overtime) {
-  return UNBUILT(false);
+  ModuleLock::Hold hold;
+  seconds = 0;
+  DynamicIndicatorInfo indicator;
+  if (!FindDynamicIndicator(appId, indicator)) return false;
+  if (!indicator.text.IsEmpty()) {
+    text = indicator.text;
+    return true;
+  }
+  if (indicator.action == kIndicatorEnds) return true;
+  if (indicator.action == kIndicatorPauses) {
+    seconds = indicator.pauseTime / 1000;
+    overtime = indicator.isOvertime;
+    return true;
+  }
+  if (!Meeting()) return false;
+  const uint64_t now = Meeting()->GetMeetingServerTime();
+  if (now < indicator.senderTime) Log(kLogFailure, "GetTimerSecs") << "timer meet error";
+  const uint64_t gap = now < indicator.senderTime ? 0 : (now - indicator.senderTime) / 1000;
+  seconds = SecondsOfRunningTimer(indicator, gap, overtime);
+  return true;
 }
-bool VexaServiceHelperConf::GetDynamicIndicatorList(std::map<Text, DynamicIndicatorInfo>& indicators) {
-  return UNBUILT(false);
+
+// --- Who may change it
+
+bool VexaServiceHelperConf::CanRemoveDynamicIndicator(const Text& appId) {
+  ModuleLock::Hold hold;
+  int32_t code = 0;
+  return RemoveDynamicIndicatorOfApp(appId, code);
 }
-bool VexaServiceHelperConf::RemoveAndSendDynamicIndicator(const Text& appId) { return UNBUILT(false); }
-bool VexaServiceHelperConf::CanRemoveDynamicIndicator(const Text& appId) { return UNBUILT(false); }
+
+bool VexaServiceHelperConf::RemoveDynamicIndicatorOfApp(const Text& appId, int32_t& code) {
+  DynamicIndicatorInfo indicator;
+  if (!FindDynamicIndicator(appId, indicator)) {
+    code = JsError::NoIndicatorToRemove;
+    return false;
+  }
+  code = JsError::IndicatorOfSomebodyElse;
+  return Meeting() &&
+         (Meeting()->IsMyself(indicator.userId) || Meeting()->HasHostPrivilege() || Meeting()->HasMyCoHostPrivilege());
+}
+
+bool VexaServiceHelperConf::CanUpdateTimerSetting(const Text& appId, int32_t& code) {
+  DynamicIndicatorInfo indicator;
+  code = JsError::Failed;
+  if (!Meeting()) return false;
+  const bool exists = FindDynamicIndicator(appId, indicator);
+  const bool isMine = exists && Meeting() && Meeting()->IsMyself(indicator.userId);
+  code = isMine ? JsError::Ok : exists ? JsError::IndicatorHeldBySomebodyElse : JsError::NoIndicator;
+  return isMine;
+}
+
+// --- Requests
+
+bool VexaServiceHelperConf::RemoveAndSendDynamicIndicator(const Text& appId) {
+  ModuleLock::Hold hold;
+  const Text id = appId;
+  return CanRemoveDynamicIndicator(id) && SendDynamicIndicatorRequest(id, {});
+}
+
+bool VexaServiceHelperConf::SendDynamicIndicatorRequest(const Text& appId, const Text& requestId) {
+  return SendIndicatorRequest(requestId, [id = appId](IConfAppDelegate& meeting, uint32_t& number) {
+    return meeting.SendDynamicIndicatorRequest(number, id);
+  });
+}
+
+// The lock is away during the call, so the meeting may answer before its number is known here.
+bool VexaServiceHelperConf::SendIndicatorRequest(
+    const Text& requestId, const std::function<bool(IConfAppDelegate& meeting, uint32_t& number)>& send) {
+  const Text id = requestId;
+  uint32_t number = 0;
+  ++mMeetingRequestsUnderWay;
+  const bool isSent = Meeting() && send(*Meeting(), number);
+  const auto early = mEarlyMeetingAnswers.extract(number);
+  if (--mMeetingRequestsUnderWay == 0) mEarlyMeetingAnswers.clear();
+  if (!isSent || id.IsEmpty()) return isSent;
+  if (early)
+    DeliverJsSdkCallResult(id, early.mapped());
+  else
+    mPendingMeetingRequests[number] = id;
+  return true;
+}
+
 void VexaServiceHelperConf::CompletePendingMeetingRequest(uint32_t number, bool failed, int32_t errorCode) {
-  (void)UNBUILT(0);
+  const int32_t code = failed ? errorCode : int32_t{JsError::Ok};
+  if (const auto request = mPendingMeetingRequests.extract(number))
+    DeliverJsSdkCallResult(request.mapped(), code);
+  else if (mMeetingRequestsUnderWay)
+    mEarlyMeetingAnswers[number] = code;
 }
-bool VexaServiceHelperConf::SendDynamicIndicatorRequest(const Text& appId, const Text& requestId) { return UNBUILT(false); }
-bool VexaServiceHelperConf::RemoveDynamicIndicatorOfApp(const Text& appId, int32_t& code) { return UNBUILT(false); }
-bool VexaServiceHelperConf::CanUpdateTimerSetting(const Text& appId, int32_t& code) { return UNBUILT(false); }
+
+// A timer that doesn't run from its start says where it stands: "ti", or "nti" past its end.
 Text VexaServiceHelperConf::ComposeDynamicIndicatorStr(const DynamicIndicatorInfo& info, int32_t previousAction,
                                                        uint64_t value, uint64_t extendTime, bool overtime) {
-  return UNBUILT(Text());
+  Json::Value data;
+  data["docid"] = ToJson(info.docBlockId);
+  data["s"] = info.withSound;
+  data["sc"] = static_cast<Json::UInt64>(info.songChoice);
+  data["cn"] = info.countPastZero;
+  data["sn"] = info.showNotification;
+  AddText(data, "t", info.text);
+  data["oa"] = previousAction;
+  data["isUp"] = info.isStyleChange;
+  if (extendTime) data["extendTime"] = static_cast<Json::UInt64>(extendTime);
+  data["ts"] = info.textStyle;
+  AddText(data, "tc", info.textColor);
+  AddText(data, "bc", info.borderColor);
+  AddText(data, "bgc", info.backgroundColor);
+
+  const bool wentOn = previousAction == kIndicatorPauses || previousAction == kIndicatorGoesOn;
+  if (info.action == kIndicatorGoesOn && previousAction == kIndicatorStarts) {
+    data["ti"] = static_cast<Json::UInt64>(info.time);
+  } else if (info.action == kIndicatorPauses || (info.action == kIndicatorGoesOn && wentOn)) {
+    if (info.action == kIndicatorPauses && !extendTime) {
+      Text text;
+      overtime = false;
+      GetTimerSecs(info.appId, value, text, overtime);
+      value *= 1000;
+    } else if (previousAction == kIndicatorGoesOn && !value && !extendTime) {
+      value = info.time;
+      overtime = false;
+    }
+    data["ti"] = static_cast<Json::UInt64>(overtime ? 0 : value);
+    data["nti"] = static_cast<Json::UInt64>(overtime ? value : 0);
+  }
+  return VexaUtil::JsonToString(data);
 }
-Text VexaServiceHelperConf::ComposeDynamicIndicatorJson(const Text& appId) { return UNBUILT(Text()); }
-void VexaServiceHelperConf::OnVexasTimerUpdateIndication(const tqv::timer_update_data_t& previous,
+
+// --- What pages hear
+
+Text VexaServiceHelperConf::ComposeDynamicIndicatorJson(const Text& appId) {
+  static constexpr const char* kActions[] = {"", "start", "pause", "resume", "end"};
+  DynamicIndicatorInfo indicator;
+  if (!FindDynamicIndicator(appId, indicator)) return {};
+  Json::Value json = DescribeStyle(indicator);
+  if (!indicator.text.IsEmpty()) {
+    json["text"] = ToJson(indicator.text);
+    return VexaUtil::JsonToString(json);
+  }
+  Json::Value& timer = json["timer"];
+  if (indicator.type == kCountsUp) timer["direction"] = "up";
+  if (indicator.type == kCountsDown) timer["direction"] = "down";
+  timer["start"] = static_cast<Json::UInt64>(indicator.time);
+  uint64_t seconds = 0;
+  Text text;
+  bool overtime = false;
+  if (GetTimerSecs(indicator.appId, seconds, text, overtime) && text.IsEmpty()) {
+    if (overtime)
+      timer["current"] = -static_cast<Json::Int64>(seconds * 1000);
+    else
+      timer["current"] = static_cast<Json::UInt64>(seconds * 1000);
+  }
+  timer["action"] = kActions[indicator.action < std::size(kActions) ? indicator.action : 0];
+  timer["withSound"] = indicator.withSound;
+  timer["songChoice"] = static_cast<Json::UInt64>(indicator.songChoice);
+  timer["countNegativeAfterAlarm"] = indicator.countPastZero;
+  timer["showNotification"] = indicator.showNotification;
+  AddText(timer, "docBlockId", indicator.docBlockId);
+  return VexaUtil::JsonToString(json);
+}
+
+void VexaServiceHelperConf::OnVexasTimerUpdateIndication(const tqv::timer_update_data_t&,
                                                          const tqv::timer_update_data_t& current, uint32_t confInstType) {
-  (void)UNBUILT(0);
+  const tqv::timer_update_data_t record = current;
+  Log(kLogInfo, "OnVexasTimerUpdateIndication") << ", KorConfInstType: " << confInstType;
+  if (!Meeting() || Meeting()->IsMultiConfStateThree()) return;
+  const bool hasRooms = Meeting() && (Meeting()->IsWebinar() || Meeting()->IsNewBreakoutRoomEnabled());
+  if (hasRooms && Meeting() && Meeting()->GetConfInstType() != confInstType) {
+    mDeferredTimerUpdates.emplace_back(record, confInstType);
+    return;
+  }
+  if (!Meeting() || Meeting()->IsMeetingKindThree()) return;
+
+  const DynamicIndicatorInfo indicator = ReadIndicator(record, confInstType);
+  const char* event = "onSetDynamicIndicator";
+  Text data;
+  if (indicator.action == kIndicatorIsRemoved) {
+    event = "onRemoveDynamicIndicator";
+    data = VexaUtil::JsonToString(DescribeSetter(indicator.userId));
+  } else if (indicator.isStyleChange) {
+    event = "onDynamicIndicatorStyleChange";
+    data = VexaUtil::JsonToString(DescribeStyle(indicator));
+  } else if (indicator.extendTime) {
+    event = "onExtendDynamicIndicator";
+    data = ComposeMember("extendDuration", static_cast<Json::UInt64>(indicator.extendTime));
+  } else {
+    data = ComposeDynamicIndicatorJson(indicator.appId);
+  }
+  VexaAppInstanceInfo instance;
+  if (FindAppInstance(Sink().Get(), indicator.appId, instance) && IsApiListedByRunningApp(indicator.appId, event))
+    TriggerJsEventToApp(instance, event, data);
+  if (IsApiListedByAnyRunningApp(event)) TellIndicatorWebViews(indicator.appId, event, data);
+  Sink().Call(&IVexaServiceUISink::OnDynamicIndicatorUpdated, indicator, confInstType);
 }
-void VexaServiceHelperConf::RunDeferredTimerUpdates() { (void)UNBUILT(0); }
+
+// The pages of the documents' app may change its timer, wherever they are shown.
+void VexaServiceHelperConf::TellIndicatorWebViews(const Text& appId, const char* event, const Text& data) {
+  VexaLabAppInfo documents;
+  if (!QuolAppDataCache::GetInstance()->GetLabAppByIndex(kDocumentsLabApp, true, documents) || documents.appId != appId)
+    return;
+  for (const Text& webviewId : std::set<Text>(mIndicatorWebViews))
+    VexaInterfaceImpl::GetInstance()->TriggerJsEventByWebviewId(webviewId, event, data);
+}
+
+// Any of them may be put off once more.
+void VexaServiceHelperConf::RunDeferredTimerUpdates() {
+  for (const auto& [record, confInstType] : std::exchange(mDeferredTimerUpdates, {}))
+    OnVexasTimerUpdateIndication({}, record, confInstType);
+}
 
 }  // namespace quol_apps
