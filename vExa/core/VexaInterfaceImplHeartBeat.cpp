@@ -5,6 +5,7 @@
 #include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/hosting/OpenParams.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/IPtAppDelegate.h"
@@ -43,8 +44,10 @@ void VexaInterfaceImpl::DropStaleCalls() {
     return true;
   });
   Log(kLogInfo, "HeartBeatTask") << ", end cleanup pending JS calls, size=" << mPendingCalls.size();
-  for (const Text& requestId : dropped)
+  for (const Text& requestId : dropped) {
+    VexaInterfaceImplV2::GetInstance().ForgetJsCall(requestId);
     if (mParts.jsSdkHandler) mParts.jsSdkHandler->OnCallDropped(requestId);
+  }
 }
 
 // Only the main client's tokens: the meeting asks for its own when it needs them.

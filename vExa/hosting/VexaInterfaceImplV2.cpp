@@ -247,6 +247,11 @@ void VexaInterfaceImplV2::ForgetJsCalls(const Text& webviewId) {
   std::erase_if(mRequests[RequestType::JsCall], [&](const auto& request) { return request.second == webviewId; });
 }
 
+void VexaInterfaceImplV2::ForgetJsCall(const Text& requestId) {
+  for (const RequestType type : {RequestType::JsCall, RequestType::BridgeJsCall}) mRequests[type].erase(requestId);
+  mBridgeCallAppIds.erase(requestId);
+}
+
 bool VexaInterfaceImplV2::IsOwnRequest(const Text& requestId) const {
   auto opens = mRequests.find(RequestType::AppOpen);
   return (opens != mRequests.end() && opens->second.contains(requestId)) || FindGlobalSinkByReqId(requestId);
@@ -257,7 +262,7 @@ bool VexaInterfaceImplV2::IsOwnRequest(const Text& requestId) const {
 bool VexaInterfaceImplV2::CallFromPage(const JsSdkCallParam& call, RequestType type, const Text& requestId) {
   RecordReqId(type, requestId, call.webviewId);
   if (VexaInterfaceImpl::GetInstance()->JsSdkCall(call, requestId)) return true;
-  GetWebviewIdByReqId(type, requestId, true);
+  ForgetJsCall(requestId);
   return false;
 }
 
@@ -284,9 +289,9 @@ bool VexaInterfaceImplV2::JsSdkCall(const JsSdkCallParam& call, Text& requestId)
   if (call.appId.IsEmpty() || call.webviewId.IsEmpty()) return false;
   const Text id = Kor::KorGUID().ToText();
   mBridgeCallAppIds[id] = call.appId;
-  if (CallFromPage(call, RequestType::BridgeJsCall, id)) return requestId = id, true;
-  mBridgeCallAppIds.erase(id);
-  return false;
+  if (!CallFromPage(call, RequestType::BridgeJsCall, id)) return false;
+  requestId = id;
+  return true;
 }
 
 // --- what the core answers for the host

@@ -148,6 +148,8 @@ class VexaInterfaceImplV2 : public IVexaCommon, public ITolvaWebViewInstSink, pu
   Text GetWebviewIdByReqId(RequestType type, const Text& requestId, bool erase);
   // Replies to the calls that its page has made so far do not reach the web view any more.
   void ForgetJsCalls(const Text& webviewId);
+  // No answer will come.
+  void ForgetJsCall(const Text& requestId);
   // An open that the facade will finish: its app context needs no other care.
   bool IsOwnRequest(const Text& requestId) const;
 

@@ -1,0 +1,95 @@
+// How a page's request for an installation or an authorisation goes on, and its way back to the page that asked.
+#include "vExa/core/JsonRead.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
+#include "vExa/hosting/WebViews.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/VexaServiceHelper.h"
+
+namespace quol_apps {
+
+bool VexaInterfaceImplV2::OnRequestInstallApp(const VexaAuthInfo& info) {
+  Log(kLogInfo, "OnRequestInstallApp") << ": appId:" << info.appId << ", lauchMode:" << info.launchMode
+                                       << ", installUrl IsEmpty:" << info.installUrl.IsEmpty();
+  if (info.launchMode != kLaunchModeInClientInstall || info.installUrl.IsEmpty()) return false;
+  const AppSinkPtr sink = GetAppSink(info.webviewId);
+  if (!sink) {
+    Log(kLogInfo, "OnRequestInstallApp") << ": appSink is nullptr";
+    return false;
+  }
+  bool handled = false;
+  Text newWebviewId;
+  sink.Call(&IVexaSink::OnRequestInstallApp, info.webviewId, InstallRequest{info.appId, info.installUrl},
+            handled, newWebviewId);
+  auto opened = GetAppCommonInst(newWebviewId);
+  if (handled && opened) opened->SetRequestingWebviewId(info.webviewId);
+  return handled;
+}
+
+Text VexaInterfaceImplV2::ComposeAuthResultJson(const AuthResultInfo& info) {
+  if (info.clientId.IsEmpty()) return {};
+  Json::Value json;
+  json["result"] = info.result;
+  const std::pair<const char*, const Text&> members[] = {
+      {"reason", info.reason}, {"code", info.code}, {"state", info.state}, {"redirectUri", info.redirectUri}};
+  for (const auto& [name, text] : members)
+    if (!text.IsEmpty()) json[name] = ToJson(text);
+  return VexaUtil::JsonToString(json);
+}
+
+void VexaInterfaceImplV2::OnGetVexaAuthInfo(const Text& requestId, VExaRunningEnv env, const VexaAuthInfo& info,
+                                            bool success) {
+  const Text webviewId = GetWebviewIdByReqId(RequestType::Authorize, requestId, true);
+  Log(kLogInfo, "OnGetVexaAuthInfo") << ":, reqId:" << requestId << ", webviewId:" << webviewId
+                                     << ", appId:" << info.appId << ", launchMode:" << info.launchMode
+                                     << ", bSuccess:" << success;
+  const AuthResultInfo result{true, info.appId, {}, info.code, info.state, info.redirectUrl, {}, info.webviewId};
+  const bool hasCode = info.launchMode == kLaunchModeCode;
+  if (hasCode && GetTolvaWebViewById(webviewId)) {
+    VexaInterfaceImpl::GetInstance()->TriggerJsEventByWebviewId(webviewId, "onAuthorized", ComposeAuthResultJson(result));
+    return;
+  }
+  if (OnRequestInstallApp(info)) {
+    Log(kLogInfo, "OnGetVexaAuthInfo") << ", webviewId:" << info.webviewId;
+    return;
+  }
+  const HostPtr<ITolvaWebView> webview = GetTolvaWebViewById(info.webviewId);
+  if (webview && webview.Call(&ITolvaWebView::GetWebViewType) != kWebViewRendering) {
+    Json::Value payload;
+    payload["appId"] = ToJson(info.appId);
+    payload["launchMode"] = info.launchMode;
+    payload["installUrl"] = ToJson(info.installUrl);
+    payload["authLauncherAppId"] = ToJson(GetLauncherAppId(env));
+    webview.Call(&ITolvaWebView::PostBridgeMessage, WebViewBridgeMessage("apps-on-app-request-auth", std::move(payload)));
+  }
+  VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env);
+  if (!helper) return;
+  if (hasCode) helper->TriggerJsEventOnAuthorized(result);
+  else HostPtr(helper->GetVexaUISink()).Call(&IVexaServiceUISink::OnVexaAuthInfo, requestId, success, info);
+}
+
+bool VexaInterfaceImplV2::HandleVexaAuthorizeResult(const J2CAPIInfo& call, const AuthResultInfo& info,
+                                                    VExaRunningEnv env) {
+  Log(kLogInfo, "HandleVexaAuthorizeResult") << ": appId:" << info.clientId << ", authWebviewId:" << info.authWebviewId
+                                             << ", result:" << info.result;
+  auto instance = GetAppCommonInst(call.webviewId);
+  const Text asker = instance ? instance->RequestingWebviewId() : Text();
+  const AppSinkPtr sink = GetAppSink(asker);
+  if (!sink) return false;
+  bool handled = false;
+  sink.Call(&IVexaSink::OnAuthorizeResult, asker, AuthorizeNotice{info.result, info.clientId, call.webviewId}, handled);
+  if (!handled) {
+    Log(kLogInfo, "HandleVexaAuthorizeResult") << ": not handled";
+    return false;
+  }
+  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+  core->UpdateRunningAppInfo(call.appId, call.webviewId, env, {});
+  core->TriggerJsEventByWebviewId(asker, "onAuthorized", ComposeAuthResultJson(info));
+  if (info.result) core->PumpMsg_RefreshAppAfterAuthDone(asker, info.targetUrl);
+  return true;
+}
+
+}  // namespace quol_apps
