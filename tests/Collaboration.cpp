@@ -50,6 +50,20 @@ TEST_F(Collaboration, BeginsWhenTheMarketplaceAllowsIt) {
   EXPECT_EQ(meeting().InviteCollaboration("shared", false, true), 0);  // it is already
 }
 
+// The others use the app, so its page comes back as a part of that.
+TEST_F(Collaboration, OutlastsARefreshOfItsPage) {
+  host.marketplace.On(3512, 200);
+  EXPECT_EQ(meeting().InviteCollaboration("shared", false, true), 1);
+  AnswerTokenRequests(host);
+  host.ui->On(&IVexaServiceUISink::CanOpenAgain, [](const OpenAppParam&, const Text&) { return true; });
+  host.marketplace.On(3511, Parse(R"({"launch_mode": "basic", "home_url": "https://shared.example.com/together"})"));
+  const size_t loads = page->recorded().Loads().size();
+  EXPECT_TRUE(host.apps().RefreshApp(page->id(), 1, {}));
+  AnswerTokenRequests(host);
+  EXPECT_EQ(page->recorded().Loads().size(), loads + 1);
+  EXPECT_EQ(page->url(), "https://shared.example.com/together");
+}
+
 TEST_F(Collaboration, InvitesThroughTheChat) {
   VexaShareInfo invitation;
   invitation.appId = "shared";

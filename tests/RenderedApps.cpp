@@ -2,6 +2,7 @@
 #include "platform/VideoTransfer.h"
 #include "platform/meeting/Meeting.h"
 #include "tests/support/HostTest.h"
+#include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 
 namespace {
@@ -59,6 +60,32 @@ TEST_F(RenderedApps, DrawOverTheCameraUntilTheyAreClosed) {
   host.Run();
   EXPECT_TRUE(offScreen->IsClosed());
   EXPECT_FALSE(platform::GetVideoBuffer("video_buffer_shmem").isOpen);
+}
+
+TEST_F(RenderedApps, PlaceImagesAndPeopleInThePicture) {
+  ParticipantDrawRecord person{.participant = "16778240", .x = 10, .y = 20, .width = 100, .height = 50, .zIndex = 3};
+  ModuleLock::Hold lock;
+  EXPECT_TRUE(facade.OnJ2cDrawParticipant("request", Call(), person, "camera", code));
+  EXPECT_EQ(code, 10001) << "there is no picture yet";
+  EXPECT_TRUE(Start("camera"));
+  EXPECT_TRUE(facade.OnJ2cDrawParticipant("request", Call(), person, "camera", code));
+  EXPECT_EQ(code, 0);
+
+  Text first, second;
+  EXPECT_TRUE(facade.OnJ2cDrawImage("request", Call(), {}, 1, {}, "camera", first, code));
+  EXPECT_EQ(code, 10001) << "the client cannot read the image";
+  host.ui->On(&IVexaServiceUISink::PrepareCameraImage,
+              [](const Rect64&, const VexaImageParas&, CameraImageDescriptor&) { return true; });
+  for (Text* id : {&first, &second}) {
+    EXPECT_TRUE(facade.OnJ2cDrawImage("request", Call(), {}, 1, {}, "camera", *id, code));
+    EXPECT_EQ(code, 0);
+  }
+  EXPECT_NE(first, second);
+  EXPECT_TRUE(facade.OnJ2cClearImage("request", Call(), first, "camera", code));
+  EXPECT_EQ(code, 0);
+  const std::vector<Text> drawn = {"DrawParticipant 16778240 3 0 10 20 110 70", "DrawImage 32 1 " + first,
+                                   "DrawImage 32 1 " + second, "ClearImage " + first};
+  EXPECT_EQ(platform::Meeting::Lock()->Here().calls, drawn);
 }
 
 TEST_F(RenderedApps, EndWithTheirPage) {
