@@ -57,6 +57,18 @@ TEST_F(LauncherOpens, OpensWithItsHeadersAndRefreshesOnce) {
   EXPECT_EQ(refreshes, 1);
 }
 
+TEST_F(LauncherOpens, TakesNothingFromTheAppBefore) {
+  OpenAppParam param("app-1", 0, 0);
+  param.SetExtra(OpenExtra::HashRoute, "#/inside");
+  param.openAppPayloadJson = "{\"a\":1}";
+  tests::Page page = host.OpenApp(param);
+  EXPECT_EQ(page.url(), "https://app-1.example.com/index.html#/inside");
+  EXPECT_TRUE(host.apps().OpenAppLauncher(page.id(), {}, nullptr));
+  host.Run();
+  EXPECT_EQ(page.url(), record.launcherHomeUrl);
+  EXPECT_EQ(host.apps().GetOpenAppPayloadJson(page.id()), "");
+}
+
 // Nobody has headers for a client that is offline: the page loads without them, once.
 TEST_F(LauncherOpens, LoadsOnceWhenThereAreNoHeaders) {
   tests::Page page = Open({});

@@ -45,7 +45,6 @@ class AppCommonInst {
   const OpenPurposeInfo& FirstOpen() const { return mFirstOpen; }
   const Text& RequestingWebviewId() const { return mRequestingWebviewId; }
   void SetRequestingWebviewId(Text webviewId) { mRequestingWebviewId = std::move(webviewId); }
-  int32_t LabIndex() const { return mLabIndex; }
   bool IsLauncherApp() const;
   // The instance as the target of an event, with the URL that its page has now.
   VexaAppInstanceInfo Target() const;
@@ -57,9 +56,7 @@ class AppCommonInst {
   bool RequestContext(const OpenAppParam& param, std::optional<int32_t> refreshType);
   bool OpenAppByContext(const OpenAppParam& param, const VexaContext& context);
   bool OpenLauncher(const OpenLauncherParam& param);
-  bool OpenLauncherRemote(OpenLauncherParam param);
   void NotifyLauncherOpenResult(int32_t success, int32_t localLoadFailed);
-  bool SendUserActionToLauncher(const Text& targetAppId);
 
   // Pages.
   bool LoadAppPage(Text targetRemoteUrl);  // false when the web view does not load the app's local package
@@ -109,6 +106,8 @@ class AppCommonInst {
   bool OpenHybridApp();
   // Opens the launcher from its local package; its context comes to OnGetVexaLauncherContext.
   bool OpenLocalLauncher(OpenLauncherParam param);
+  bool OpenLauncherRemote(OpenLauncherParam param);
+  bool SendUserActionToLauncher(const Text& targetAppId);
   void OnGetVexaResourceLauncherContext(const VexaContext& context);
   Text AwaitLauncherContext(std::optional<Text> url);
   void ForgetLauncherContext(const Text& requestId);
