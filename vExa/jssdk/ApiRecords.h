@@ -73,10 +73,13 @@ struct VexaNotificationInfo {
 
 // "openApp".
 struct J2COpenAppParam {
+  enum Action : int32_t { Open = 1, Close = 2, CloseAll = 3, Add = 4, OpenLabApp = 5, CloseLabApp = 6, Details = 7 };
+  enum Source : int32_t { None = 0, Dock = 1, Marketplace = 2 };
+
   Text appId;
-  int32_t action = 0;  // 1 open, 2 close, 3 close all, 4 add, 5 and 6 open and close in environment 14, 7 details
+  int32_t action = Open;
   int32_t openPurpose = 0;
-  int32_t source = 0;  // 1 dock, 2 marketplace
+  int32_t source = None;
   Text appName;
   bool isSupportTransferQH = false;
   Text webviewId;

@@ -1,10 +1,95 @@
 // What an app sees of the other apps, and says to them.
+#include <algorithm>
+#include <iterator>
+
+#include "platform/Guid.h"
 #include "platform/WebView.h"
-#include "vExa/core/Unbuilt.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/OpenParams.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/VexaServiceHelperConf.h"
+#include "vExa/webservice/QuolAppWebService.h"
 
 namespace quol_apps {
 namespace {
+
+constexpr VExaRunningEnv kLabEnv = 14;
+constexpr int32_t kOpenWithoutQuickLaunch = 16;  // the host's number
+
+struct Word {
+  const char* word;
+  int32_t value;
+};
+constexpr Word kActions[] = {{"open", J2COpenAppParam::Open},
+                             {"close", J2COpenAppParam::Close},
+                             {"closeAll", J2COpenAppParam::CloseAll},
+                             {"add", J2COpenAppParam::Add},
+                             {"openDetailPage", J2COpenAppParam::Details}};
+constexpr Word kSources[] = {{"dock", J2COpenAppParam::Dock}, {"marketPlace", J2COpenAppParam::Marketplace}};
+
+// 0 for none of the words.
+template <size_t count>
+int32_t ReadWord(const CallArgs& args, const char* key, const Word (&words)[count]) {
+  Text text;
+  args.Read(key, text);
+  text.Trim();
+  const auto found = std::find_if(words, words + count, [&](const Word& word) { return text.CompareNoCase(word.word) == 0; });
+  return found == words + count ? 0 : found->value;
+}
+
+// In a meeting, instances of the second kind count where its app service serves others than the user's own account.
+bool CountsInstance(const VexaAppInstanceInfo& instance, VExaRunningEnv env) {
+  constexpr int32_t kSecondKind = 2;
+  if (instance.flag != kSecondKind) return true;
+  IConfAppDelegate* meeting = IsMeetingEnv(env) ? VexaInterfaceImpl::GetConfAppDelegate() : nullptr;
+  const uint32_t state = meeting ? meeting->GetMeetingAppServiceState() : 0;
+  return state == 5 || state == 10 || state == 11;
+}
+
+// The app is added by being opened; the host then does its part.
+void OpenAddedApp(const ApiCall& call, const J2COpenAppParam& app) {
+  const bool fromMarketplace = app.source == J2COpenAppParam::Marketplace;
+  const OpenAppParam param(app.appId, fromMarketplace ? kOpenToInstall : kOpenByPage, call.runningEnv);
+  Text requestId = Kor::KorGUID().ToText();
+  if (!fromMarketplace && !VexaInterfaceImplV2::GetInstance().HasAppCommonInst(call.webviewId)) {
+    VexaInterfaceImpl::GetInstance()->OpenApp(param, requestId);
+  } else if (VexaServiceHelper* services = call.Services()) {
+    services->OpenApp(param, requestId);
+  }
+}
+
+// An app that stays connected after the meeting is served by its instance in the main client.
+VexaServiceHelper* ServicesOfConnection(const ApiCall& call) {
+  const bool afterMeeting = call.isAppConnectedAfterMeeting && call.runningEnv == kMeetingEnv;
+  return QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(afterMeeting ? kMainClientEnv : call.runningEnv);
+}
+
+// To the app's other page in the meeting.
+bool SendInMeeting(const ApiCall& call) {
+  VexaServiceHelperConf* meeting = call.runningEnv == kMeetingEnv ? call.MeetingServices() : nullptr;
+  if (!meeting) return false;
+  if (meeting->DeliverMessageToConnectedApp(call.appId, ToJson(call.params), call.webviewId)) return true;
+  meeting = call.MeetingServices();
+  if (!meeting || !meeting->IsLauncherApp(call.appId)) return false;
+
+  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+  std::vector<VexaAppInstanceInfo> pages;
+  core->GetMeetingAppTargets(pages);
+  const auto other = std::find_if(pages.begin(), pages.end(), [&](const VexaAppInstanceInfo& page) {
+    return page.appId == call.appId && page.webviewId != call.webviewId;
+  });
+  if (other == pages.end()) return false;
+  Json::Value message;
+  message["payload"] = ToJson(call.params);
+  core->TriggerJsEventToAnApp(*other, "onMessage", VexaUtil::JsonToString(message));
+  return true;
+}
 
 int AskAppBridge(ApiCall& call, bool publish) {
   HostPtr<ITolvaWebViewServiceEx> service = Kor::GetTolvaWebViewServiceEx();
@@ -15,10 +100,70 @@ int AskAppBridge(ApiCall& call, bool publish) {
 
 }  // namespace
 
-int VExaCommonJsSdkHandler::j2cGetMyOpenedAppList(ApiCall&) { return UNBUILT(1); }
-int VExaCommonJsSdkHandler::j2cOpenApp(ApiCall&) { return UNBUILT(1); }
-int VExaCommonJsSdkHandler::j2cPostMessage(ApiCall&) { return UNBUILT(1); }
-int VExaCommonJsSdkHandler::j2cEndSyncData(ApiCall&) { return UNBUILT(1); }
+int VExaCommonJsSdkHandler::j2cGetMyOpenedAppList(ApiCall& call) {
+  const bool isLab = call.runningEnv == kLabEnv;
+  std::vector<VexaAppInstanceInfo> instances;
+  call.Sink().Call(isLab ? &IVexaServiceUISink::GetOpenedAppInstanceList : &IVexaServiceUISink::GetAppInstanceList, instances);
+
+  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  Json::Value answer;
+  Json::Value& list = answer["openedAppList"] = Json::arrayValue;
+  for (const VexaAppInstanceInfo& instance : instances) {
+    const VExaRunningEnv env = isLab ? kLabEnv : instance.runningEnv;
+    if (instance.appId.IsEmpty() || cache->IsLauncherApp(instance.appId, env)) continue;
+    if (!isLab && !CountsInstance(instance, call.runningEnv)) continue;
+    VexaHead head;
+    if (!isLab) QuolAppWebService::GetInstance()->GetCachedVexaHead(instance.appId, head, false);
+    Json::Value& entry = list.append(Json::objectValue);
+    entry["appId"] = ToJson(instance.appId);
+    entry["appName"] = ToJson(head.displayName);
+    entry["iconUrl"] = ToJson(head.icon);
+    entry["isBetaApp"] = head.isBetaApp != 0;
+    entry["isConnectedApp"] = cache->IsAppConnected(call.runningEnv, instance.appId);
+    entry["status"] = isLab ? 3 : instance.flag;
+  }
+  return call.Ok(answer);
+}
+
+int VExaCommonJsSdkHandler::j2cOpenApp(ApiCall& call) {
+  J2COpenAppParam app;
+  app.action = ReadWord(call.args, "action", kActions);
+  call.args.Read("appId", app.appId);
+  if (!app.action || (app.appId.IsEmpty() && app.action != J2COpenAppParam::CloseAll)) return call.Fail(JsError::BadArguments);
+  bool quickLaunch = true;
+  call.args.Read("isVexaQuickLaunchEnabled", quickLaunch);
+  app.openPurpose = quickLaunch ? kOpenByPage : kOpenWithoutQuickLaunch;
+  app.source = ReadWord(call.args, "source", kSources);
+  call.args.Read("appName", app.appName);
+  call.args.Read("isSupportTransferQH", app.isSupportTransferQH);
+  app.webviewId = call.webviewId;
+  if (call.runningEnv == kLabEnv && app.action == J2COpenAppParam::Open) app.action = J2COpenAppParam::OpenLabApp;
+  if (call.runningEnv == kLabEnv && app.action == J2COpenAppParam::Close) app.action = J2COpenAppParam::CloseLabApp;
+
+  if (app.action == J2COpenAppParam::Add) OpenAddedApp(call, app);
+  HostPtr<IVexaServiceUISink> sink = call.Sink();
+  if (!sink) {
+    Log(kLogFailure, "j2cOpenApp") << " vexaServiceUISink is nullptr!";
+    return call.Fail(JsError::Failed);
+  }
+  sink.Call(&IVexaServiceUISink::DoOpenAppAction, call.requestId, app);
+  return call.Later();
+}
+
+int VExaCommonJsSdkHandler::j2cPostMessage(ApiCall& call) {
+  if (call.params.IsEmpty()) return call.Fail(JsError::BadArguments);
+  Log(kLogInfo, "j2cPostMessageToConnectApp") << ", appId: " << call.appId << ", env: " << call.runningEnv
+                                              << ", isAppConnectedAfterMeeting: " << call.isAppConnectedAfterMeeting;
+  VexaServiceHelper* services = ServicesOfConnection(call);
+  const bool connected = services && services->GetConnectedAppState(call.appId) == 1 && services->TriggerJsEventOnMessage(call);
+  const bool inMeeting = SendInMeeting(call);
+  return connected || inMeeting ? call.Ok() : call.Fail(JsError::MessageNotPosted);
+}
+
+int VExaCommonJsSdkHandler::j2cEndSyncData(ApiCall& call) {
+  VexaServiceHelper* services = ServicesOfConnection(call);
+  return services ? services->HandleEndSyncDataApi(call.requestId, call, call.result) : call.Fail(JsError::Failed);
+}
 
 int VExaCommonJsSdkHandler::j2cQxAppBridgePub(ApiCall& call) { return AskAppBridge(call, true); }
 int VExaCommonJsSdkHandler::j2cQxAppBridgeSub(ApiCall& call) { return AskAppBridge(call, false); }
