@@ -90,4 +90,28 @@ TEST_F(MarketplaceNews, ALinkOpensItsAppForItsUser) {
   EXPECT_EQ(ToldMeeting(0), 1u);
 }
 
+// A link to an app's page in the launcher. The user's access key may have to be fetched first.
+TEST_F(MarketplaceNews, ALinkIntoTheLauncherWaitsForTheAccessKey) {
+  VexaUserRecord record;
+  record.launcherUrlTemplate = "https://launcher.example.com/{clientId}";
+  record.contextText = "context";
+  platform::MainClient::SetUserRecord(0, record);
+  DeepLinkInfo link;
+  link.clientId = "app-1";
+  link.type = 2;
+  const auto offered = [&] { return host.ui->Calls(&IVexaServiceUISink::OnOpenAppContextReady); };
+  host.service().OnDeepLinkVexas(link);
+  host.Run();
+  EXPECT_TRUE(offered().empty());
+  platform::WebServer::Lock()->accessKey = "key";
+  host.service().OnRefreshWUX(0);
+  host.Run();
+  host.service().OnDeepLinkVexas(link);
+  ASSERT_EQ(offered().size(), 2u);
+  for (const auto& [appId, context, requestId] : offered()) {
+    EXPECT_EQ(appId, "app-1");
+    EXPECT_EQ(context.openPurpose, kOpenByDeepLink);
+  }
+}
+
 }  // namespace

@@ -10,7 +10,8 @@ using namespace tests;
 
 namespace {
 
-constexpr int32_t kCallToMeeting = 22, kResult = 23, kLeaveMeeting = 27, kCheckLeaving = 28;
+constexpr int32_t kCallToMeeting = 22, kResult = 23, kLeaveMeeting = 27, kCheckLeaving = 28, kStayInMeeting = 29,
+                  kJoinNext = 32;
 
 struct WaitingForTheMeeting : HostTest {
   WaitingForTheMeeting() {
@@ -125,6 +126,38 @@ TEST_F(WaitingForTheMeeting, AConsentTakesAsLongAsTheUserDoes) {
   host.Run();
   EXPECT_EQ(refused.error(), "10017");
   EXPECT_EQ(asked.back()["jsError"], 10017);
+}
+
+// A page joins another meeting: it is answered when the client joins that one, or when the user stays after all.
+TEST_F(WaitingForTheMeeting, JoiningEndsWithTheNextMeetingOrWithStaying) {
+  const auto joinAnother = [&] {
+    const Reply reply = page.Call("joinMeeting", Parse(R"({"newHost": "", "joinURL": "https://example.com/j/2"})"));
+    host.Run();
+    asked.back()["result"] = 0;
+    Send(kCheckLeaving, Write(asked.back()));
+    const auto [requestId, request] = host.ui->Calls(&IVexaServiceUISink::ShowJsCallConsent).back();
+    host.service().OnJsSdkCallConsentResultFromUI(requestId, 0, request);
+    host.Run();
+    Json::Value next = asked.back();
+    next["runningEnv"] = 0;
+    Send(kJoinNext, Write(next));
+    Send(kResult, Result());
+    host.Advance(60000);
+    EXPECT_FALSE(reply.arrived());
+    return reply;
+  };
+  const Reply forgotten = joinAnother(), stays = joinAnother();
+  EXPECT_EQ(forgotten.error(), "10208");
+  Send(kStayInMeeting, "");
+  EXPECT_EQ(stays.error(), "10208");
+
+  const Reply joins = joinAnother();
+  platform::MainClient::Lock()->meetingState = 0;
+  host.service().OnMeetingStatusChanged(0);
+  host.service().JoinMeetingAndOpenApp();
+  host.Run();
+  EXPECT_EQ(joins.error(), "");
+  EXPECT_EQ(platform::MainClient::Lock()->joined, std::vector<Text>{"https://example.com/j/2"});
 }
 
 // The meeting's process may be gone before it can say that it left.

@@ -70,7 +70,7 @@ void QuolAppLauncher::DeliverAppDetailContext(const Text& token, const Text& app
   VexaContext context = Cache().ComposeLauncherContextWithToken(env, appId, token);
   VexaServiceHelper* helper = Cache().GetServiceHelperByEnv(env);
   if (appId.IsEmpty() || !helper) return;
-  if (helper->HasPendingOpen(requestId)) context.openPurpose = kOpenByDeepLink;
+  if (helper->TakePendingOpen(requestId)) context.openPurpose = kOpenByDeepLink;
   Log(kLogInfo, "OnGetVexaDetailUrl") << ", appId: " << appId << " reqId: " << requestId << "homeUrl: " << kMasked;
   HostPtr<IVexaServiceUISink>(helper->GetVexaUISink()).Call(&IVexaServiceUISink::OnOpenAppContextReady, appId, context, requestId);
 }

@@ -21,6 +21,9 @@ const std::set<int32_t> kAudioPolicies = {279, 355, 390, 391, 419, 422, 453, 457
 const std::set<int32_t> kVideoPolicies = {211, 221, 241, 346, 378};
 constexpr int32_t kCameraPolicy = 461;
 
+// Policies and the client's own events concern a whole process: one helper in each listens.
+bool ListensForProcess(uint32_t serviceType) { return serviceType == kMainClientService || serviceType == kMeetingService; }
+
 VExaRunningEnv EnvOfServiceType(uint32_t serviceType) {
   switch (serviceType) {
     case kMainClientService: return 0;
@@ -50,7 +53,7 @@ VexaServiceHelper::VexaServiceHelper(uint32_t serviceType)
       mRunningEnv(EnvOfServiceType(serviceType)),
       mAppBridgeEventHandler(serviceType == kMeetingService),
       mPolicyDoor(std::make_shared<PolicyDoor>(this)) {
-  if (serviceType == kMainClientService || serviceType == kMeetingService) mAppBridgeEventHandler.Subscribe();
+  if (ListensForProcess(serviceType)) mAppBridgeEventHandler.Subscribe();
   Log(kLogInfo, "VexaServiceHelper") << ", vexaServiceEnv:" << serviceType;
 }
 
@@ -60,6 +63,7 @@ VexaServiceHelper::~VexaServiceHelper() {
 }
 
 void VexaServiceHelper::Retire() {
+  ModuleLock::Hold hold;
   std::map<VExaRunningEnv, VexaServiceHelper*>& helpers = QuolAppDataCache::GetInstance()->mServiceHelpers;
   if (const auto own = helpers.find(mRunningEnv); own != helpers.end() && own->second == this) helpers.erase(own);
   mUISink = nullptr;
@@ -74,7 +78,7 @@ uint32_t VexaServiceHelper::InitVexaService() {
   QuolAppDataCache::GetInstance()->mServiceHelpers.try_emplace(mRunningEnv, this);
   PushEnvRecordToWebService();
   ResetMeetingEnvData();
-  if (mServiceType == kMainClientService || mServiceType == kMeetingService) {
+  if (ListensForProcess(mServiceType)) {
     RemovePolicyObserver();  // a second start must not hear everything twice
     std::set<int32_t> policies = {kCameraPolicy};
     policies.insert(kAudioPolicies.begin(), kAudioPolicies.end());
@@ -114,6 +118,7 @@ IVexaServiceUISink* VexaServiceHelper::GetVexaUISink() {
 
 void VexaServiceHelper::RemovePolicyObserver() {
   ModuleLock::Hold hold;
+  if (!ListensForProcess(mServiceType)) return;
   HostPtr<qpref::PolicyProvider> provider = qpref::GetPolicyProvider();
   const std::shared_ptr<PolicyDoor> door = mPolicyDoor;
   provider.Call(&qpref::PolicyProvider::RemoveObserver, door.get());
@@ -141,85 +146,9 @@ void VexaServiceHelper::SignOff() {
   mJudgedOpens.clear();
   mPendingOpens.clear();
   mInvitations.clear();
+  mWPXAppsListCallback = nullptr;
   mUISink = nullptr;
   mVexaServiceInited = false;
-}
-
-// --- The user's settings
-
-bool VexaServiceHelper::GetKeepAppsOpen(Text& requestId) {
-  ModuleLock::Hold hold;
-  requestId = {};
-  bool keep = false;
-  IPtAppDelegate* mainClient = IsRunningEnvReady() ? VexaInterfaceImpl::GetPtAppDelegate() : nullptr;
-  return mainClient && mainClient->GetVexaBoolSetting("keep_app_open", keep) && keep;
-}
-
-bool VexaServiceHelper::SetKeepAppsOpen(bool keep, Text& requestId) {
-  ModuleLock::Hold hold;
-  requestId = {};
-  IPtAppDelegate* mainClient = IsRunningEnvReady() ? VexaInterfaceImpl::GetPtAppDelegate() : nullptr;
-  return mainClient && mainClient->SetVexaBoolSetting(keep, "keep_app_open");
-}
-
-bool VexaServiceHelper::GetAutoOpenAppsFeature(Text& requestId) {
-  ModuleLock::Hold hold;
-  requestId = {};
-  return IsRunningEnvReady() && QuolAppDataCache::GetInstance()->GetUserRecord(0)->Has(VexaUserRecord::kAutoOpenApps);
-}
-
-bool VexaServiceHelper::SetAutoOpenedInMeeting(const Text& appId, bool opens, Text& requestId) {
-  ModuleLock::Hold hold;
-  const Text app = appId;
-  if (!AutoOpenStore::GetInstance().ChangeInMeetingList(app, opens)) return false;
-  TriggerJsEventOnAutoOpenStateChange(app, opens);
-  return true;
-}
-
-bool VexaServiceHelper::GetAutoOpenedInMeeting(std::vector<Text>& appIds, Text& requestId) {
-  ModuleLock::Hold hold;
-  requestId = {};
-  std::vector<Text> list;
-  if (!AutoOpenStore::GetInstance().GetInMeetingList(list)) return false;
-  for (const Text& appId : std::vector<Text>(list)) {
-    if (!IsLabAppAt24(appId)) continue;
-    std::erase(list, appId);
-    AutoOpenStore::GetInstance().ChangeInMeetingList(appId, false);
-  }
-  appIds = std::move(list);
-  return true;
-}
-
-bool VexaServiceHelper::SetAutoOpenAppInfo(const Text& appId, int32_t openType, Text& requestId) {
-  ModuleLock::Hold hold;
-  const Text app = appId;
-  const bool isSet = AutoOpenStore::GetInstance().ChangeRecords(
-      [&](std::vector<AutoOpenAppInfo>& records) { return SetAutoOpenType(records, app, openType); });
-  if (!isSet) return false;
-  TriggerJsEventOnAutoOpenStateChange(app, openType == kAutoOpenAlways);
-  Sink().Call(&IVexaServiceUISink::OnAutoOpenAppInfoChanged, app, openType, Text(), true);
-  return true;
-}
-
-bool VexaServiceHelper::GetAutoOpenRecords(std::vector<AutoOpenAppInfo>& records) {
-  ModuleLock::Hold hold;
-  std::vector<AutoOpenAppInfo> stored;
-  if (!AutoOpenStore::GetInstance().GetRecords(stored)) return false;
-  const auto isLabApp = [this](const AutoOpenAppInfo& app) { return IsLabAppAt24(app.appId); };
-  if (std::erase_if(stored, isLabApp))
-    AutoOpenStore::GetInstance().ChangeRecords(
-        [&](std::vector<AutoOpenAppInfo>& all) { return std::erase_if(all, isLabApp) > 0; });
-  records = std::move(stored);
-  return true;
-}
-
-bool VexaServiceHelper::GetAutoOpenAppsInfo(std::vector<AutoOpenAppEntry>& apps, Text& requestId) {
-  ModuleLock::Hold hold;
-  requestId = {};
-  std::vector<AutoOpenAppInfo> records;
-  if (!GetAutoOpenRecords(records)) return false;
-  apps = ConvertAutoOpenAppInfos(records);
-  return true;
 }
 
 // --- For the rest of the module

@@ -159,8 +159,9 @@ class VexaServiceHelper : public IVexaService {
   // The next deep link into the app takes the invitation along.
   void KeepInvitation(const Text& appId, const Text& invitationId);
   Text TakeInvitation(const Text& appId);
-  // An open under way. `judged`: CheckOpenAppResultCode looks at its answer.
-  bool HasPendingOpen(const Text& requestId) const { return mPendingOpens.contains(requestId); }
+  // Was this open under way? It is no longer.
+  bool TakePendingOpen(const Text& requestId) { return mPendingOpens.erase(requestId) > 0; }
+  // CheckOpenAppResultCode looks at the answer of this open.
   void ExpectOpenResult(const Text& requestId) { mJudgedOpens.insert(requestId); }
   void ForgetOpenResult(const Text& requestId) { mJudgedOpens.erase(requestId); }
 

@@ -116,9 +116,14 @@ void VexaServiceHelper::CheckUserId(const DeepLinkInfo& link) {
   if (link.target == "modal") return Core()->NotifyChatAppStatusChange(link.clientId, link.action);
   if (link.type == 2) {
     VexaContext context;
-    Text requestId;
-    // A key that has to be refreshed first brings the context to the sink later.
-    if (!RefreshWux(link.clientId, context, requestId, true) || !requestId.IsEmpty()) return;
+    const Text id = Kor::KorGUID().ToText();
+    Text requestId = id;
+    // While the access key is being refreshed the open waits; the launcher then finds here that a link asked for it.
+    mPendingOpens.insert_or_assign(id, OpenAppParam(link.clientId, kOpenByDeepLink, mRunningEnv));
+    const bool isOffered = RefreshWux(link.clientId, context, requestId, true);
+    if (isOffered && !requestId.IsEmpty()) return;
+    mPendingOpens.erase(id);
+    if (!isOffered) return;
     context.openPurpose = kOpenByDeepLink;
     Sink().Call(&IVexaServiceUISink::OnOpenAppContextReady, link.clientId, context, Text());
     return;

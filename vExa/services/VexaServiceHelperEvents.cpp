@@ -27,6 +27,17 @@ void VexaServiceHelper::TriggerJsEvent(const Text& eventName, const Text& eventD
   TriggerJsEventByEnv(eventName, eventData, mRunningEnv);
 }
 
+void VexaServiceHelper::HandleIpcTriggerJsEvent(const Text& text) {
+  Json::Value json;
+  Text name, data;
+  VexaUtil::ParseJsonData(text, json, true);
+  if (!Read(json, "eventName", name) || !Read(json, "eventData", data)) {
+    Log(kLogFailure, "HandleIpcTriggerJsEvent") << ", fail to parse json data";
+    return;
+  }
+  Core()->PumpMsg_OnTriggerJsEventBroadcast({}, name, data, 0);  // not back again
+}
+
 // --- What an instance shows
 
 void VexaServiceHelper::TriggerJsEventShareApp(const VexaAppInstanceInfo& instance, bool started) {
@@ -225,45 +236,6 @@ void VexaServiceHelper::TriggerJsEventOnMeetingChatSessionInfo(const VexaChatSes
   data["threadId"] = ToJson(info.threadId);
   data["messageId"] = ToJson(info.messageId);
   TriggerJsEventToLauncherApp({}, "qxOnMeetingChatSessionInfo", VexaUtil::JsonToString(data), mRunningEnv);
-}
-
-// --- Between an app of the meeting and its instance in the main client
-
-void VexaServiceHelper::TriggerJsEventOnMeeting(uint32_t status) {
-  ModuleLock::Hold hold;
-  if (IsConfService()) return;
-  Json::Value data;
-  if (status == 0) data["action"] = "ended";
-  const Text json = VexaUtil::JsonToString(data);
-  std::vector<VexaConnectStatus> connections;
-  for (const auto& [key, connection] : QuolAppDataCache::GetInstance()->mConnectStatus)
-    if (key.runningEnv == mRunningEnv) connections.push_back(connection);
-  for (const VexaConnectStatus& connection : connections)
-    TriggerJsEventToApp({connection.appId, connection.currentUrl, 1, connection.sourceId, 1}, "onMeeting", json);
-}
-
-int32_t VexaServiceHelper::TriggerJsEventOnMessage(const J2CAPIInfo& call) {
-  ModuleLock::Hold hold;
-  VexaConnectStatus connection;
-  if (!GetConnectedAppStatus(call.appId, connection)) return 0;
-  if (!call.isAppConnectedAfterMeeting || mServiceType != kMainClientService)
-    return PostMessageToConnectApp(Text(call.appId), Text(call.params));
-
-  // After the meeting both instances run here.
-  const bool fromMeeting = call.runningEnv == 1;
-  Json::Value data, payload;
-  if (VexaUtil::ParseJsonData(call.params, payload, false) && !payload.isNull()) data["payload"] = payload;
-  TriggerJsEventToApp({call.appId, connection.currentUrl, fromMeeting ? 0u : 1u,
-                       fromMeeting ? connection.targetId : connection.sourceId, 1},
-                      "onMessage", VexaUtil::JsonToString(data));
-  return 1;
-}
-
-void VexaServiceHelper::TriggerJsEventOnMessageToInstance(const Text& appId, const Json::Value& payload, Text& webviewId) {
-  VexaAppInstanceInfo instance;
-  if (!FindAppInstance(Sink().Get(), appId, instance)) return;
-  TriggerJsEventToApp(instance, "onMessage", ComposeMember("payload", payload));
-  webviewId = instance.webviewId;
 }
 
 }  // namespace quol_apps

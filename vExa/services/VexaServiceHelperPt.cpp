@@ -20,7 +20,6 @@ namespace {
 
 constexpr int32_t kCameraPolicy = 461;
 constexpr int32_t kStaticResourceRequest = 10;  // of the web-view framework's private service
-constexpr int32_t kBroadcastToBothProcesses = 1;
 
 VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
 QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
@@ -114,10 +113,12 @@ void VexaServiceHelperPt::JoinMeetingAndOpenApp() {
 
 void VexaServiceHelperPt::DeliverPendingMtgParams() {
   ModuleLock::Hold hold;
+  IPtAppDelegate* mainClient = MainClient();
+  if (!mainClient) return;
   for (const int32_t kind : {1, 2}) {
     std::map<Text, Text> params;
-    if (MainClient()) MainClient()->GetPendingMeetingParams(kind, params);
-    if (!params.empty() && Core()->ExtractVexaMtgParam(params, kind)) MainClient()->ClearPendingMeetingParams(kind);
+    mainClient->GetPendingMeetingParams(kind, params);
+    if (!params.empty() && Core()->ExtractVexaMtgParam(params, kind)) mainClient->ClearPendingMeetingParams(kind);
   }
 }
 
@@ -283,7 +284,7 @@ bool VexaServiceHelperPt::PostMessageToConnectApp(const Text& appId, const Text&
 
 void VexaServiceHelperPt::TriggerJsEventOnKvtuKWE(const Text& eventData) {
   ModuleLock::Hold hold;
-  Core()->PumpMsg_OnTriggerJsEventBroadcast({}, "qxOnKvtuKWE", eventData, kBroadcastToBothProcesses);
+  TriggerJsEventBroadcastToAll("qxOnKvtuKWE", eventData);
 }
 
 void VexaServiceHelperPt::OnAppInvitationSent(const Text& appId, const Text& invitationUUID, uint32_t invitedUserCount) {

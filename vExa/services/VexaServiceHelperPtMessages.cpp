@@ -1,6 +1,7 @@
 // What the meeting process sends to the main client.
 #include <algorithm>
 #include <functional>
+#include <map>
 
 #include "platform/Convert.h"
 #include "platform/Guid.h"
@@ -23,12 +24,10 @@ namespace {
 VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
 QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
 
-// The answer to a question of a page that still waits: its id, and `result` with a failure where none is given.
-bool ReadAnswer(const Json::Value& json, const char* resultKey, Text& requestId, int32_t& result, J2CAPIInfo& call) {
-  if (!ReadNonEmpty(json, "reqId", requestId)) return false;
-  result = JsError::Failed;
-  Read(json, resultKey, result);
-  return OnAnswerOfOtherProcess(requestId) && Core()->GetPendingJsCall(requestId, call);
+// Whose question the meeting answers. False when that page doesn't wait any more.
+bool TakeWaitingCall(const Json::Value& answer, Text& requestId, J2CAPIInfo& call) {
+  return ReadNonEmpty(answer, "reqId", requestId) && OnAnswerOfOtherProcess(requestId) &&
+         Core()->GetPendingJsCall(requestId, call);
 }
 
 // Goes on with a page's call, now that the meeting allows it.
@@ -293,43 +292,45 @@ void VexaServiceHelperPt::AskSettingsConsent(const Text& requestId, const Json::
 }
 
 void VexaServiceHelperPt::HandleSendIpcToCheckVB(const Text& text) {
+  using Common = VExaCommonJsSdkHandler;
+  static const std::map<int32_t, int (Common::*)(ApiCall&)> kNextSteps = {
+      {kRemoveVB, &Common::j2cRemoveVirtualBackground}, {kSetBlur, &Common::ShowConsentForSetVB},
+      {kSetVB, &Common::ShowConsentForSetVB},           {kGetVBData, &Common::j2cGetVirtualBackgroundData},
+      {kAddVB, &Common::HandleAddVBBeforeShowConsent},
+  };
   Json::Value json;
   Text requestId;
-  int32_t result, action = 0;
+  int32_t result = JsError::Failed, action = 0;
   J2CAPIInfo call;
-  if (!ParseMessage(text, "HandleSendIpcToCheckVB", json) || !ReadAnswer(json, "result", requestId, result, call)) return;
-  if (result != JsError::Ok) return DeliverJsSdkCallResult(requestId, result);
+  if (!ParseMessage(text, "HandleSendIpcToCheckVB", json)) return;
+  Read(json, "result", result);
   Read(json, "action", action);
-  switch (action) {
-    case kRemoveVB:
-      return GoOn(requestId, call, [](auto& common, ApiCall& call) { return common.j2cRemoveVirtualBackground(call); });
-    case kSetBlur: case kSetVB:
-      return GoOn(requestId, call, [](auto& common, ApiCall& call) { return common.ShowConsentForSetVB(call); });
-    case kGetVBData:
-      return GoOn(requestId, call, [](auto& common, ApiCall& call) { return common.j2cGetVirtualBackgroundData(call); });
-    case kAddVB:
-      return GoOn(requestId, call, [](auto& common, ApiCall& call) { return common.HandleAddVBBeforeShowConsent(call); });
-    default: DeliverJsSdkCallResult(requestId, JsError::Failed);  // nobody asks for these
-  }
+  const auto next = kNextSteps.find(action);
+  if (result == JsError::Ok && next == kNextSteps.end()) return;  // no answer to a question of ours
+  if (!TakeWaitingCall(json, requestId, call)) return;
+  if (result != JsError::Ok) return DeliverJsSdkCallResult(requestId, result);
+  GoOn(requestId, call, [&](Common& common, ApiCall& call) { return (common.*next->second)(call); });
 }
 
 void VexaServiceHelperPt::HandleSendIpcToSetVB(const Text& text) {
   Json::Value json;
   Text requestId;
-  int32_t result;
+  int32_t result = JsError::Failed;
   J2CAPIInfo call;
-  if (!ParseMessage(text, "HandleSendIpcToSetVB", json) || !ReadAnswer(json, "result", requestId, result, call)) return;
+  if (!ParseMessage(text, "HandleSendIpcToSetVB", json) || !TakeWaitingCall(json, requestId, call)) return;
+  Read(json, "result", result);
   DeliverJsSdkCallResult(requestId, result);
 }
 
 void VexaServiceHelperPt::HandleSendIpcToHandleVB(const Text& text) {
   Json::Value json, data;
   Text requestId, dataText;
-  int32_t error, action = 0;
+  int32_t error = JsError::Failed, action = 0;
   J2CAPIInfo call;
   if (!ParseMessage(text, "HandleSendIpcToHandleVB", json)) return;
   Read(json, "action", action);
-  if (action < kListVB || action > kCheckDeleteVB || !ReadAnswer(json, "error", requestId, error, call)) return;
+  if (action < kListVB || action > kCheckDeleteVB || !TakeWaitingCall(json, requestId, call)) return;
+  Read(json, "error", error);
   Read(json, "jsonData", dataText);
   if (action != kGetVBData && action != kCheckDeleteVB) return DeliverJsSdkCallResult(requestId, error, dataText);
   if (error != JsError::Ok) return DeliverJsSdkCallResult(requestId, error);
@@ -351,11 +352,10 @@ void VexaServiceHelperPt::HandleSendIpcToHandleVB(const Text& text) {
 void VexaServiceHelperPt::HandleSendIpcToCheckLeaveOrJoinMeetingInfo(const Text& text) {
   Json::Value json;
   Text requestId, screenName;
-  int32_t result, isHost = 0;
+  int32_t result = JsError::Ok, isHost = 0;
   J2CAPIInfo call;
-  if (!ParseMessage(text, "HandleSendIpcToCheckLeaveOrJoinMeetingInfo", json) ||
-      !ReadAnswer(json, "result", requestId, result, call))
-    return;
+  if (!ParseMessage(text, "HandleSendIpcToCheckLeaveOrJoinMeetingInfo", json) || !TakeWaitingCall(json, requestId, call)) return;
+  Read(json, "result", result);
   if (result != JsError::Ok) return DeliverJsSdkCallResult(requestId, result);
   JoinLeaveMeetingInfo info;
   Read(json, "guid", info.newHost);
@@ -370,7 +370,12 @@ void VexaServiceHelperPt::HandleSendIpcToCheckLeaveOrJoinMeetingInfo(const Text&
 
 // --- Joining another meeting
 
-void VexaServiceHelperPt::HandleClearJoinMeetingInfo(const Text&) { Cache()->ClearJoinMeetingInfo(); }
+// The user stays in this meeting after all, so the call that wanted another one ends here.
+void VexaServiceHelperPt::HandleClearJoinMeetingInfo(const Text&) {
+  const Text requestId = Cache()->mJoinNewMeetingInfo.reqId;
+  Cache()->ClearJoinMeetingInfo();
+  if (!requestId.IsEmpty()) DeliverJsSdkCallResult(requestId, JsError::JoinMeetingFailed);
+}
 
 void VexaServiceHelperPt::HandleJoinMeetingAndOpenApp(const Text& text) {
   Json::Value json;
@@ -383,6 +388,7 @@ void VexaServiceHelperPt::HandleJoinMeetingAndOpenApp(const Text& text) {
   if (Read(json, "runningEnv", env)) info.runningEnv = static_cast<VExaRunningEnv>(env);
   Read(json, "jsError", info.jsError);
   OnAnswerOfOtherProcess(info.reqId);  // the meeting ends now, the call goes on
+  if (Cache()->mJoinNewMeetingInfo.reqId != info.reqId) HandleClearJoinMeetingInfo({});  // the last one wins
   Cache()->mJoinNewMeetingInfo = info;
 }
 

@@ -89,6 +89,7 @@ void VexaServiceHelperPt::OnVexaNotifyMarketplaceSettings(const Text& text) {
     if (mServiceType == kMainClientService) Core()->TriggerJsEventByWebviewId(webviewId, "qxOnMyAppChanged", data);
     Core()->TriggerJsEventByWebviewId(webviewId, "onMyAppListChanged", data);
   }
+  // Only a launcher belongs to one environment alone. The main client's other apps hear it twice, and read their list again.
   TriggerJsEvent("onMyAppListChanged", data);
   TriggerJsEventByEnv("onMyAppListChanged", data, kAppListEnv);
 }
@@ -131,7 +132,7 @@ void VexaServiceHelperPt::HandleVexaStaticResourceUpdated(const Text&, const std
   const std::vector<Text> updated = appIds;
   Text known;
   for (const auto& [appId, app] : Cache()->GetUserRecord(0)->appRecords) known += ShortAppId(appId);
-  Log(kLogInfo, "HandleVexaStaticResourceUpdated") << " appids:" << known;
+  Log(kLogInfo, "HandleVexaStaticResourceUpdated", MemoryLabel{"2CD4VGYchRQ"}) << " appids:" << known;
   for (const Text& appId : updated) Core()->TriggerJsEventByAppId(appId, "qxOnAppUpdated", {});
 }
 
@@ -140,7 +141,7 @@ void VexaServiceHelperPt::HandleVexaLabClientsUpdated(const Text&) {
   Text known;
   for (const auto& [index, app] : Cache()->GetUserRecord(0)->labApps)
     if (const Text id = ShortAppId(app.appId); !id.IsEmpty()) known += Kor::Int64ToString(index) + ":" + id;
-  Log(kLogInfo, "HandleVexaLabClientsUpdated") << " appids:" << known;
+  Log(kLogInfo, "HandleVexaLabClientsUpdated", MemoryLabel{"2CvpPgLu0Wm"}) << " appids:" << known;
 }
 
 void VexaServiceHelperPt::OnAIGenerateVBResult(const Text& json) {
@@ -157,10 +158,11 @@ void VexaServiceHelperPt::OnAIGenerateVBResult(const Text& json) {
 void VexaServiceHelperPt::OnDeepLinkVexas(const DeepLinkInfo& deepLink) {
   ModuleLock::Hold hold;
   const DeepLinkInfo link = deepLink;
-  if (!MainClient() || (link.target != "modal" && !IsRunningEnvReady())) return;
+  IPtAppDelegate* mainClient = MainClient();
+  if (!mainClient || (link.target != "modal" && !IsRunningEnvReady())) return;
   int32_t number = 0;
-  if (IsAnyWord(link.target, {"", "meeting", "modal"}) && MainClient()->IsInMeeting() &&
-      MainClient()->GetCurrentMeetingInfo(number).IsEmpty()) {
+  if (IsAnyWord(link.target, {"", "meeting", "modal"}) && mainClient->IsInMeeting() &&
+      mainClient->GetCurrentMeetingInfo(number).IsEmpty()) {
     Json::Value json;
     json["clientId"] = ToJson(link.clientId);
     json["action"] = ToJson(link.action);
@@ -190,15 +192,22 @@ int32_t VexaServiceHelperPt::OpenDrumelonAppNotification(const Text& appId, cons
   return opened;
 }
 
-void VexaServiceHelperPt::OpenTransferredAppForQH(const VexaTransferredAppInfo& app) {
+void VexaServiceHelperPt::OpenTransferredAppForQH(const VexaTransferredAppInfo& transferred) {
   ModuleLock::Hold hold;
+  const VexaTransferredAppInfo app = transferred;
   Log(kLogInfo, "OpenTransferredAppForQH")
       << ", appId:" << app.appId << ", qxcEnv:" << app.qxcEnv << ", openPurpose:" << app.openPurpose;
   if (app.qxcEnv == 0) return VexaServiceHelper::OpenTransferredAppForQH(app);
   if (app.qxcEnv != 1) return;
-  const char* refusal = !MainClient()                  ? " Could not find pt app delegate"
-                        : !app.accessInfo.isInMeeting  ? " QH is not in meeting"
-                                                       : nullptr;
+  IPtAppDelegate* mainClient = MainClient();
+  const char* refusal = !mainClient                     ? " Could not find pt app delegate"
+                        : !mainClient->IsInMeeting()    ? " client is not in meeting"
+                        : !app.accessInfo.isInMeeting   ? " QH is not in meeting"
+                                                        : nullptr;
+  if (refusal) {
+    Log(kLogFailure, "OpenTransferredAppForQH") << refusal;
+    return;
+  }
   Json::Value json;
   json["appId"] = ToJson(app.appId);
   json["qxcEnv"] = static_cast<int32_t>(app.qxcEnv);
@@ -214,9 +223,7 @@ void VexaServiceHelperPt::OpenTransferredAppForQH(const VexaTransferredAppInfo& 
     header["key"] = ToJson(key);
     header["value"] = ToJson(value);
   }
-  if (!refusal && !MainClient()->IsInMeeting()) refusal = " client is not in meeting";
-  if (refusal) Log(kLogFailure, "OpenTransferredAppForQH") << refusal;
-  else SendToConf(ProcessMessage::OpenTransferredApp, json);
+  SendToConf(ProcessMessage::OpenTransferredApp, json);
 }
 
 }  // namespace quol_apps

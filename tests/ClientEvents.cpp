@@ -1,0 +1,84 @@
+// What the client tells its service helper, as the pages hear it.
+#include "platform/PtApp.h"
+#include "tests/support/HostTest.h"
+#include "vExa/core/RunningApps.h"
+
+using namespace quol_apps;
+using namespace tests;
+
+namespace {
+
+struct ClientEvents : HostTest {
+  // An app's page that listens to everything here.
+  Page OpenListener(const char* appId) {
+    Page page = host.OpenPage({.appId = appId});
+    EXPECT_EQ(page.Call("config", Parse(R"({"js_api_lists": [
+        "onShareApp", "onAppPopout", "onExpandApp", "onOpenCloseApp", "onUserAction", "onRunningContextChange",
+        "onAutoOpenStateChange", "onUpgradeRequest", "onSendAppInvitation", "onMeeting", "onMessage"]})")).error(), "");
+    return page;
+  }
+};
+
+TEST_F(ClientEvents, ReachTheAppThatTheyAreAbout) {
+  Page page = OpenListener("app-1"), other = OpenListener("app-2");
+  const VexaAppInstanceInfo app = {"app-1", page.url(), 0, page.id()};
+  host.ui->On(&IVexaServiceUISink::GetAppInstanceList,
+              [&](std::vector<VexaAppInstanceInfo>& instances) { instances.push_back(app); });
+  IVexaService& service = host.service();
+  const struct {
+    const char* name;
+    std::function<void()> act;
+    const char* data;  // null: nothing is said
+  } kEvents[] = {
+      {"shareApp", [&] { service.TriggerJsEventShareApp(app, true); }, R"("start")"},
+      {"shareApp", [&] { service.TriggerJsEventShareApp(app, false); }, R"("stop")"},
+      {"onAppPopout", [&] { service.TriggerJsEventOnAppPopout(app, {true, 600, 800}); },
+       R"({"action": "undock", "height": 600, "width": 800, "orientation": "landscape"})"},
+      {"onAppPopout", [&] { service.TriggerJsEventOnAppPopout(app, {false, 7, 7}); },
+       R"({"action": "dock", "height": 7, "width": 7, "orientation": "portrait"})"},
+      {"onAppPopout", [&] { service.TriggerJsEventOnAppPopout(app, {false, 0, 7}); },
+       R"({"action": "dock", "height": 0, "width": 7})"},
+      {"onExpandApp", [&] { service.TriggerJsEventOnExpandApp(app, false); }, R"({"action": "collapse"})"},
+      {"onUserAction", [&] { service.TriggerJsEventOnUserAction({"app-7", kBackToDiscover}, app); },
+       R"({"appId": "app-7", "action": "backToDiscover"})"},
+      {"onUserAction", [&] { EXPECT_EQ(service.TriggerJsEventOnUserAction({"app-7", 3}, app), 0); }, nullptr},
+      {"onRunningContextChange", [&] { service.TriggerJsEventOnRunningContextChange("app-1"); },
+       R"({"runningContext": "inMainClient"})"},
+      {"onRunningContextChange", [&] { service.TriggerJsEventOnRunningContextChange("app-9"); }, nullptr},
+      {"onAutoOpenStateChange", [&] { service.TriggerJsEventOnAutoOpenStateChange("app-1", true); }, R"({"autoOpen": true})"},
+      {"onUpgradeRequest", [&] { service.TriggerJsEventOnUpgradeRequest("app-1", "please", true); },
+       R"({"status": "cancelled"})"},
+      {"sendAppInvitation", [&] { service.OnAppInvitationSent("app-1", "uuid", 2); },
+       R"({"invitationUUID": "uuid", "invitedUserCount": 2})"},
+      {"sendAppInvitation", [&] { service.OnAppInvitationSent("app-1", "", 0); }, "null"},
+  };
+  for (const auto& [name, act, data] : kEvents) {
+    const size_t before = page.Events(name).size();
+    act();
+    const std::vector<Json::Value> events = page.Events(name);
+    ASSERT_EQ(events.size() - before, data ? 1u : 0u) << name;
+    if (!data) continue;
+    Json::Value heard = events.back();
+    if (heard.isObject()) heard.removeMember("timestamp");
+    EXPECT_EQ(heard, Json::Value(Parse(std::string("{\"data\":") + data + "}")["data"])) << name;
+    EXPECT_TRUE(other.Events(name).empty()) << name;
+  }
+}
+
+// The launcher's page and others show which apps are open. A closed app's page configures itself anew.
+TEST_F(ClientEvents, TellOthersThatAnAppOpensAndCloses) {
+  Page page = OpenListener("app-1"), other = OpenListener("app-2");
+  host.service().TriggerJsEventOpenCloseApp("app-1", page.id(), true);
+  host.service().TriggerJsEventOpenCloseApp("app-1", page.id(), false);
+  const auto events = other.Events("onOpenCloseApp");
+  ASSERT_EQ(events.size(), 2u);
+  EXPECT_EQ(events[0]["action"], "open");
+  EXPECT_EQ(events[1]["action"], "close");
+  EXPECT_EQ(events[1]["appId"], "app-1");
+  EXPECT_EQ(events[1]["source"], "launcher");
+  EXPECT_EQ(events[1]["isConnected"], false);
+  host.service().TriggerJsEventOnAutoOpenStateChange("app-1", true);
+  EXPECT_TRUE(page.Events("onAutoOpenStateChange").empty());
+}
+
+}  // namespace

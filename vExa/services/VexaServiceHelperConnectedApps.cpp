@@ -1,0 +1,152 @@
+// An app of the meeting and its counterpart in the main client.
+#include "vExa/core/JsonRead.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/AppCommonInst.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
+#include "vExa/jssdk/JsError.h"
+#include "vExa/jssdk/QuolAppJsSdkHandler.h"
+#include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/ProcessMessages.h"
+#include "vExa/services/VexaServiceHelper.h"
+
+namespace quol_apps {
+namespace {
+
+VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
+QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
+
+}  // namespace
+
+void VexaServiceHelper::UpdateConnectedAppStatus(const Text& appId, const Text& srcId, const Text& targetId,
+                                                 const Text& curUrl, int32_t state) {
+  Cache()->UpdateConnectedAppStatus(mRunningEnv, appId, srcId, targetId, curUrl, state);
+}
+
+bool VexaServiceHelper::GetConnectedAppStatus(const Text& appId, VexaConnectStatus& status) {
+  return Cache()->GetConnectedAppStatus(mRunningEnv, appId, status);
+}
+
+int32_t VexaServiceHelper::GetConnectedAppState(const Text& appId) {
+  return Cache()->GetConnectedAppState(mRunningEnv, appId);
+}
+
+bool VexaServiceHelper::IsAppConnected(const Text& appId) {
+  ModuleLock::Hold hold;
+  return Cache()->IsAppConnected(mRunningEnv, appId);
+}
+
+bool VexaServiceHelper::GetConnectedAppIds(std::vector<Text>& appIds) {
+  ModuleLock::Hold hold;
+  if (!IsRunningEnvReady()) return false;
+  appIds.clear();
+  for (const auto& [key, connection] : Cache()->mConnectStatus)
+    if (key.runningEnv == mRunningEnv && connection.state != 0) appIds.push_back(key.appId);
+  return true;
+}
+
+void VexaServiceHelper::ResetConnectedAppStatus(const Text& appId) {
+  ModuleLock::Hold hold;
+  UpdateConnectedAppStatus(appId, {}, {}, {}, 0);
+}
+
+void VexaServiceHelper::SendConfigTransInfo(const Text& appId, const Text& webviewId) {
+  ModuleLock::Hold hold;
+  const VexaRunningAppInfo record = Core()->GetRunningAppInfo(appId, webviewId, mRunningEnv);
+  Json::Value json;
+  Json::Value& methods = json["methods"] = Json::arrayValue;
+  // The other process has no verdicts of ours: it gets the names that a page may really use.
+  for (const auto& [name, entry] : record.apiList)
+    if (entry.kind == VexaJsApiEntry::kUsable) methods.append(ToJson(name));
+  json["currentUrl"] = ToJson(record.currentUrl);
+  json["appId"] = ToJson(appId);
+  json["webviewId"] = ToJson(webviewId);
+  if (mServiceType == kMeetingService) SendToPt(ProcessMessage::ConfigTransInfo, json);
+  else SendToConf(ProcessMessage::ConfigTransInfo, json);
+}
+
+void VexaServiceHelper::HandleConfigTransInfo(const Text& text) {
+  Json::Value json;
+  if (!ParseMessage(text, "HandleConfigTransInfo", json)) return;
+  VexaRunningAppInfo record;
+  Text webviewId;
+  Read(json, "appId", record.appId);
+  Read(json, "currentUrl", record.currentUrl);
+  Read(json, "webviewId", webviewId);
+  std::vector<Text> methods;
+  Read(json, "methods", methods);
+  for (const Text& name : methods) record.apiList[name].name = name;
+
+  if (const std::shared_ptr<AppCommonInst> app = VexaInterfaceImplV2::GetInstance().GetAppCommonInst(webviewId))
+    app->SetRunningEnv(mRunningEnv);
+  const Text appId = record.appId;
+  Core()->UpdateRunningAppInfo(appId, webviewId, mRunningEnv, record);
+  TriggerJsEventOnRunningContextChange(appId);
+}
+
+int32_t VexaServiceHelper::HandleEndSyncDataApi(const Text& requestId, const J2CAPIInfo& call, JsSdkApiResult& result) {
+  ModuleLock::Hold hold;
+  Log(kLogInfo, "HandleEndSyncDataApi") << ", appId: " << call.appId << ", env: " << mRunningEnv << ", reqId: " << requestId;
+  int32_t code = JsError::InstancesNotConnected;
+  if (!Sink()) {
+    code = JsError::Failed;
+  } else if (!IsMeetingEnded()) {
+    code = JsError::OnlyAfterMeeting;
+  } else if (IsAppConnected(call.appId)) {
+    code = 0;
+    Sink().Call(&IVexaServiceUISink::OnEndSyncData, requestId, call, call.webviewId);
+  }
+  result = {code, {}, {}};
+  return 1;
+}
+
+void VexaServiceHelper::RemoveRunningAppRecord(const Text& appId, const Text& webviewId) {
+  ModuleLock::Hold hold;
+  const Text app = appId, webview = webviewId;
+  if (IsAppConnected(app)) ClearVexaConnectProp(app);
+  if (QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler()) dispatcher->ForgetConsents(mRunningEnv, app);
+  Core()->RemoveRunningAppInfo(app, webview, mRunningEnv);
+  Cache()->RemoveCachedVexaToken(app, mRunningEnv);
+}
+
+// --- What they tell each other
+
+void VexaServiceHelper::TriggerJsEventOnMeeting(uint32_t status) {
+  ModuleLock::Hold hold;
+  if (IsConfService()) return;
+  Json::Value data;
+  if (status == 0) data["action"] = "ended";
+  const Text json = VexaUtil::JsonToString(data);
+  std::vector<VexaConnectStatus> connections;
+  for (const auto& [key, connection] : QuolAppDataCache::GetInstance()->mConnectStatus)
+    if (key.runningEnv == mRunningEnv) connections.push_back(connection);
+  for (const VexaConnectStatus& connection : connections)
+    TriggerJsEventToApp({connection.appId, connection.currentUrl, 1, connection.sourceId, 1}, "onMeeting", json);
+}
+
+int32_t VexaServiceHelper::TriggerJsEventOnMessage(const J2CAPIInfo& call) {
+  ModuleLock::Hold hold;
+  VexaConnectStatus connection;
+  if (!GetConnectedAppStatus(call.appId, connection)) return 0;
+  if (!call.isAppConnectedAfterMeeting || mServiceType != kMainClientService)
+    return PostMessageToConnectApp(Text(call.appId), Text(call.params));
+
+  // After the meeting both instances run here.
+  const bool fromMeeting = call.runningEnv == 1;
+  Json::Value data, payload;
+  if (VexaUtil::ParseJsonData(call.params, payload, false) && !payload.isNull()) data["payload"] = payload;
+  TriggerJsEventToApp({call.appId, connection.currentUrl, fromMeeting ? 0u : 1u,
+                       fromMeeting ? connection.targetId : connection.sourceId, 1},
+                      "onMessage", VexaUtil::JsonToString(data));
+  return 1;
+}
+
+void VexaServiceHelper::TriggerJsEventOnMessageToInstance(const Text& appId, const Json::Value& payload, Text& webviewId) {
+  VexaAppInstanceInfo instance;
+  if (!FindAppInstance(Sink().Get(), appId, instance)) return;
+  TriggerJsEventToApp(instance, "onMessage", ComposeMember("payload", payload));
+  webviewId = instance.webviewId;
+}
+
+}  // namespace quol_apps
