@@ -1,0 +1,59 @@
+// The client opens an app through its service helper: the app's context decides what happens, the client where it shows.
+#include "platform/PtApp.h"
+#include "tests/support/HostTest.h"
+#include "vExa/webservice/VexaContext.h"
+
+using namespace quol_apps;
+using namespace tests;
+
+namespace {
+
+using OpensForTheClient = HostTest;
+using Sink = IVexaServiceUISink;
+
+TEST_F(OpensForTheClient, FollowTheContext) {
+  const char* install = R"({"install_url": "https://install.example.com/"})";
+  const struct {
+    int32_t purpose;
+    const char* context;  // more than the marketplace says of every app
+    std::string asked;    // of the client, in order
+    bool opens;
+  } kCases[] = {
+      {kOpenById, "{}", "ready prepare", true},
+      {kOpenById, install, "install prepare", false},
+      {kOpenById, R"({"launch_mode": "detail"})", "launcher", false},
+      {kOpenToRefresh, "{}", "ready again prepare", true},
+      {kOpenToRefresh, install, "install again prepare", false},
+      {kOpenByDeepLink, "{}", "prepare", true},
+      {kOpenByDeepLink, install, "detail", false},
+      {kOpenByPage, "{}", "prepare", true},
+      {22, "{}", "", false},
+  };
+  std::string asked;
+  const auto note = [&](const std::string& word) { asked += (asked.empty() ? "" : " ") + word; };
+  const auto offer = [&](bool ready, const char* again) { note((ready ? "ready" : "install") + std::string(again)); };
+  platform::WebView* view = nullptr;
+  host.ui->On(&Sink::OnAppContextForWebview, [&](const Text&, bool ready, const VexaContext&) { offer(ready, ""); });
+  host.ui->On(&Sink::OnAppContextForWebviewEx, [&](const Text&, bool ready, const VexaContext&) { offer(ready, " again"); });
+  host.ui->On(&Sink::OnOpenAppContextReady, [&](const Text&, const VexaContext&, const Text&) { note("detail"); });
+  host.ui->On(&Sink::ShowLauncher, [&] { return note("launcher"), true; });
+  host.ui->On(&Sink::GetAppLaunchMode, [](const Text&, int32_t& mode) { mode = -1; });
+  host.ui->On(&Sink::PrepareOpenInWebview, [&](const Text&, const VexaContext&, Text& webviewId, Text&) {
+    note("prepare");
+    webviewId = view->GetWebviewId();
+  });
+  for (const auto& [purpose, context, expected, opens] : kCases) {
+    SCOPED_TRACE(std::to_string(purpose) + context);
+    asked.clear();
+    view = platform::WebView::Create();
+    host.marketplace.Add({"app-1", "One", "https://app-1.example.com/index.html", {"app-1.example.com"}, Parse(context)});
+    Text requestId;
+    EXPECT_EQ(host.service().OpenApp(OpenAppParam("app-1", purpose, 0), requestId), 1);
+    EXPECT_FALSE(requestId.IsEmpty());
+    host.Run();
+    EXPECT_EQ(asked, expected);
+    EXPECT_EQ(Page(view).url() == "https://app-1.example.com/index.html", opens);
+  }
+}
+
+}  // namespace
