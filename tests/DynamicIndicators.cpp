@@ -20,12 +20,6 @@ struct DynamicIndicators : tests::MeetingPageTest {
     page.Call("config", Parse(R"({"js_api_lists": ["onSetDynamicIndicator", "onExtendDynamicIndicator",
                                   "onDynamicIndicatorStyleChange", "onRemoveDynamicIndicator"]})"));
   }
-  std::string Try(const char* api, const char* args = "{}") {
-    const tests::Reply reply = page.Call(api, Parse(args));
-    host.Run();
-    EXPECT_EQ(reply.count(), 1u);
-    return reply.error();
-  }
   Json::Value Shown() { return page.Call("getDynamicIndicator").result(); }
   // Another participant's indicator, or mine, of an app that isn't running.
   static void Show(const Text& appId, int person) {
@@ -73,9 +67,7 @@ TEST_F(DynamicIndicators, TimersGoOnFromWhereTheyStand) {
 }
 
 TEST_F(DynamicIndicators, SayWhyNot) {
-  const struct {
-    const char *api, *args, *error;
-  } kCalls[] = {
+  TryAll({
       {"getDynamicIndicator", "{}", "10146"},
       {"removeDynamicIndicator", "{}", "10145"},
       {"extendDynamicIndicator", R"({"extendDuration": 1})", "10146"},
@@ -88,8 +80,7 @@ TEST_F(DynamicIndicators, SayWhyNot) {
       {"setDynamicIndicator", R"({"text": "1234567890\r\n1234567890"})", ""},
       {"setDynamicIndicator", R"({"timer": {"action": "pause"}})", "10144"},
       {"extendDynamicIndicator", R"({"extendDuration": 1})", "10254"},
-  };
-  for (const auto& [api, args, error] : kCalls) EXPECT_EQ(Try(api, args), error) << api << args;
+  });
   EXPECT_EQ(Shown()["text"], "12345678901234567890");
   Meeting::Lock()->refuses = true;
   EXPECT_EQ(Try("removeDynamicIndicator"), "10001");

@@ -294,7 +294,9 @@ class Room final : public IConfInst,
   bool SetNoiseSuppression(uint32_t level) override { return Set(&MeetingMedia::noiseSuppression, level); }
   bool SetUserVolume(uint32_t userId, uint32_t, float volume) override {
     if (IsRefused(userId) || !ById(userId)) return false;
-    return Lock()->media.userVolumes[userId] = volume, true;
+    auto room = Lock();
+    room->media.userVolumes[userId] = room->audioLevels[userId] = volume;
+    return true;
   }
   IAudioDevices* Devices() override { return Given<IAudioDevices>(MeetingObject::AudioDevices, this); }
   std::vector<ConfAudioDevice> Microphones() override { return Lock()->media.microphones; }

@@ -52,6 +52,22 @@ struct MeetingPageTest : PageTest {
     change((*platform::Meeting::Lock())[platform::MeetingPlace::Main]);
   }
 
+  // The error of a call whose prompt, if any, the user allows.
+  std::string Try(const char* api, const std::string& args = "{}") {
+    const size_t prompts = Prompts().size();
+    const Reply reply = page.Call(api, Parse(args));
+    if (Prompts().size() > prompts) Decide(0);
+    host.Run();
+    EXPECT_EQ(reply.count(), 1u) << api << args;
+    return reply.error();
+  }
+  struct Case {
+    const char *api, *args, *error;
+  };
+  void TryAll(std::initializer_list<Case> cases) {
+    for (const Case& call : cases) EXPECT_EQ(Try(call.api, call.args), call.error) << call.api << call.args;
+  }
+
   Page page = OpenPage({.env = 1});
 };
 

@@ -82,7 +82,7 @@ class MeetingJsSdkHandler final : public Kor::CTimerProc {
   // The meeting is over for the module: everything that waited for it goes, unanswered where the page is gone too.
   void Cleanup();
   // The call has ended: whatever was put aside for it goes.
-  void ForgetCall(const Text& requestId) { cameraRequests_.erase(requestId); }
+  void ForgetCall(const Text& requestId);
   void OnSignOff() { cameraRequests_.clear(); }
 
   // Spotlights that wait until the meeting follows the host's video order.
@@ -118,6 +118,12 @@ class MeetingJsSdkHandler final : public Kor::CTimerProc {
   };
   void OnTimer(uint64_t, uint64_t, void* timer, uint64_t) override;
   Body FinishSetCamera, FinishListCameras, FinishMirrorMyVideo, FinishVideoSettings, FinishAudioSettings;
+  bool TrySpotlight(const PendingSpotlightRequest& request, int32_t& code);
+  bool TakeSpotlightRequest(const Text& requestId);
+  void WaitForLeadership();
+  Body FinishAddParticipantSpotlight;
+  Body FinishScreenName, FinishAllowParticipantToRecord, FinishParticipantsEmail, FinishWaitingRoomState,
+      FinishWaitingRoomMove, FinishParticipantMediaAudio, FinishParticipantMediaVideo, FinishIncomingParticipantAudioState;
 
   std::map<Text, CameraRequest> cameraRequests_;  // by request id, until the user has answered
   std::vector<PendingSpotlightRequest> spotlightRequests_;
@@ -128,6 +134,17 @@ class MeetingJsSdkHandler final : public Kor::CTimerProc {
 
 // The meeting's JS handler; null while there is no core.
 MeetingJsSdkHandler* GetMeetingJsSdkHandler();
+
+// The participant whom a page names by "participantUUID", or by the old "participantId". False when it names nobody.
+struct NamedParticipant {
+  uint32_t userId = 0;
+  bool byOldId = false;
+};
+bool ReadParticipant(const CallArgs& args, NamedParticipant& participant);
+// A page that still uses the old id is told so with its answer. Takes and gives what the body returns.
+int WarnOfOldId(ApiCall& call, bool byOldId, int returned);
+
+bool IsHostOrCoHost();
 
 // The word that pages know a participant's role by; `role` is the meeting's number.
 const char* GetRoleWord(uint32_t role);

@@ -28,6 +28,17 @@ int MeetingJsSdkHandler::ContinueJsCallAfterConsent(ApiCall& call, ConsentItem i
       {"setVideoMirrorEffect", &MeetingJsSdkHandler::FinishMirrorMyVideo},
       {"setVideoSettings", &MeetingJsSdkHandler::FinishVideoSettings},
       {"setAudioSettings", &MeetingJsSdkHandler::FinishAudioSettings},
+      {"addParticipantSpotlight", &MeetingJsSdkHandler::FinishAddParticipantSpotlight},
+      {"setScreenName", &MeetingJsSdkHandler::FinishScreenName},
+      {"setParticipantScreenName", &MeetingJsSdkHandler::FinishScreenName},
+      {"allowParticipantToRecord", &MeetingJsSdkHandler::FinishAllowParticipantToRecord},
+      {"getMeetingParticipantsEmail", &MeetingJsSdkHandler::FinishParticipantsEmail},
+      {"setWaitingRoomState", &MeetingJsSdkHandler::FinishWaitingRoomState},
+      {"putParticipantToWaitingRoom", &MeetingJsSdkHandler::FinishWaitingRoomMove},
+      {"admitParticipantFromWaitingRoom", &MeetingJsSdkHandler::FinishWaitingRoomMove},
+      {"toggleParticipantMediaAudio", &MeetingJsSdkHandler::FinishParticipantMediaAudio},
+      {"toggleParticipantMediaVideo", &MeetingJsSdkHandler::FinishParticipantMediaVideo},
+      {"setIncomingParticipantAudioState", &MeetingJsSdkHandler::FinishIncomingParticipantAudioState},
   };
   auto found = std::find_if(std::begin(kContinuations), std::end(kContinuations),
                             [&](const auto& continuation) { return call.funcName == continuation.api; });

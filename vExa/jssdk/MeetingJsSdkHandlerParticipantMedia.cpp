@@ -1,12 +1,221 @@
+// The others' audio and video: what the host does to everybody's, and what I do to mine of theirs.
+#include <algorithm>
+
+#include "platform/Convert.h"
 #include "vExa/core/Unbuilt.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/JsEvents.h"
+#include "vExa/services/VexaServiceHelperConf.h"
 
 namespace quol_apps {
+namespace {
 
-int MeetingJsSdkHandler::j2cToggleParticipantMediaAudio(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cToggleParticipantMediaVideo(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cSetIncomingParticipantAudioState(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cGetIncomingParticipantAudioState(ApiCall&) { return UNBUILT(1); }
+constexpr size_t kMostParticipants = 10;
+
+// Whom a list names; nobody stands for everybody, so a list that is spoilt or names nobody is refused.
+struct Named {
+  std::set<uint32_t> userIds;
+  bool byOldId = false;
+};
+
+bool ReadUsers(const CallArgs& args, const char* key, bool byOldId, Named& named) {
+  const Json::Value* list = FindMember(args.Json(), key);
+  if (!list || list->isNull()) return true;
+  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  std::vector<Text> ids;
+  if (!ReadValue(*list, ids) || !meeting) return false;
+  named.byOldId = byOldId && !list->empty();
+  for (const Text& id : ids) {
+    uint32_t userId = 0;
+    if (byOldId ? meeting->IsValidUserIdText(id) && Kor::StringToUInt(id, userId)
+                : meeting->GetUserIdByParticipantUUIDInRoom(id, userId))
+      named.userIds.insert(userId);
+  }
+  return !named.userIds.empty() || list->empty();
+}
+
+// "toggleParticipantMediaAudio" names them otherwise than "setIncomingParticipantAudioState".
+bool ReadAudioRequest(const ApiCall& call, Named& named, bool& on) {
+  if (!call.args.IsObject()) return false;
+  const bool isRead = call.funcName != "toggleParticipantMediaAudio"
+                          ? ReadUsers(call.args, "participantUUIDs", false, named)
+                          : ReadUsers(call.args, "user_UUID_list", false, named) &&
+                                (!named.userIds.empty() || ReadUsers(call.args, "user_list", true, named));
+  return isRead && call.args.Read("audio", on);
+}
+
+// The people whom the prompt names.
+int32_t CollectTargets(IConfAppDelegate* meeting, const Named& named, bool forMyEarsOnly,
+                       std::vector<ConsentTargetParticipant>& targets) {
+  if (!meeting) return JsError::Failed;
+  if (!forMyEarsOnly && !IsHostOrCoHost()) return JsError::OnlyHost;
+  if (named.userIds.size() > kMostParticipants)
+    return forMyEarsOnly ? JsError::TooManySpeakersToMute : JsError::TooManyToMute;
+  bool isConnected = true;
+  for (const uint32_t userId : named.userIds) {
+    if (meeting->IsMyself(userId)) return JsError::SelfNotAllowed;
+    if (meeting->IsUserUnavailable(userId) || (!meeting->IsInBreakoutRoom() && meeting->IsUserInOtherRoom(userId))) continue;
+    const Text screenName = meeting->GetUserScreenName(userId);
+    if (screenName.IsEmpty()) continue;
+    isConnected = meeting->IsUserAudioConnected(userId);
+    targets.push_back({screenName, userId});
+  }
+  if (!named.userIds.empty() && targets.empty()) return JsError::BadUser;
+  if (targets.size() == 1 && !isConnected) return JsError::ParticipantWithoutAudio;
+  std::sort(targets.begin(), targets.end());
+  return JsError::Ok;
+}
+
+Text DescribeIncomingAudio(const std::vector<MeetingParticipantInfo>& participants) {
+  if (participants.empty()) return {};
+  Json::Value list;
+  list["participants"] = Json::arrayValue;
+  for (const MeetingParticipantInfo& participant : participants) {
+    if (participant.participantUUID.IsEmpty()) continue;
+    Json::Value& entry = list["participants"].append(Json::objectValue);
+    entry["participantUUID"] = ToJson(participant.participantUUID);
+    entry["audio"] = participant.audioLevel > 0;
+  }
+  return VexaUtil::JsonToString(list);
+}
+
+}  // namespace
+
+// --- Audio
+
+int MeetingJsSdkHandler::j2cToggleParticipantMediaAudio(ApiCall& call) {
+  Named named;
+  bool on = false;
+  std::vector<ConsentTargetParticipant> targets;
+  int32_t code = ReadAudioRequest(call, named, on) ? JsError::Ok : JsError::BadArguments;
+  if (!code && call.Meeting() && call.Meeting()->IsInGreenRoom()) code = JsError::NotInGreenRoom;
+  if (!code) code = CollectTargets(call.Meeting(), named, false, targets);
+  if (code) return WarnOfOldId(call, named.byOldId, call.Fail(code));
+  return AskConsent(call, on ? ConsentItem::UnmuteParticipants : ConsentItem::MuteParticipants,
+                    [&](JsCallConsentRequest& request) { request.targetParticipants = targets; });
+}
+
+int MeetingJsSdkHandler::FinishParticipantMediaAudio(ApiCall& call) {
+  Named named;
+  bool on = false;
+  if (!ReadAudioRequest(call, named, on)) return call.Fail(JsError::MuteSomeFailed);  // they have left meanwhile
+  if (!call.Meeting()) return call.Fail(JsError::Failed);
+  const bool isDone = call.Meeting()->ToggleParticipantsAudio(named.userIds, !on);
+  const int32_t code = named.userIds.empty() ? JsError::MuteAllFailed : JsError::MuteSomeFailed;
+  return WarnOfOldId(call, named.byOldId, isDone ? call.Ok() : call.Fail(code));
+}
+
+int MeetingJsSdkHandler::j2cSetIncomingParticipantAudioState(ApiCall& call) {
+  Named named;
+  bool on = false;
+  std::vector<ConsentTargetParticipant> targets;
+  if (!ReadAudioRequest(call, named, on)) return call.Fail(JsError::BadArguments);
+  if (const int32_t code = CollectTargets(call.Meeting(), named, true, targets)) return call.Fail(code);
+  return AskConsent(call, on ? ConsentItem::HearParticipants : ConsentItem::SilenceParticipants,
+                    [&](JsCallConsentRequest& request) { request.targetParticipants = targets; });
+}
+
+int MeetingJsSdkHandler::FinishIncomingParticipantAudioState(ApiCall& call) {
+  Named named;
+  bool on = false;
+  std::vector<MeetingParticipantInfo> participants, changed;
+  if (!ReadAudioRequest(call, named, on)) return call.Fail(JsError::IncomingAudioNotChanged);
+  if (!GetParticipantList(participants)) return call.Fail(JsError::Failed);
+  bool isDone = true;
+  for (MeetingParticipantInfo& participant : participants) {
+    IConfAppDelegate* meeting = call.Meeting();
+    if (!meeting) return call.Fail(JsError::Failed);
+    const bool isMeant =
+        named.userIds.empty() ? !meeting->IsMyself(participant.userId) : named.userIds.contains(participant.userId);
+    if (!isMeant || (participant.audioLevel > 0) == on) continue;
+    if (meeting->SetUserAudioValue(participant.userId, 0, on ? 1.0f : 0.0f)) {
+      participant.audioLevel = on ? 1.0f : 0.0f;
+      changed.push_back(participant);
+    } else {
+      isDone = false;
+    }
+  }
+  if (!changed.empty())
+    TriggerJsEventByEnv("onIncomingParticipantAudioChange", DescribeIncomingAudio(changed), call.runningEnv);
+  return isDone ? call.Ok() : call.Fail(JsError::IncomingAudioNotChanged);
+}
+
+int MeetingJsSdkHandler::j2cGetIncomingParticipantAudioState(ApiCall& call) {
+  Named named;
+  std::vector<MeetingParticipantInfo> participants;
+  const bool isRead =
+      call.params.IsEmpty() || (call.args.IsObject() && ReadUsers(call.args, "participantUUIDs", false, named));
+  if (!isRead) return call.Fail(JsError::BadArguments);
+  if (!GetParticipantList(participants)) return call.Fail(JsError::Failed);
+  if (!named.userIds.empty())
+    std::erase_if(participants, [&](const MeetingParticipantInfo& other) { return !named.userIds.contains(other.userId); });
+  return participants.empty() ? call.Fail(JsError::Failed) : call.Ok(DescribeIncomingAudio(participants));
+}
+
+// --- Video
+
+namespace {
+
+int32_t ReadVideoRequest(const ApiCall& call, std::vector<MeetingParticipantInfo>& targets, bool& start) {
+  IConfAppDelegate* meeting = call.Meeting();
+  if (!meeting) return JsError::Failed;
+  if (!IsHostOrCoHost()) return JsError::OnlyHost;
+  if (meeting->IsParticipantsStartVideoDisallowed()) return JsError::ParticipantsMayNotStartVideo;
+  if (!call.args.Read("video", start)) return JsError::BadArguments;
+  if (start && meeting->IsAskToStartVideoDisallowed()) return JsError::ParticipantsMayNotStartVideo;
+  const Json::Value* list = FindMember(call.args.Json(), "participantUUIDs");
+  std::vector<Text> uuids;
+  if (!list || !ReadValue(*list, uuids) || list->empty()) return JsError::BadArguments;
+  const Text mine = meeting->GetMyParticipantUUID();
+  if (!mine.IsEmpty() && std::ranges::find(uuids, mine) != uuids.end()) return JsError::UserNotSupported;
+
+  std::vector<MeetingParticipantInfo> participants;
+  if (!MeetingJsSdkHandler::GetParticipantList(participants)) return JsError::Failed;
+  for (const Text& uuid : uuids) {
+    const auto found = std::ranges::find(participants, uuid, &MeetingParticipantInfo::participantUUID);
+    if (uuid.IsEmpty() || found == participants.end()) continue;
+    if (found->role == GetRoleWord(0) && (found->isAttendee || meeting->IsUserWebinarAttendee(found->userId)))
+      return JsError::AttendeeMayNotStartVideo;
+    const bool isListed = std::ranges::find(targets, uuid, &MeetingParticipantInfo::participantUUID) != targets.end();
+    if (!found->screenName.IsEmpty() && !isListed) targets.push_back(*found);
+  }
+  if (targets.empty()) return JsError::BadUser;
+  if (targets.size() > kMostParticipants) return JsError::TooManyVideos;
+  return targets.size() == 1 && !targets[0].hasVideoSource ? JsError::ParticipantWithoutCamera : JsError::Ok;
+}
+
+}  // namespace
+
+int MeetingJsSdkHandler::j2cToggleParticipantMediaVideo(ApiCall& call) {
+  std::vector<MeetingParticipantInfo> targets;
+  bool start = false;
+  if (const int32_t code = ReadVideoRequest(call, targets, start)) return call.Fail(code);
+  return AskConsent(call, start ? ConsentItem::StartParticipantsVideo : ConsentItem::StopParticipantsVideo,
+                    [&](JsCallConsentRequest& request) {
+                      for (const MeetingParticipantInfo& target : targets)
+                        request.targetParticipants.push_back({target.screenName, target.userId});
+                      std::ranges::sort(request.targetParticipants, std::less());
+                    });
+}
+
+int MeetingJsSdkHandler::FinishParticipantMediaVideo(ApiCall& call) {
+  std::vector<MeetingParticipantInfo> targets;
+  bool start = false;
+  if (const int32_t code = ReadVideoRequest(call, targets, start)) return call.Fail(code);
+  std::vector<uint32_t> userIds;
+  for (const MeetingParticipantInfo& target : targets)
+    if ((target.videoOn != 0) != start) userIds.push_back(target.userId);
+  if (userIds.empty()) return call.Ok();
+  const bool isDone = call.Meeting() && call.Meeting()->ToggleParticipantsVideo(userIds, start);
+  const int32_t code = start ? JsError::StartParticipantsVideoFailed : JsError::StopParticipantsVideoFailed;
+  return isDone ? call.Ok() : call.Fail(code);
+}
+
+// --- Photos
+
 int MeetingJsSdkHandler::j2cTakeMyPhoto(ApiCall&) { return UNBUILT(1); }
 int MeetingJsSdkHandler::j2cTakeParticipantPhoto(ApiCall&) { return UNBUILT(1); }
 

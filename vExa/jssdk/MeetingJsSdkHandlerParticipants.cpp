@@ -1,10 +1,11 @@
 // The people in the meeting.
-#include "vExa/core/Unbuilt.h"
+#include "platform/Convert.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/VexaServiceHelperConf.h"
 
 namespace quol_apps {
 
@@ -68,11 +69,168 @@ int MeetingJsSdkHandler::j2cGetMeetingParticipants(ApiCall& call) {
 
 int MeetingJsSdkHandler::j2cQxGetMeetingInviteesDetails(ApiCall& call) { return ComposeGetEmailsRequestJson(call); }
 
-int MeetingJsSdkHandler::j2cSetScreenName(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cSetParticipantScreenName(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cAllowParticipantToRecord(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cGetMeetingParticipantsEmail(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cRemoveParticipant(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cSendKeypadControls(ApiCall&) { return UNBUILT(1); }
+// --- Whom a page names
+
+bool ReadParticipant(const CallArgs& args, NamedParticipant& participant) {
+  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  Text id;
+  if (args.ReadNonEmpty("participantUUID", id))
+    return meeting && meeting->GetVisibleUserIdByParticipantUUID(id, participant.userId);
+  if (!args.ReadNonEmpty("participantId", id)) return false;
+  participant.byOldId = true;
+  return meeting && meeting->IsValidUserIdText(id) && Kor::StringToUInt(id, participant.userId);
+}
+
+int WarnOfOldId(ApiCall& call, bool byOldId, int returned) {
+  if (!byOldId || !returned) return returned;
+  const bool isOk = call.result.errCode == JsError::Ok;
+  Text& text = isOk ? call.result.result : call.result.extraErrMsg;
+  Json::Value answer;
+  if (!VexaUtil::ParseJsonData(text, answer, true)) answer = Json::objectValue;
+  answer["warning"] = ToJson("parameter participantId  is deprecated for method " + call.funcName);
+  text = VexaUtil::JsonToString(answer);
+  return returned;
+}
+
+bool IsHostOrCoHost() {
+  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  return meeting && (meeting->HasHostPrivilege() || meeting->HasMyCoHostPrivilege());
+}
+
+// --- Names
+
+namespace {
+
+bool ReadNewName(const ApiCall& call, Text& name, uint32_t& userId) {
+  if (!call.args.ReadNonEmpty("screenName", name) || !call.Meeting()) return false;
+  if (call.funcName == "setScreenName") return userId = call.Meeting()->GetMyUserId(), true;
+  Text uuid;
+  return call.args.ReadNonEmpty("participantUUID", uuid) && call.Meeting()->GetUserIdByParticipantUUIDInRoom(uuid, userId);
+}
+
+int AskForName(ApiCall& call, ConsentItem item) {
+  Text name;
+  uint32_t userId = 0;
+  if (!ReadNewName(call, name, userId)) return call.Fail(JsError::BadArguments);
+  return AskConsent(call, item, [&](JsCallConsentRequest& request) {
+    request.screenName = name;
+    request.userId = userId;
+  });
+}
+
+}  // namespace
+
+int MeetingJsSdkHandler::j2cSetScreenName(ApiCall& call) { return AskForName(call, ConsentItem::ScreenName); }
+
+int MeetingJsSdkHandler::j2cSetParticipantScreenName(ApiCall& call) {
+  return AskForName(call, ConsentItem::ParticipantScreenName);
+}
+
+int MeetingJsSdkHandler::FinishScreenName(ApiCall& call) {
+  Text name;
+  uint32_t userId = 0;
+  if (!ReadNewName(call, name, userId)) return call.Fail(JsError::BadArguments);
+  const bool isChanged = call.Meeting() && call.Meeting()->ChangeParticipantScreenName(name, userId);
+  return isChanged ? call.Ok() : call.Fail(JsError::Failed);
+}
+
+// --- Local recording
+
+namespace {
+
+bool ReadRecordingRight(const ApiCall& call, NamedParticipant& participant, bool& grant) {
+  Text action;
+  if (!ReadParticipant(call.args, participant) || !call.args.Read("action", action)) return false;
+  grant = action.CompareNoCase("grant") == 0;
+  return grant || action.CompareNoCase("revoke") == 0;
+}
+
+}  // namespace
+
+int MeetingJsSdkHandler::j2cAllowParticipantToRecord(ApiCall& call) {
+  NamedParticipant participant;
+  bool grant = false;
+  uint32_t mayRecord = 0;
+  Text screenName;
+  const bool isRead = ReadRecordingRight(call, participant, grant);
+  int32_t code = isRead ? JsError::Failed : JsError::BadArguments;
+  if (isRead && call.Meeting())
+    code = call.Meeting()->CheckCanAllowParticipantToRecord(participant.userId, mayRecord, screenName);
+  if (!code && grant == (mayRecord != 0)) code = grant ? JsError::MayRecordAlready : JsError::MayNotRecordAnyway;
+  if (code) return WarnOfOldId(call, participant.byOldId, call.Fail(code));
+  return AskConsent(call, grant ? ConsentItem::GrantRecording : ConsentItem::RevokeRecording,
+                    [&](JsCallConsentRequest& request) { request.screenName = screenName; });
+}
+
+int MeetingJsSdkHandler::FinishAllowParticipantToRecord(ApiCall& call) {
+  NamedParticipant participant;
+  bool grant = false;
+  if (!ReadRecordingRight(call, participant, grant)) return call.Fail(JsError::BadUser);  // who has left meanwhile
+  if (!call.Meeting()) return call.Fail(JsError::Failed);
+  const bool isDone = call.Meeting()->AllowParticipantToRecord(participant.userId, grant);
+  return WarnOfOldId(call, participant.byOldId, isDone ? call.Ok() : call.Fail(JsError::RecordPermissionNotChanged));
+}
+
+// --- E-mail addresses, which every participant may give or not
+
+namespace {
+
+int32_t ReadReasonForAsking(const ApiCall& call, Text& reason) {
+  constexpr uint32_t kMostParticipants = 300;
+  constexpr size_t kLongestReason = 280;
+  if (!call.Meeting()) return JsError::Failed;
+  if (call.Meeting()->GetParticipantCount() > kMostParticipants) return JsError::TooManyUsers;
+  if (call.params.IsEmpty()) return JsError::Ok;
+  if (!call.args.IsObject()) return JsError::BadArguments;
+  call.args.Read("reasonForAsking", reason);
+  return reason.GetLength() > kLongestReason ? JsError::TooManyCharacters : JsError::Ok;
+}
+
+}  // namespace
+
+int MeetingJsSdkHandler::j2cGetMeetingParticipantsEmail(ApiCall& call) {
+  Text reason;
+  if (const int32_t code = ReadReasonForAsking(call, reason)) return call.Fail(code);
+  return AskConsent(call, ConsentItem::ParticipantsEmail,
+                    [&](JsCallConsentRequest& request) { request.reasonForAsking = reason; });
+}
+
+int MeetingJsSdkHandler::FinishParticipantsEmail(ApiCall& call) {
+  constexpr uint32_t kAskForEmail = 2;
+  Text reason;
+  if (const int32_t code = ReadReasonForAsking(call, reason)) return call.Fail(code);
+  Json::Value question;
+  question["reason"] = ToJson(reason);
+  question["name"] = ToJson(call.appDisplayName);
+  VexaServiceHelperConf* services = call.MeetingServices();
+  const bool isSent =
+      services && services->SendVexaCmdMessage(0, call.appId, kAskForEmail, VexaUtil::JsonToString(question));
+  return isSent ? call.Ok() : call.Fail(JsError::Failed);
+}
+
+// --- Who leaves, and who hears a key
+
+int MeetingJsSdkHandler::j2cRemoveParticipant(ApiCall& call) {
+  IConfAppDelegate* meeting = call.Meeting();
+  Text uuid;
+  uint32_t userId = 0;
+  if (!meeting) return call.Fail(JsError::Failed);
+  if (!call.args.ReadNonEmpty("participantUUID", uuid)) return call.Fail(JsError::BadArguments);
+  if (!meeting->GetVisibleUserIdByParticipantUUID(uuid, userId)) return call.Fail(JsError::RemoveParticipantFailed);
+  if (!IsHostOrCoHost()) return call.Fail(JsError::OnlyHost);
+  if (!meeting->IsMyselfHost() && meeting->IsMyself(userId)) return call.Fail(JsError::RemoveParticipantFailed);
+  if (meeting->IsWebinar()) return call.Fail(JsError::NotInWebinar);
+  return meeting->RemoveParticipantByUUID(uuid) ? call.Ok() : call.Fail(JsError::RemoveParticipantFailed);
+}
+
+int MeetingJsSdkHandler::j2cSendKeypadControls(ApiCall& call) {
+  IConfAppDelegate* meeting = call.Meeting();
+  Text uuid, key;
+  if (!meeting) return call.Fail(JsError::Failed);
+  if (!call.args.ReadNonEmpty("participantUUID", uuid) || !call.args.Read("keypadCode", key) || key.GetLength() != 1)
+    return call.Fail(JsError::BadArguments);
+  if (meeting->IsWebinar()) return call.Fail(JsError::NotInWebinar);
+  return meeting->SendKeypadControlsByUUID(uuid, *key.c_str()) ? call.Ok() : call.Fail(JsError::KeypadFailed);
+}
 
 }  // namespace quol_apps

@@ -4,9 +4,9 @@
 
 #include "platform/Convert.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/Unbuilt.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
+#include "vExa/jssdk/EmojiCatalogue.h"
 #include "vExa/jssdk/JsError.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
@@ -314,8 +314,11 @@ bool VexaServiceHelperConf::PostMessageToConnectApp(const Text& appId, const Tex
   return SendToPt(ProcessMessage::PostMessageToConnectApp, ComposeConnectAppMessage(appId, payloadJson));
 }
 
-void VexaServiceHelperConf::GetEmojiCategoryList(Text& json) { (void)UNBUILT(0); }
-bool VexaServiceHelperConf::IsKnownEmoji(const Text& text) { return UNBUILT(false); }
+void VexaServiceHelperConf::GetEmojiCategoryList(Text& json) { json = VexaUtil::JsonToString(ListEmojiCategories()); }
+bool VexaServiceHelperConf::IsKnownEmoji(const Text& text) {
+  EmojiInfo emoji;
+  return FindEmoji(text, EmojiKey::Emoji, 0, emoji);
+}
 
 // --- What the host answers to pages' calls
 

@@ -3,11 +3,11 @@
 
 #include "platform/Convert.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/Unbuilt.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/AppCommonInst.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
+#include "vExa/jssdk/EmojiCatalogue.h"
 #include "vExa/jssdk/JsError.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
 #include "vExa/meeting/IConfAppDelegate.h"
@@ -438,7 +438,20 @@ void VexaServiceHelperConf::TriggerJsEventOnFeedbackReaction(uint32_t userId, ui
 }
 
 void VexaServiceHelperConf::TriggerJsEventOnEmojiReaction(uint32_t userId, const Text& emoji, uint32_t skinTone) {
-  (void)UNBUILT(0);
+  ModuleLock::Hold hold;
+  constexpr uint32_t kDefaultTone = 1;
+  Text shown = emoji, participantUUID;
+  shown.Trim();
+  if (!IsApiListedByAnyRunningApp("onEmojiReaction") || !FindParticipantUUID(userId, participantUUID)) return;
+  EmojiInfo known;
+  Json::Value reaction;
+  if (FindEmoji(shown, EmojiKey::Emoji, skinTone, known)) reaction = DescribeEmoji(known);
+  if (skinTone == kDefaultTone && HasSkinTones(shown) && Meeting())
+    reaction["skinTone"] = quol_apps::ToJson(Meeting()->GetSkinTone(skinTone));
+  Json::Value data;
+  data["participantUUID"] = quol_apps::ToJson(participantUUID);
+  data["reaction"] = reaction;
+  Send("onEmojiReaction", data);
 }
 
 // --- Recording, sharing, and the meeting's assistant

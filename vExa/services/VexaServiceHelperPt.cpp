@@ -5,10 +5,10 @@
 #include "platform/Convert.h"
 #include "platform/WebView.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/Unbuilt.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
+#include "vExa/jssdk/EmojiCatalogue.h"
 #include "vExa/jssdk/JsError.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/services/IPtAppDelegate.h"
@@ -84,7 +84,11 @@ void VexaServiceHelperPt::GetVexaStaticResource(const Text& appId, uint32_t kind
   service.Call(&ITolvaWebViewPrivService::SetPrivServiceOption, kStaticResourceRequest, &kind);
 }
 
-bool VexaServiceHelperPt::GetEmojiInfo(const Text& text, EmojiInfo& emoji, uint32_t skinTone) { return UNBUILT(false); }
+// The name stands between two colons.
+bool VexaServiceHelperPt::GetEmojiInfo(const Text& text, EmojiInfo& emoji, uint32_t skinTone) {
+  const std::string& name = text.Str();
+  return name.size() >= 3 && FindEmoji(name.substr(1, name.size() - 2), EmojiKey::Name, skinTone, emoji);
+}
 
 // --- Meetings
 
