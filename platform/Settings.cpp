@@ -98,6 +98,7 @@ class Store {
 
   // Beside the file first, so that a reader never sees half of it.
   bool Save() {
+    version_ = {};  // whatever comes of it, the file is what counts
     Json::Value root(Json::objectValue);
     for (const auto& [name, value] : values_) root[name.first.Str()][name.second.Str()] = value.Str();
     Json::StreamWriterBuilder writer;
@@ -109,7 +110,6 @@ class Store {
     bool good = std::fwrite(text.data(), 1, text.size(), file) == text.size();
     good = good && std::fflush(file) == 0 && fsync(fileno(file)) == 0;
     good = std::fclose(file) == 0 && good;
-    version_ = {};
     return good && std::rename(next.c_str(), path_.c_str()) == 0;
   }
 

@@ -40,9 +40,11 @@ TEST_F(AccessKey, ComesToEveryAppThatWaitedForIt) {
   EXPECT_EQ(KeyOf(hasty), "");
   EXPECT_EQ(refreshes, 1) << "one refresh serves all";
 
-  host.service().OnRefreshWUX(7);  // it failed: they go on waiting
+  host.service().OnRefreshWUX(7);  // it failed: they go on waiting, and the next app asks again
   host.Run();
   EXPECT_TRUE(first.recorded().Loads().empty());
+  OpenInternalApp("inner-4");
+  EXPECT_EQ(refreshes, 2);
   GiveKey("key-1");
   EXPECT_EQ(KeyOf(first), "key-1");
   EXPECT_EQ(KeyOf(second), "key-1");

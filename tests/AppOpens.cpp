@@ -25,6 +25,7 @@ TEST_F(AppOpens, FetchTheLauncherTokenOnceThenEachContext) {
   const auto token = host.marketplace.Sent<KX_webservice::MarketplaceVexaLauncherToken>().at(0);
   EXPECT_EQ(token->appId_, "launcher");
   EXPECT_EQ(token->launcherContext_, "signed context");
+  EXPECT_TRUE(token->isSignedInUser_);
   const auto context = host.marketplace.Sent<KX_webservice::MarketplaceVexaGetAppContext>().at(0);
   EXPECT_EQ(context->appId_, "app-1");
   EXPECT_EQ(context->context_, "signed context");

@@ -88,6 +88,12 @@ TEST_F(LocalPackages, AreFetchedOnceAndThenOpenFromTheDisk) {
   EXPECT_TRUE(host.marketplace.SentTypes().empty()) << "no context is needed";
 }
 
+TEST_F(LocalPackages, AreReplacedByTheAppsAddressWhenTheyDoNotCome) {
+  platform::WebServer::Lock()->files.clear();
+  host.marketplace.Add({.id = "local", .homeUrl = "https://local.example.com/"});
+  EXPECT_EQ(Open().url(), "https://local.example.com/");
+}
+
 TEST_F(LocalPackages, AreNeverOpenedWithAnotherContent) {
   platform::WebServer::Lock()->files[kUrl] = "something else";
   const tests::Page page = Open();

@@ -20,7 +20,7 @@ bool IsNameInApiList(const Text& name, const VexaJsApiList& list) {
 }
 
 bool IsLauncherAppOfEnv(QuolAppDataCache* dataCache, const Text& appId, VExaRunningEnv env) {
-  return dataCache && dataCache->IsLauncherApp(appId, env);
+  return dataCache && dataCache->IsKnownLauncherApp(appId, env);
 }
 
 const VexaRunningAppInfo* RunningApps::Find(const VexaRunningAppKey& key) const {

@@ -72,7 +72,7 @@ struct VexaAppInstanceInfo {
 // True when the list holds the name in a usable entry.
 bool IsNameInApiList(const Text& name, const VexaJsApiList& list);
 
-// The environment's launcher app? False without a data cache.
+// The environment's launcher app? False without a data cache, and while no launcher is known.
 bool IsLauncherAppOfEnv(QuolAppDataCache* dataCache, const Text& appId, VExaRunningEnv env);
 
 // The records and the two caches of verdicts. No record has an empty list.

@@ -127,12 +127,11 @@ bool VexaInterfaceImpl::SendJsOpenUrlRequest(const Text& requestId, const J2CAPI
 
 bool VexaInterfaceImpl::RequestLaunchCollaborateOrPushApp(const Text& appId, int kind, int collaborateKind,
                                                           const Text& action, const Text& requestId) {
-  const GetMeetingTokenPurpose purpose = kind == 0 ? kTokenForJsCall : kind <= 2 ? kTokenForPushedApp : kTokenForCollaborate;
   const auto launch = [=, this](const Text& token, uint32_t) {
     LaunchCollaborateOrPushApp(token, requestId, appId, kind, collaborateKind, action);
   };
-  if (RequestMeetingToken(kMeetingEnv, purpose, launch)) return true;
-  launch({}, 0);
+  if (RequestMeetingToken(kMeetingEnv, TokenPurposeOfLaunch(kind), launch)) return true;
+  LaunchCollaborateOrPushApp({}, {}, appId, kind, collaborateKind, action);  // tells the client why
   return false;
 }
 

@@ -123,10 +123,7 @@ bool VexaInterfaceImpl::GetUnregisterServiceWorkersScript(const Text& appId, Tex
 
 bool VexaInterfaceImpl::IsUrlAllowedForApp(const Text& appId, const Text& url) {
   ModuleLock::Hold door;
-  // Before the user's record is there, the launcher's id is empty and every app would pass for it.
-  if (mDataCache && !mDataCache->GetLauncherAppId(kMainClientEnv).IsEmpty() &&
-      IsLauncherAppOfEnv(mDataCache, appId, kMainClientEnv))
-    return true;
+  if (IsLauncherAppOfEnv(mDataCache, appId, kMainClientEnv)) return true;
   VexaAppListItem app;
   return FindAppRecord(appId, app) && VexaUtil::IsUrlHostInDomainList(app.allowedDomains, url);
 }

@@ -26,9 +26,7 @@ AppCommonInst::AppCommonInst(ITolvaWebView* webview, Text webviewId, IVexaSink* 
     : mWebview(webview), mWebviewId(std::move(webviewId)), mSink(sink) {}
 
 bool AppCommonInst::IsLauncherApp() const {
-  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
-  // Where no launcher is known every app would pass for it, and the launcher may go anywhere.
-  return !cache->GetLauncherAppId(RunningEnv()).IsEmpty() && IsLauncherAppOfEnv(cache, AppId(), RunningEnv());
+  return IsLauncherAppOfEnv(QuolAppDataCache::GetInstance(), AppId(), RunningEnv());
 }
 
 VexaAppInstanceInfo AppCommonInst::Target() const {

@@ -72,14 +72,7 @@ int VExaCommonJsSdkHandler::j2cQxGetMarketplaceConfiguration(ApiCall& call) {
     return call.Fail(JsError::Failed);
   }
   if (!valid) return call.Later();  // the launcher answers when it has a new key
-
-  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
-  Json::Value answer;
-  answer["headers"] = Json::objectValue;
-  for (const auto& [name, value] : cache->GetLauncherHeaders({}, {}, call.runningEnv))
-    answer["headers"][name == "x-quol-app-auth" ? "X-Auth-Wux" : name.c_str()] = ToJson(value);
-  answer["domain"] = ToJson(cache->GetAppDomain(call.appId, call.runningEnv));
-  return call.Ok(answer);
+  return call.Ok(QuolAppLauncher::ComposeWuxAnswer(call, key, expiry));
 }
 
 }  // namespace quol_apps

@@ -11,11 +11,10 @@
 namespace quol_apps {
 namespace {
 
-constexpr VExaRunningEnv kMeeting = 1;
 constexpr size_t kDeliveredImages = 100;
 
-bool IsOfMeeting(const VexaAppEnvKey& key) { return key.runningEnv == kMeeting; }
-bool IsNotOfMeeting(const VexaAppEnvKey& key) { return key.runningEnv != kMeeting; }
+bool IsOfMeeting(const VexaAppEnvKey& key) { return key.runningEnv == kMeetingEnv; }
+bool IsNotOfMeeting(const VexaAppEnvKey& key) { return key.runningEnv != kMeetingEnv; }
 
 }  // namespace
 
@@ -34,7 +33,7 @@ QuolAppDataCache* QuolAppDataCache::GetInstance() {
 VExaRunningEnv QuolAppDataCache::EnvOfToken(const Text& appId, VExaRunningEnv env) const {
   static constexpr VExaRunningEnv kOwnLauncherToken[] = {0, 1, 2, 3, 11, 12, 13, 14, 30, 32, 33, 36, 44};
   if (std::ranges::find(kOwnLauncherToken, env) != std::end(kOwnLauncherToken)) return env;
-  return !GetLauncherAppId(env).IsEmpty() && IsLauncherApp(appId, env) ? 0 : env;
+  return IsKnownLauncherApp(appId, env) ? 0 : env;
 }
 
 bool QuolAppDataCache::GetCachedVexaToken(const Text& appId, VExaRunningEnv env, Text& token) const {
@@ -139,7 +138,7 @@ void QuolAppDataCache::SetJsConfigVerifyRetryCount(const Text& appId, int32_t co
 RenderedAppRecord QuolAppDataCache::GetRenderingContext(const Text& appId) {
   RenderedAppRecord record;
   if (!GetRenderedAppRecord(appId, record) || !GetImmersiveAppId().IsEmpty()) return record;
-  VexaServiceHelper* meeting = GetServiceHelperByEnv(kMeeting);
+  VexaServiceHelper* meeting = GetServiceHelperByEnv(kMeetingEnv);
   HostPtr<IVexaServiceUISink> sink = meeting ? meeting->GetVexaUISink() : nullptr;
   // The host may have switched to the immersive view by itself.
   if (!sink.Call(&IVexaServiceUISink::IsImmersiveSceneShown) || !GetRenderedAppRecord(appId, record)) return record;
@@ -176,7 +175,7 @@ Text QuolAppDataCache::GetRenderedAppView(const Text& appId) {
 
 VexaServiceHelper* QuolAppDataCache::GetServiceHelperByEnv(VExaRunningEnv env) const {
   const bool inMeeting = IsMeetingEnv(env);
-  auto found = mServiceHelpers.find(inMeeting ? kMeeting : env);
+  auto found = mServiceHelpers.find(inMeeting ? kMeetingEnv : env);
   if (found == mServiceHelpers.end() && !inMeeting) found = mServiceHelpers.find(0);
   return found == mServiceHelpers.end() ? nullptr : found->second;
 }
@@ -245,12 +244,12 @@ void QuolAppDataCache::ResetMeetingEnvData() {
 void QuolAppDataCache::ClearMeetingEnvState(bool withTokens) {
   if (withTokens) ClearMeetingEnvTokens();
   RunningApps& apps = VexaInterfaceImpl::GetInstance()->GetRunningApps();
-  const auto isOfMeeting = [](const auto& entry) { return entry.first.runningEnv == kMeeting; };
+  const auto isOfMeeting = [](const auto& entry) { return entry.first.runningEnv == kMeetingEnv; };
   std::erase_if(apps.callVerdicts, isOfMeeting);
   std::erase_if(apps.urlVerdicts, isOfMeeting);
   const auto records = apps.Records();
   for (auto [key, record] : records) {
-    if (key.runningEnv != kMeeting) continue;
+    if (key.runningEnv != kMeetingEnv) continue;
     for (auto& [name, entry] : record.apiList) entry = VexaJsApiEntry{entry.kind, entry.name, 0, {}, 0};
     apps.Update(key, std::move(record));
   }

@@ -169,8 +169,10 @@ class QuolAppDataCache {
   bool IsUserMeetingTokenEnabled(VExaRunningEnv env) const;
   bool IsAttendeeMeetingTokenAllowed(VExaRunningEnv env) const;
   Text GetLauncherAppId(VExaRunningEnv env) const;
-  // Without a launcher app id every app passes. Where that would open a gate, ask for a non-empty id first.
+  // Every app passes while no launcher is known, as before the user's record has come.
   bool IsLauncherApp(const Text& appId, VExaRunningEnv env) const;
+  // No app does: for all that a launcher may do and others may not.
+  bool IsKnownLauncherApp(const Text& appId, VExaRunningEnv env) const;
   bool GetMeetingRenderSize(uint32_t& width, uint32_t& height) const;
   Text GetShareInfoMeetingAttr() const;
 

@@ -17,7 +17,6 @@
 namespace quol_apps {
 namespace {
 
-constexpr VExaRunningEnv kMeeting = 1;
 constexpr int32_t kKweLocation = 16, kFaxLocation = 18;  // of an app in the client's user interface
 
 HostPtr<IVexaServiceUISink> SinkOf(const QuolAppDataCache& cache, VExaRunningEnv env) {
@@ -111,7 +110,7 @@ Json::Value ComposeLaunchContext(VExaRunningEnv env, const OpenPurposeInfo& open
   context["origin"] = place->origin;
   if (place->section) context["section"] = place->section;
   if (place->action) context["action"] = place->action;
-  if (place->origin == std::string_view("Screen Share") && env == kMeeting)
+  if (place->origin == std::string_view("Screen Share") && env == kMeetingEnv)
     context["collaborationSupported"] = IsCollaborationSupported();
   if (place->location == 15) context["query"] = ToJson(config.routingUrl);
   if (place->location == 17) context["query"] = "";
@@ -163,7 +162,7 @@ Text QuolAppDataCache::GetRunningContextName(VExaRunningEnv env, const Text& app
       return "inFax";
     case 39:
       return "inMeeting";
-    case kMeeting:
+    case kMeetingEnv:
       break;
     default:
       return "inMainClient";
@@ -173,8 +172,8 @@ Text QuolAppDataCache::GetRunningContextName(VExaRunningEnv env, const Text& app
     return rendered.mode == RenderingMode::Camera ? "inCamera" : "inImmersive";
   IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
   if (meeting && meeting->IsWebinar()) return "inWebinar";
-  if (GetServiceHelperByEnv(kMeeting) && facade.IsAppOfPurpose24(webviewId)) return "inCollaborateSidecar";
-  if (SinkOf(*this, kMeeting).Call(&IVexaServiceUISink::IsAppInCollaborateMode, appId, webviewId)) return "inCollaborate";
+  if (GetServiceHelperByEnv(kMeetingEnv) && facade.IsAppOfPurpose24(webviewId)) return "inCollaborateSidecar";
+  if (SinkOf(*this, kMeetingEnv).Call(&IVexaServiceUISink::IsAppInCollaborateMode, appId, webviewId)) return "inCollaborate";
   return meeting && meeting->IsInWaitingRoom() ? "inWaitingRoom" : "inMeeting";
 }
 
@@ -205,7 +204,7 @@ void QuolAppDataCache::GetJsConfigResponseCommonPart(VExaRunningEnv env, const T
   response["userAgent"] = ToJson(GetUserAgent(webviewId, env));
   addText("product", config.product);
 
-  if (IsLauncherApp(appId, env) && !GetLauncherAppId(env).IsEmpty()) return;
+  if (IsKnownLauncherApp(appId, env)) return;
   OpenPurposeInfo open;
   if (!facade.GetAppOpenPurpose(webviewId, open)) {
     HostPtr<IVexaServiceUISink> sink = SinkOf(*this, env);
@@ -220,7 +219,7 @@ Text QuolAppDataCache::ComposeRunRenderingContextJson(VExaRunningEnv env, const 
                                                       const VexaJsConfigResult& config) {
   Json::Value response(Json::objectValue);
   GetJsConfigResponseCommonPart(env, appId, webviewId, config, response);
-  if (env != kMeeting) return VexaUtil::JsonToString(response);
+  if (env != kMeetingEnv) return VexaUtil::JsonToString(response);
 
   Json::Value& media = response["media"];
   Json::Value& video = media["video"] = Json::Value(Json::objectValue);
@@ -231,7 +230,7 @@ Text QuolAppDataCache::ComposeRunRenderingContextJson(VExaRunningEnv env, const 
     video["width"] = width;
     video["height"] = height;
   }
-  const VexaJsApiList apis = VexaInterfaceImpl::GetInstance()->GetRunningAppInfo(appId, webviewId, kMeeting).apiList;
+  const VexaJsApiList apis = VexaInterfaceImpl::GetInstance()->GetRunningAppInfo(appId, webviewId, kMeetingEnv).apiList;
   if (!meeting || apis.empty()) return VexaUtil::JsonToString(response);
 
   if (isVideoKnown && apis.contains("getVideoState")) video["state"] = videoOn != 0;

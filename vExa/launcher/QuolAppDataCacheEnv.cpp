@@ -13,7 +13,6 @@
 namespace quol_apps {
 namespace {
 
-constexpr VExaRunningEnv kMeeting = 1;
 constexpr VExaRunningEnv kOwnLauncherEnv = 14;  // its launcher is one of its lab apps
 constexpr int32_t kLauncherIndex = 2;
 
@@ -34,12 +33,12 @@ VexaUserRecordPtr QuolAppDataCache::GetUserRecord(VExaRunningEnv env) const {
 
 bool QuolAppDataCache::IsRunningEnvReady(VExaRunningEnv env) const {
   IPtAppDelegate* client = MainClient();
-  if (env != kMeeting) return !client || client->GetPtAppState() == 0;
+  if (env != kMeetingEnv) return !client || client->GetPtAppState() == 0;
   IConfAppDelegate* meeting = Meeting();
   if (!meeting) return true;
   const uint32_t state = meeting->GetMeetingAppServiceState();
   if (IsServed(state)) return true;
-  return (IsServedWithoutAccount(state) || IsMeetingGuestUser(kMeeting)) && meeting->IsMeetingEnvReady();
+  return (IsServedWithoutAccount(state) || IsMeetingGuestUser(kMeetingEnv)) && meeting->IsMeetingEnvReady();
 }
 
 bool QuolAppDataCache::IsWebinarAttendee() const {
@@ -49,26 +48,26 @@ bool QuolAppDataCache::IsWebinarAttendee() const {
 
 bool QuolAppDataCache::IsMeetingGuestUser(VExaRunningEnv env) const {
   IConfAppDelegate* meeting = Meeting();
-  return env == kMeeting && (!meeting || IsWebinarAttendee() || meeting->GetLoginAccountId().IsEmpty());
+  return env == kMeetingEnv && (!meeting || IsWebinarAttendee() || meeting->GetLoginAccountId().IsEmpty());
 }
 
 bool QuolAppDataCache::IsGuestLauncherEnabled(VExaRunningEnv env) const {
   if (!IsMeetingGuestUser(env) || IsWebinarAttendee()) return false;
-  const VexaUserRecordPtr user = GetUserRecord(kMeeting);
+  const VexaUserRecordPtr user = GetUserRecord(kMeetingEnv);
   return user->Has(VexaUserRecord::kGuestLauncher) && !user->launcherHomeUrl.IsEmpty();
 }
 
 bool QuolAppDataCache::IsLauncherContextAvailable(VExaRunningEnv env) const {
   IConfAppDelegate* meeting = Meeting();
   return IsRunningEnvReady(env) || env == kOwnLauncherEnv || IsGuestLauncherEnabled(env) ||
-         (env == kMeeting && meeting && IsServedWithoutAccount(meeting->GetMeetingAppServiceState()));
+         (env == kMeetingEnv && meeting && IsServedWithoutAccount(meeting->GetMeetingAppServiceState()));
 }
 
 bool QuolAppDataCache::IsMeetingLauncherSource(VExaRunningEnv env) const {
   IConfAppDelegate* meeting = Meeting();
-  return env == kMeeting && meeting && meeting->IsUserMeetingTokenEnabled() && !meeting->IsWebinar() &&
+  return env == kMeetingEnv && meeting && meeting->IsUserMeetingTokenEnabled() && !meeting->IsWebinar() &&
          IsServed(meeting->GetMeetingAppServiceState()) &&
-         GetUserRecord(kMeeting)->Has(VexaUserRecord::kMeetingLauncherSource);
+         GetUserRecord(kMeetingEnv)->Has(VexaUserRecord::kMeetingLauncherSource);
 }
 
 bool QuolAppDataCache::IsUserMeetingTokenEnabled(VExaRunningEnv env) const {
@@ -91,6 +90,10 @@ Text QuolAppDataCache::GetLauncherAppId(VExaRunningEnv env) const {
 bool QuolAppDataCache::IsLauncherApp(const Text& appId, VExaRunningEnv env) const {
   const Text launcherId = GetLauncherAppId(env);
   return env == kOwnLauncherEnv ? appId == launcherId : appId.Str().starts_with(launcherId.Str());
+}
+
+bool QuolAppDataCache::IsKnownLauncherApp(const Text& appId, VExaRunningEnv env) const {
+  return !GetLauncherAppId(env).IsEmpty() && IsLauncherApp(appId, env);
 }
 
 bool QuolAppDataCache::GetMeetingRenderSize(uint32_t& width, uint32_t& height) const {
@@ -120,7 +123,7 @@ bool QuolAppDataCache::FindLabApp(const Text& appId, VexaLabAppInfo& app, VExaRu
 }
 
 bool QuolAppDataCache::GetLabAppByIndex(int32_t index, bool inMeeting, VexaLabAppInfo& app) const {
-  const VexaUserRecordPtr user = GetUserRecord(inMeeting ? kMeeting : 0);
+  const VexaUserRecordPtr user = GetUserRecord(inMeeting ? kMeetingEnv : 0);
   const auto found = user->labApps.find(index);
   if (found == user->labApps.end()) return false;
   app = found->second;

@@ -15,7 +15,6 @@
 namespace quol_apps {
 namespace {
 
-constexpr VExaRunningEnv kMeeting = 1;
 constexpr uint32_t kServedByAnotherAccount = 11;  // a state of the meeting's app service
 
 std::vector<int64_t> GetAppOptions(VExaRunningEnv env) {
@@ -47,11 +46,11 @@ Text QuolAppDataCache::GetFeatureOptionMask(VExaRunningEnv env) const {
 
 Text QuolAppDataCache::GetAuthFeatureOption(VExaRunningEnv env) {
   IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
-  if (env != kMeeting || !meeting) return {};
+  if (env != kMeetingEnv || !meeting) return {};
   uint32_t value = !IsWebinarAttendee() && meeting->GetMeetingAppServiceState() == kServedByAnotherAccount ? 1 : 0;
   // The launcher was refreshed so often that its tokens themselves must be the trouble: ask for new ones, once.
-  if (IsUserMeetingTokenEnabled(kMeeting) &&
-      mAuthFeatureOptionCount >= static_cast<uint32_t>(GetUserRecord(kMeeting)->authRefreshLimit)) {
+  if (IsUserMeetingTokenEnabled(kMeetingEnv) &&
+      mAuthFeatureOptionCount >= static_cast<uint32_t>(GetUserRecord(kMeetingEnv)->authRefreshLimit)) {
     value |= 2;
     mAuthFeatureOptionCount = 0;
   }
@@ -67,7 +66,7 @@ QuolAppDataCache::Headers QuolAppDataCache::GetLauncherHeaders(const Text& conte
   Log(kLogInfo, "GetLauncherHeaders") << "auth is empty: " << key.IsEmpty();
   headers["x-quol-app-feature-option"] = GetFeatureOptionMask(env);
   if (!deviceNonce.IsEmpty()) headers["x-quol-app-device-nonce"] = deviceNonce;
-  if (env == kMeeting && IsUserMeetingTokenEnabled(kMeeting)) headers["x-quol-app-user-meeting-token"] = GetUserMeetingToken();
+  if (env == kMeetingEnv && IsUserMeetingTokenEnabled(kMeetingEnv)) headers["x-quol-app-user-meeting-token"] = GetUserMeetingToken();
   if (IsMeetingLauncherSource(env)) headers["x-quol-app-launcher-source"] = "2";
   AddClientHeaders({}, env, headers);
   return headers;
@@ -125,7 +124,7 @@ VexaContext QuolAppDataCache::ComposeLauncherContextWithToken(VExaRunningEnv env
   VexaContext context = GetEnvLauncherContextForApp(appId, env);
   const VexaUserRecordPtr user = GetUserRecord(env);
   context.headers = GetLauncherHeaders(user->contextText, user->deviceNonce, env);
-  if (env == kMeeting && !meetingToken.IsEmpty()) context.headers["x-quol-app-meeting-token"] = meetingToken;
+  if (env == kMeetingEnv && !meetingToken.IsEmpty()) context.headers["x-quol-app-meeting-token"] = meetingToken;
   return context;
 }
 

@@ -78,6 +78,60 @@ Text LaunchSourceWord(const OpenAppParam& param) {
   return param.openPurpose == 16 ? "QUICK_LAUNCH_OFF_WEB_PAGE" : "NATIVE";
 }
 
+// What an app's context is asked with: the open's own words, and what is known of the app, its user and its conversation.
+GetAppContextParam ComposeContextRequest(const OpenAppParam& param) {
+  const Text& appId = param.appId;
+  const VExaRunningEnv env = param.runningEnv;
+  GetAppContextParam request;
+  request.appId = appId;
+  request.runningEnv = env;
+  request.openPurpose = param.openPurpose;
+  request.invitationUUID = param.invitationId;
+  request.type = param.type;
+  request.isTransferredApp = param.auxFlag;
+  request.passThroughText1 = param.auxText2;
+  request.passThroughText2 = param.auxText4;
+  request.passThroughText3 = param.auxText5;
+  request.unfurlingExt = param.unfurlingExt;
+  request.routingUrl = param.routingUrl;
+  request.launchSourceWord = LaunchSourceWord(param);
+  request.meetingNumber = param.Extra(OpenExtra::MeetingNumber);
+  request.chatContext = BuildChatContext(param);
+  request.isInternalApp = IsTrue(param.Extra(OpenExtra::IsInternalApp));
+  if (const Text* check = param.FindExtra(OpenExtra::IsCheckWuxState)) request.isCheckWuxState = IsTrue(*check);
+  if (const Text* queue = param.FindExtra(OpenExtra::CcQueueId)) request.passThroughText1 = *queue;
+
+  request.context = Cache().GetUserRecord(env)->contextText;
+  request.envAttribute = Cache().IsMeetingGuestUser(env);
+  request.themeMode = GetThemeModeFromUISink(VexaInterfaceImpl::GetInstance()->GetUISink(), env);
+  const Text* hostText = Cache().mHostAppTexts.Find(appId, env);
+  request.hostAppText = hostText ? *hostText : param.openParamJson;
+  request.targetURL = param.targetURL;
+  VexaLabAppInfo labApp;
+  if (request.targetURL.IsEmpty() && Cache().FindLabApp(appId, labApp, env) && (labApp.options & kLabAppHasOwnUrl) != 0)
+    request.targetURL = labApp.homeUrl;
+  if (env == 14 && Cache().FindLabApp(appId, labApp, 0) && labApp.enable && (labApp.options & kLabAppIsInternal) != 0)
+    request.isInternalApp = 1;
+  if (env == 30 && request.passThroughText1.IsEmpty())
+    request.passThroughText1 = Cache().GetContactCenterAppText(appId, env);
+  if (param.openPurpose == kOpenToRefreshToken) {
+    request.launchTrackingId = Cache().GetLaunchTrackingId(appId, env);
+    if (QuolAppLauncher::IsChatEnv(env)) Cache().GetChatContext(appId, env, request.chatContext);
+  }
+  return request;
+}
+
+// What the app's page may ask for once it is open.
+void KeepForPage(const GetAppContextParam& request) {
+  const Text& appId = request.appId;
+  const VExaRunningEnv env = request.runningEnv;
+  if (env == 30 && !request.passThroughText1.IsEmpty())
+    Cache().mContactCenterTexts.Set(appId, env, request.passThroughText1);
+  if (request.openPurpose == kOpenToRefreshToken) return;
+  Cache().mLaunchActions.Set(appId, env, {request.hostAppText, request.invitationUUID});
+  if (QuolAppLauncher::IsChatEnv(env)) Cache().SetChatContext(appId, env, request.chatContext);
+}
+
 // An app that a room system hands over opens for the room system's user. False when too little is known of that one.
 bool ComposeParamForTransferApp(GetAppContextParam& request) {
   QHAccessInfo room = Cache().mQHAccessInfo;
@@ -256,7 +310,7 @@ void QuolAppLauncher::DeliverLocalAppContext(const Text& requestId, VExaRunningE
   context.baseUrl = Cache().GetLocalBaseUrl(context.appId, env);
   context.localFlag = 1;
   VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
-  if (!Cache().GetLauncherAppId(env).IsEmpty() && Cache().IsLauncherApp(context.appId, env))
+  if (Cache().IsKnownLauncherApp(context.appId, env))
     core->PumpMsgOnGetLauncherContextDone(requestId, context);
   else
     core->PumpMsgOnGetAppContextDone(requestId, env, context);
@@ -279,58 +333,12 @@ void QuolAppLauncher::UpdateLocalAppVexaInfo(const Text& appId, VExaRunningEnv e
 }
 
 bool QuolAppLauncher::OpenAppInPt(const OpenAppParam& param, const Text& requestId) {
-  const Text& appId = param.appId;
+  GetAppContextParam request = ComposeContextRequest(param);
+  if (param.auxFlag && !ComposeParamForTransferApp(request)) return false;
+  KeepForPage(request);
+
   const VExaRunningEnv env = param.runningEnv;
   const bool isRefresh = param.openPurpose == kOpenToRefreshToken;
-  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
-
-  GetAppContextParam request;
-  request.appId = appId;
-  request.context = Cache().GetUserRecord(env)->contextText;
-  request.openPurpose = param.openPurpose;
-  request.runningEnv = env;
-  request.invitationUUID = param.invitationId;
-  request.hostAppText = param.openParamJson;
-  request.targetURL = param.targetURL;
-  request.type = param.type;
-  request.isTransferredApp = param.auxFlag;
-  request.passThroughText1 = param.auxText2;
-  request.passThroughText2 = param.auxText4;
-  request.passThroughText3 = param.auxText5;
-  request.unfurlingExt = param.unfurlingExt;
-  request.routingUrl = param.routingUrl;
-  request.envAttribute = Cache().IsMeetingGuestUser(env);
-  request.themeMode = GetThemeModeFromUISink(core->GetUISink(), env);
-  request.launchSourceWord = LaunchSourceWord(param);
-  VexaLabAppInfo labApp;
-  if (request.targetURL.IsEmpty() && Cache().FindLabApp(appId, labApp, env) && (labApp.options & kLabAppHasOwnUrl) != 0)
-    request.targetURL = labApp.homeUrl;
-  if (const Text* hostText = Cache().mHostAppTexts.Find(appId, env)) request.hostAppText = *hostText;
-
-  request.meetingNumber = param.Extra(OpenExtra::MeetingNumber);
-  request.chatContext = BuildChatContext(param);
-  request.isInternalApp = IsTrue(param.Extra(OpenExtra::IsInternalApp));
-  if (const Text* check = param.FindExtra(OpenExtra::IsCheckWuxState)) request.isCheckWuxState = IsTrue(*check);
-  if (const Text* queue = param.FindExtra(OpenExtra::CcQueueId)) request.passThroughText1 = *queue;
-  if (isRefresh) {
-    request.launchTrackingId = Cache().GetLaunchTrackingId(appId, env);
-    if (IsChatEnv(env)) Cache().GetChatContext(appId, env, request.chatContext);
-  }
-  if (param.auxFlag && !ComposeParamForTransferApp(request)) return false;
-
-  if (env == 30) {
-    if (request.passThroughText1.IsEmpty())
-      request.passThroughText1 = Cache().GetContactCenterAppText(appId, env);
-    else
-      Cache().mContactCenterTexts.Set(appId, env, request.passThroughText1);
-  }
-  if (!isRefresh) {
-    Cache().mLaunchActions.Set(appId, env, {request.hostAppText, request.invitationUUID});
-    if (IsChatEnv(env)) Cache().SetChatContext(appId, env, request.chatContext);
-  }
-  if (env == 14 && Cache().FindLabApp(appId, labApp, 0) && labApp.enable && (labApp.options & kLabAppIsInternal) != 0)
-    request.isInternalApp = 1;
-
   if (IsMeetingEnv(env)) {
     const auto askWithToken = [this, request, requestId](const Text& token, uint32_t) mutable {
       if (!token.IsEmpty()) request.meetingToken = token;

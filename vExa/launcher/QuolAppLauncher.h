@@ -3,6 +3,8 @@
 // A `requestId` is the caller's: an id under which it waits already. What is promised comes under that id, exactly once.
 #pragma once
 
+#include <json/json.h>
+
 #include <cstdint>
 #include <functional>
 #include <map>
@@ -21,6 +23,7 @@ class QuolTask;
 namespace quol_apps {
 
 struct GetAppContextParam;
+struct JsApiCallInfo;
 struct OpenAppParam;
 struct OpenLauncherParam;
 struct StaticResourceConf;
@@ -30,13 +33,18 @@ enum GetMeetingTokenPurpose {
   kTokenForJsCall = 0,
   kTokenForOpen = 1,
   kTokenForLauncherToken = 2,
-  kTokenForCollaborate = 3,
-  kTokenForPushedApp = 4,
+  kTokenForPushedApp = 3,
+  kTokenForCollaboration = 4,
   kTokenForRefresh = 5,
   kTokenForLauncherContext = 9,
   kTokenForAppDetail = 10,  // and for meeting attributes
   kTokenForInstallState = 11,
 };
+
+// What a launch in the meeting wants the token for, by its type (a VexaMeetingAttrType).
+constexpr GetMeetingTokenPurpose TokenPurposeOfLaunch(int type) {
+  return type == 0 ? kTokenForJsCall : type <= 2 ? kTokenForCollaboration : kTokenForPushedApp;
+}
 
 // Gets the token, empty when none came in time, and the number of the meeting's request.
 using MeetingTokenCallback = std::function<void(const Text& token, uint32_t requestNumber)>;
@@ -82,6 +90,7 @@ class QuolAppLauncher {
 
   // What is done with it.
   bool RequestLauncherToken(const Text& token, VExaRunningEnv env, const Text& lobbyToken);
+  // Ends as OpenApp does, for better or worse; without a request id nobody waits for a failure.
   void LaunchCollaborateOrPushApp(const Text& token, const Text& requestId, const Text& appId, int type, int flag,
                                   const Text& action);
   void SendMeetingAttrToServer(const Text& token, const MeetingAttrToServerStruct& attr);
@@ -94,6 +103,8 @@ class QuolAppLauncher {
   bool RefreshWux(VExaRunningEnv env, const Text& appId, const Text& requestId, GetMeetingTokenPurpose purpose);
   // False: it can't be answered. Else `valid` is set with the key, or the call `requestId` is answered after the refresh.
   bool GetValidWUX(const Text& requestId, bool& valid, Kor::Time& expiry, Text& key);
+  // What the page that asked is given: the key itself, or to "qxGetMarketplaceConfiguration" the headers with it.
+  static Json::Value ComposeWuxAnswer(const JsApiCallInfo& call, const Text& key, Kor::Time expiry);
   // The web service refreshes the key, and has done so: result 0 is success.
   void OnRefreshingWUX();
   void OnRefreshWUX(uint32_t result);
@@ -140,7 +151,8 @@ class QuolAppLauncher {
   std::map<uint32_t, Text> mEarlyTokens;  // answers that came before their number was known here
   int mTokenRequestsUnderWay = 0;
   std::map<uint64_t, WuxWaiter> mPendingWuxRefreshes;  // by ticket
-  bool mWUXReady = true;
+  bool mWUXReady = true;          // false from the start of a refresh until one succeeds
+  Kor::Time mWuxRefreshDeadline;  // of the refresh that is under way; one that takes longer is not counted on
   std::map<Text, ParkedOpen> mPendingWuxOpens;  // by request id
   std::set<Text> mWuxWaitingJsCalls;            // request ids
   uint64_t mLastTicket = 0;

@@ -15,8 +15,6 @@
 namespace quol_apps {
 namespace {
 
-constexpr VExaRunningEnv kMeeting = 1;
-
 QuolAppDataCache& Cache() { return *QuolAppDataCache::GetInstance(); }
 VexaWebApiAccessor& Accessor() { return *QuolAppWebService::GetInstance()->GetAccessor(); }
 
@@ -25,7 +23,7 @@ VexaContext ComposeLauncherContext(VExaRunningEnv env, const Text& meetingToken)
   VexaContext context = Cache().GetEnvLauncherContext(env);
   const VexaUserRecordPtr user = Cache().GetUserRecord(env);
   context.headers = Cache().GetLauncherHeaders(user->contextText, user->deviceNonce, env);
-  if (env == kMeeting && !meetingToken.IsEmpty()) context.headers["x-quol-app-meeting-token"] = meetingToken;
+  if (env == kMeetingEnv && !meetingToken.IsEmpty()) context.headers["x-quol-app-meeting-token"] = meetingToken;
   return context;
 }
 
@@ -33,8 +31,8 @@ VexaContext ComposeLauncherContext(VExaRunningEnv env, const Text& meetingToken)
 
 bool QuolAppLauncher::RequestLauncherContext(VExaRunningEnv env, const Text& requestId, VexaContext& context) {
   context = Cache().GetEnvLauncherContext(env);
-  const auto deliver = [this, requestId](const Text& token, uint32_t) { DeliverLauncherContext(token, requestId, kMeeting); };
-  if (env == kMeeting && RequestMeetingToken(env, kTokenForLauncherContext, deliver)) return true;
+  const auto deliver = [this, requestId](const Text& token, uint32_t) { DeliverLauncherContext(token, requestId, kMeetingEnv); };
+  if (env == kMeetingEnv && RequestMeetingToken(env, kTokenForLauncherContext, deliver)) return true;
   context = ComposeLauncherContext(env, {});
   return false;
 }
@@ -59,9 +57,9 @@ LauncherContextAnswer QuolAppLauncher::PrepareLauncherContext(VExaRunningEnv env
 bool QuolAppLauncher::AttachLauncherToken(VExaRunningEnv env, const Text& requestId, const Text& appId, VexaContext& context) {
   context = Cache().GetEnvLauncherContextForApp(appId, env);
   const auto deliver = [this, appId, requestId](const Text& token, uint32_t) {
-    DeliverAppDetailContext(token, appId, requestId, kMeeting);
+    DeliverAppDetailContext(token, appId, requestId, kMeetingEnv);
   };
-  if (env == kMeeting && RequestMeetingToken(env, kTokenForAppDetail, deliver)) return true;
+  if (env == kMeetingEnv && RequestMeetingToken(env, kTokenForAppDetail, deliver)) return true;
   context = Cache().ComposeLauncherContextWithToken(env, appId, {});
   return false;
 }
@@ -76,43 +74,44 @@ void QuolAppLauncher::DeliverAppDetailContext(const Text& token, const Text& app
 }
 
 bool QuolAppLauncher::RequestLauncherToken(const Text& token, VExaRunningEnv env, const Text& lobbyToken) {
-  const bool isSignedInUser = Cache().IsAttendeeMeetingTokenAllowed(kMeeting) || !Cache().IsMeetingGuestUser(kMeeting);
+  const VExaRunningEnv userEnv = IsMeetingEnv(env) ? kMeetingEnv : env;
+  const bool isSignedInUser = Cache().IsAttendeeMeetingTokenAllowed(userEnv) || !Cache().IsMeetingGuestUser(userEnv);
   return QuolAppWebService::GetInstance()->GetMarketplaceLauncherToken(
-      token, isSignedInUser, Cache().GetUserRecord(env)->contextText, env, Cache().GetAuthFeatureOption(kMeeting), lobbyToken, {});
+      token, isSignedInUser, Cache().GetUserRecord(env)->contextText, env, Cache().GetAuthFeatureOption(userEnv), lobbyToken, {});
 }
 
 void QuolAppLauncher::LaunchCollaborateOrPushApp(const Text& token, const Text& requestId, const Text& appId, int type,
                                                  int flag, const Text& action) {
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
-  if (!meeting) return;
   Log(kLogInfo, "LaunchCollaborateOrPushApp")
       << ", appId=" << appId << ", type:" << type << ", action IsEmpty:" << action.IsEmpty();
-  const int32_t openPurpose = type == 3 ? kOpenForPush : kOpenForCollaboration;
+  const auto fail = [&] {
+    const int32_t openPurpose = type == 3 ? kOpenForPush : kOpenForCollaboration;
+    if (!requestId.IsEmpty()) DeliverFailedOpen(requestId, appId, openPurpose, kMeetingEnv);
+  };
   if (token.IsEmpty()) {
     Log(kLogFailure, "LaunchCollaborateOrPushApp") << ", meeting token failed";
-    const uint32_t failure = type == 0 ? 0 : type <= 2 ? kTokenForPushedApp : kTokenForCollaborate;
-    VexaServiceHelper::OnGetMeetingTokenFail(appId, kMeeting, failure);
-    return DeliverFailedOpen(requestId, appId, openPurpose, kMeeting);
+    VexaServiceHelper::OnGetMeetingTokenFail(appId, kMeetingEnv, TokenPurposeOfLaunch(type));
+    return fail();
   }
   auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaLaunchCollaborateOrPushApp>(
-      appId, kMeeting, kTokenOfLauncher | kTokenOfMeetingUser);
+      appId, kMeetingEnv, kTokenOfLauncher | kTokenOfMeetingUser);
   request->meetingToken_ = token;
   request->tokenRequestId_ = requestId;
   request->launchType_ = type;
-  if (flag == 0 && IsConfInBreakoutRoom()) request->mainMeetingUUID_ = meeting->GetMainMeetingUUID();
+  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  if (meeting && flag == 0 && IsConfInBreakoutRoom()) request->mainMeetingUUID_ = meeting->GetMainMeetingUUID();
   request->action_ = action;
   request->idSet_ = Accessor().GetIdSet();
-  if (!Accessor().SendMarketplaceRequest(std::move(request), requestId))
-    DeliverFailedOpen(requestId, appId, openPurpose, kMeeting);
+  if (!Accessor().SendMarketplaceRequest(std::move(request), requestId)) fail();
 }
 
 void QuolAppLauncher::SendMeetingAttrToServer(const Text& token, const MeetingAttrToServerStruct& attr) {
   if (token.IsEmpty()) {
     const uint32_t failure = attr.kind == 0 ? 0 : attr.kind <= 2 ? 8 : attr.kind == 3 ? 6 : 7;
-    return VexaServiceHelper::OnGetMeetingTokenFail(attr.appId, kMeeting, failure);
+    return VexaServiceHelper::OnGetMeetingTokenFail(attr.appId, kMeetingEnv, failure);
   }
   const int32_t tokens = kTokenOfMeetingUser | (attr.kind == 1 || attr.kind == 3 ? kTokenOfApp : 0);
-  auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaMeetingAttr>(attr.appId, kMeeting, tokens);
+  auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaMeetingAttr>(attr.appId, kMeetingEnv, tokens);
   request->meetingToken_ = token;
   request->attrKind_ = attr.kind;
   request->text2_ = attr.text2;

@@ -16,6 +16,7 @@ namespace quol_apps {
 namespace {
 
 constexpr uint32_t kTimedOut = 0xFFFFFFFF;
+constexpr uint64_t kWuxRefreshMs = 30000;
 
 bool IsShared(GetMeetingTokenPurpose purpose) { return purpose == kTokenForLauncherContext || purpose == kTokenForAppDetail; }
 
@@ -89,24 +90,25 @@ bool QuolAppLauncher::RefreshWux(VExaRunningEnv env, const Text& appId, const Te
       DeliverAppDetailContext({}, appId, requestId, env);
     }
   };
-  const bool isFirst = mPendingWuxRefreshes.empty();
   const uint64_t ticket = ++mLastTicket;
   mPendingWuxRefreshes[ticket].answer = answer;
-  auto timeout = PostNamedTask("RefreshWuxTimeoutOnce", 30000, kOnce, 0, [this, ticket] {
+  auto timeout = PostNamedTask("RefreshWuxTimeoutOnce", kWuxRefreshMs, kOnce, 0, [this, ticket] {
     if (const auto waiter = mPendingWuxRefreshes.extract(ticket)) waiter.mapped().answer(kTimedOut);
   });
   if (const auto found = mPendingWuxRefreshes.find(ticket); found != mPendingWuxRefreshes.end())
     found->second.timeout = std::move(timeout);
   else
     Stop(timeout);
-  if (isFirst) AskForFreshWux(env);
+  AskForFreshWux(env);
   return true;
 }
 
 // A refresh that is under way serves everybody who waits.
 void QuolAppLauncher::AskForFreshWux(VExaRunningEnv env) {
-  IWebServiceDelegate* webService = mWUXReady ? VexaInterfaceImpl::GetWebServiceDelegate() : nullptr;
-  if (webService) webService->GetSideService(IsMeetingEnv(env)).Call(&KX_webservice::ISideService::RefreshAccessKey);
+  IWebServiceDelegate* webService = VexaInterfaceImpl::GetWebServiceDelegate();
+  if (!webService || Kor::Time::Now() < mWuxRefreshDeadline) return;
+  mWuxRefreshDeadline = Kor::Time::Now() + Kor::TimeDelta::FromMilliseconds(kWuxRefreshMs);
+  webService->GetSideService(IsMeetingEnv(env)).Call(&KX_webservice::ISideService::RefreshAccessKey);
 }
 
 bool QuolAppLauncher::GetValidWUX(const Text& requestId, bool& valid, Kor::Time& expiry, Text& key) {
@@ -118,20 +120,25 @@ bool QuolAppLauncher::GetValidWUX(const Text& requestId, bool& valid, Kor::Time&
   valid = state == 1 && mWUXReady && mWuxWaitingJsCalls.erase(requestId) > 0;
   Log(kLogInfo, "GetValidWUX") << " mWUXReady: " << mWUXReady << "wuxState: " << state << "reqId: " << requestId
                                << "bValid: " << valid;
-  if (valid)
+  if (valid) {
     key = webService->GetWuxWithExpiry(expiry).c_str();
-  else
-    AskForFreshWux(0);
+  } else {
+    J2CAPIInfo call;
+    VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, call);
+    AskForFreshWux(call.runningEnv);
+  }
   return true;
 }
 
 void QuolAppLauncher::OnRefreshingWUX() {
   Log(kLogInfo, "OnRefreshingWUX") << ", WUX is refreshing";
   mWUXReady = false;
+  mWuxRefreshDeadline = Kor::Time::Now() + Kor::TimeDelta::FromMilliseconds(kWuxRefreshMs);
 }
 
 void QuolAppLauncher::OnRefreshWUX(uint32_t result) {
   Log(kLogInfo, "OnRefreshWUX") << ", WUX refresh done, result" << result;
+  mWuxRefreshDeadline = {};
   if (result == 0) {
     mWUXReady = true;
     const Text key = QuolAppWebService::GetInstance()->GetSessionIDText();
@@ -147,28 +154,31 @@ void QuolAppLauncher::OnRefreshWUX(uint32_t result) {
   }
 }
 
-// Calls of pages that want the key itself, or headers with it.
+Json::Value QuolAppLauncher::ComposeWuxAnswer(const JsApiCallInfo& call, const Text& key, Kor::Time expiry) {
+  Json::Value answer(Json::objectValue);
+  if (call.funcName == "qxGetMarketplaceConfiguration") {
+    QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+    Json::Value& headers = answer["headers"] = Json::Value(Json::objectValue);
+    for (const auto& [name, value] : cache->GetLauncherHeaders({}, {}, call.runningEnv))
+      headers[name == "x-quol-app-auth" ? "X-Auth-Wux" : name.Str()] = ToJson(value);
+    answer["domain"] = ToJson(cache->GetAppDomain(call.appId, call.runningEnv));
+  } else {
+    answer["token"] = ToJson(key);
+    answer["expires"] = ToJson(VexaUtil::FormatDateTime(expiry));
+  }
+  return answer;
+}
+
 void QuolAppLauncher::AnswerWuxCalls() {
   const std::set<Text> requestIds = std::exchange(mWuxWaitingJsCalls, {});
   IWebServiceDelegate* webService = VexaInterfaceImpl::GetWebServiceDelegate();
   if (requestIds.empty() || !webService) return;
-  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
   Kor::Time expiry;
   const Text key = webService->GetWuxWithExpiry(expiry).c_str();
   for (const Text& requestId : requestIds) {
     J2CAPIInfo call;
-    if (!VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, call)) continue;
-    Json::Value answer(Json::objectValue);
-    if (call.funcName == "qxGetMarketplaceConfiguration") {
-      Json::Value& headers = answer["headers"] = Json::Value(Json::objectValue);
-      for (const auto& [name, value] : cache->GetLauncherHeaders({}, {}, call.runningEnv))
-        headers[name == "x-quol-app-auth" ? "X-Auth-Wux" : name.Str()] = ToJson(value);
-      answer["domain"] = ToJson(cache->GetAppDomain(call.appId, call.runningEnv));
-    } else {
-      answer["token"] = ToJson(key);
-      answer["expires"] = ToJson(VexaUtil::FormatDateTime(expiry));
-    }
-    DeliverJsSdkCallResult(requestId, 0, VexaUtil::JsonToString(answer));
+    if (VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, call))
+      DeliverJsSdkCallResult(requestId, 0, VexaUtil::JsonToString(ComposeWuxAnswer(call, key, expiry)));
   }
 }
 
@@ -182,6 +192,7 @@ void QuolAppLauncher::SignOff() {
   mPendingResourceOpens.clear();
   mWuxWaitingJsCalls.clear();
   mWUXReady = true;
+  mWuxRefreshDeadline = {};
 }
 
 }  // namespace quol_apps

@@ -468,10 +468,7 @@ bool VexaServiceHelper::GetMarketplacePageUrl(const Text& clientId, std::map<Tex
 }
 
 bool VexaServiceHelper::IsLauncherApp(const Text& appId) {
-  const auto isLauncherOf = [&](VExaRunningEnv env) {
-    return !Cache()->GetLauncherAppId(env).IsEmpty() && Cache()->IsLauncherApp(appId, env);
-  };
-  return mRunningEnv == 0 ? isLauncherOf(14) || isLauncherOf(0) : isLauncherOf(mRunningEnv);
+  return Cache()->IsKnownLauncherApp(appId, mRunningEnv) || (mRunningEnv == 0 && Cache()->IsKnownLauncherApp(appId, 14));
 }
 
 }  // namespace quol_apps

@@ -72,7 +72,7 @@ void QuolAppWebService::VerifyUrl(const VerifyUrlInfo& info, uint32_t& state, Js
   const auto ownUrl = [&]() -> Text {
     if (const VexaAppListItem* cached = FindCachedApp(info.appId, false)) return cached->homeUrl;
     QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
-    if (cache->GetLauncherAppId(info.runningEnv).IsEmpty() || !cache->IsLauncherApp(info.appId, info.runningEnv)) return {};
+    if (!cache->IsKnownLauncherApp(info.appId, info.runningEnv)) return {};
     return cache->GetEnvLauncherContext(info.runningEnv).homeUrl;
   };
   if (info.redirectUrl == info.currentUrl || IsSameDomain(info.appId, info.currentUrl, info.redirectUrl) ||
