@@ -42,4 +42,18 @@ TEST(AppAuthorisation, ReturnsToThePageThatAskedAndOpensTheApp) {
   EXPECT_EQ(host.marketplace.Sent<MyMarketplaceVexaGetAppContext>().size(), opens + 1) << "it opens with its new rights";
 }
 
+// A reply that was cut off authorises nobody, whatever its first half says.
+TEST(AppAuthorisation, NeedsAWholeReply) {
+  tests::Host host;
+  tests::Page page = host.OpenApp("app-1");
+  EXPECT_EQ(page.Call("config", tests::Parse(R"({"js_api_lists": ["authorize", "onAuthorized"]})")).error(), "");
+  const Text whole = R"({"launch_mode": "code", "code": "c", "state": "s"})";
+  for (const size_t length : {whole.GetLength() - 1, whole.GetLength()}) {
+    host.marketplace.On(KX_webservice::MarketplaceVexaStartAuth::kType,
+                        [&](const MarketplaceRequest&) { return platform::WebReply{.body = Text(whole.c_str(), length)}; });
+    EXPECT_EQ(page.Call("authorize", tests::Parse(R"({"codeChallenge": "x", "state": "s"})")).error(), "");
+    EXPECT_EQ(page.Events("onAuthorized").size(), length == whole.GetLength() ? 1u : 0u);
+  }
+}
+
 }  // namespace

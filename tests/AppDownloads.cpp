@@ -2,6 +2,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "platform/AppBridge.h"
 #include "platform/FileName.h"
 #include "tests/support/HostTest.h"
 #include "vExa/webservice/QuolAppWebService.h"
@@ -49,6 +50,10 @@ TEST_F(AppDownloads, StayInTheirFolder) {
 TEST_F(AppDownloads, WaitForTheirTurn) {
   platform::WebServer::Lock()->files["https://x.example.com/icon.png"] = "png";
   platform::WebServer::Lock()->holdsDownloads = true;
+  std::set<std::string> told;  // over the bridge, the client's other components
+  platform::SetBridgeListener([&](const AppBridgeMessage& message) {
+    if (message.name == "DLEv_OnDownloadAppIcon") told.insert(tests::Parse(message.payload.Str())["icon"].asString());
+  });
   for (int i = 0; i < 30; ++i) AskForIcon("app-" + Text(std::to_string(i)), "https://x.example.com/icon.png");
   EXPECT_EQ(Running().size(), 11u);
   for (int i = 0; i < 30; ++i) {
@@ -58,7 +63,11 @@ TEST_F(AppDownloads, WaitForTheirTurn) {
   host.Run();
   const auto icons = host.ui->Calls(&IVexaServiceUISink::OnIconDownloaded);
   EXPECT_EQ(icons.size(), 30u);
-  for (const auto& [appId, path] : icons) EXPECT_TRUE(std::filesystem::exists(path.c_str())) << appId;
+  for (const auto& [appId, path] : icons) {
+    EXPECT_TRUE(std::filesystem::exists(path.c_str())) << appId;
+    EXPECT_TRUE(told.contains(path.Str())) << appId;
+  }
+  platform::SetBridgeListener(nullptr);
 }
 
 }  // namespace

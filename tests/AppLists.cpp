@@ -1,11 +1,24 @@
 // The marketplace gives its lists of apps page by page.
 #include "platform/PtApp.h"
-#include "tests/support/HostTest.h"
+#include "tests/support/MeetingPages.h"
 #include "vExa/webservice/MarketplaceRequests.h"
 
 namespace {
 
 using namespace quol_apps;
+
+// Three pages with an app each.
+template <class Request>
+void AnswerInPages(tests::Host& host) {
+  host.marketplace.On(Request::kType, [](const MarketplaceRequest& request) {
+    const Text& token = static_cast<const Request&>(request).pageToken_;
+    const char page = token.IsEmpty() ? '1' : token.c_str()[0];
+    Json::Value body = tests::Parse(R"({"items": [{"displayName": "an app"}, {"id": ""}]})");
+    body["items"][0]["id"] = std::string("app-") + page;
+    if (page < '3') body["nextPageToken"] = std::string(1, page + 1);
+    return platform::WebReply{.body = body.toStyledString()};
+  });
+}
 
 class AppLists : public tests::HostTest {
  protected:
@@ -15,22 +28,10 @@ class AppLists : public tests::HostTest {
     user.flags = VexaUserRecord::kAutoOpenApps | VexaUserRecord::kGlobalNavigation;
     platform::MainClient::SetUserRecord(0, user);
   }
-  // Three pages with an app each.
-  template <class Request>
-  void AnswerInPages() {
-    host.marketplace.On(Request::kType, [](const MarketplaceRequest& request) {
-      const Text& token = static_cast<const Request&>(request).pageToken_;
-      const char page = token.IsEmpty() ? '1' : token.c_str()[0];
-      Json::Value body = tests::Parse(R"({"items": [{"displayName": "an app"}, {"id": ""}]})");
-      body["items"][0]["id"] = std::string("app-") + page;
-      if (page < '3') body["nextPageToken"] = std::string(1, page + 1);
-      return platform::WebReply{.body = body.toStyledString()};
-    });
-  }
 };
 
 TEST_F(AppLists, GrowWithEachPage) {
-  AnswerInPages<KX_webservice::MarketplaceVexaGetInstallAppsListInfo>();
+  AnswerInPages<KX_webservice::MarketplaceVexaGetInstallAppsListInfo>(host);
   std::vector<VexaHead> known;
   EXPECT_TRUE(host.service().GetInstallAppsListInfo(known));
   EXPECT_TRUE(host.service().GetInstallAppsListInfo(known));
@@ -41,7 +42,7 @@ TEST_F(AppLists, GrowWithEachPage) {
 }
 
 TEST_F(AppLists, OfTheNavigationComeWhole) {
-  AnswerInPages<KX_webservice::MarketplaceVexaGetGlobalNavAppsListInfo>();
+  AnswerInPages<KX_webservice::MarketplaceVexaGetGlobalNavAppsListInfo>(host);
   EXPECT_TRUE(host.service().FetchGlobalNavAppsList());
   host.Run();
   const auto lists = host.ui->Calls(&IVexaServiceUISink::OnGlobalNavAppsListUpdated);
@@ -59,10 +60,40 @@ TEST_F(AppLists, CanBeAskedForAgainAfterAFailure) {
   platform::WebServer::Lock()->refusesRequests = false;
   EXPECT_TRUE(host.ui->Calls(&IVexaServiceUISink::OnInstallAppsListUpdated).empty());
 
-  AnswerInPages<KX_webservice::MarketplaceVexaGetInstallAppsListInfo>();
+  AnswerInPages<KX_webservice::MarketplaceVexaGetInstallAppsListInfo>(host);
   EXPECT_TRUE(host.service().GetInstallAppsListInfo(known));
   host.Run();
   EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::OnInstallAppsListUpdated).size(), 3u);
+}
+
+// The meeting's list is fetched once, and again when a page of it was lost.
+TEST(AppListsInMeeting, AreFetchedUntilTheyAreWhole) {
+  tests::Host host({.process = Kor::kMeetingProcess});
+  using Request = KX_webservice::MarketplaceVexaGetCollaborativeAppsListInfo;
+  const auto ask = [&] {
+    std::vector<VexaHead> known;
+    EXPECT_TRUE(host.service().GetCollaborativeAppsListInfo(known));
+    tests::AnswerTokenRequests(host);
+    return known.size();
+  };
+  const auto told = [&] {
+    std::vector<size_t> sizes;
+    for (const auto& [apps] : host.ui->Calls(&IVexaServiceUISink::OnCollaborativeAppsListInfo)) sizes.push_back(apps.size());
+    return sizes;
+  };
+  host.marketplace.On(Request::kType, [](const MarketplaceRequest& request) {
+    const bool isFirst = static_cast<const Request&>(request).pageToken_.IsEmpty();
+    return isFirst ? platform::WebReply{.body = R"({"items": [{"id": "app-1"}], "nextPageToken": "2"})"}
+                   : platform::WebReply{.status = 500};
+  });
+  EXPECT_EQ(ask(), 0u);
+  EXPECT_EQ(told(), (std::vector<size_t>{1}));
+
+  AnswerInPages<Request>(host);
+  EXPECT_EQ(ask(), 1u);
+  EXPECT_EQ(told(), (std::vector<size_t>{1, 1, 2, 3}));
+  EXPECT_EQ(ask(), 3u);
+  EXPECT_EQ(host.marketplace.Sent<Request>().size(), 5u);
 }
 
 }  // namespace

@@ -128,6 +128,10 @@ TEST_F(Collaboration, AsksMeBeforeItTellsMyAddress) {
   meeting().OnVexaCmdDataReceived(adaId, {{"appId", "shared"}, {"type", "3"}, {"payload", R"({"result": 99})"}});
   ASSERT_EQ(page->Events("onParticipantEmail").size(), 1u);
   EXPECT_EQ(page->Events("onParticipantEmail")[0]["errorMessage"], "User declined consent.");
+  host.marketplace.On(3520, Parse(R"({"email": "ada@example.com"})"));
+  meeting().OnVexaCmdDataReceived(adaId, {{"appId", "shared"}, {"type", "3"}, {"payload", R"({"result": 0})"}});
+  ASSERT_EQ(page->Events("onParticipantEmail").size(), 2u);
+  EXPECT_EQ(page->Events("onParticipantEmail")[1]["participantEmail"], "ada@example.com");
 }
 
 }  // namespace

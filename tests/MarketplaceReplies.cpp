@@ -2,8 +2,8 @@
 #include <gtest/gtest.h>
 
 #include "platform/Guid.h"
-#include "platform/meeting/Meeting.h"
-#include "tests/support/Host.h"
+#include "platform/PtApp.h"
+#include "tests/support/MeetingPages.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/hosting/AuthResult.h"
 #include "vExa/launcher/QuolAppDataCache.h"
@@ -64,6 +64,63 @@ Heard CallFor(Host& host, const Text& appId) {
   return Call(host, appId, appId.Str(), Json::objectValue, "m");
 }
 
+Heard ComposeCard(Host& host, const Text& appId) {
+  host.RegisterApi("m", "composeCard", [&](const Text& requestId, const JsApiCallInfo&) { host.Answer(requestId, 0); });
+  Json::Value card;
+  for (const char* part : {"message", "signature", "timestamp", "type", "previewCard"}) card[part] = part;
+  return Call(host, appId, "composeCard", card, "m");
+}
+
+// A page wants to go to another port of its host; it gets there, or its console says why not.
+Heard Navigate(Host& host, const Text& appId) {
+  const Page page = host.OpenApp(appId);
+  const Text url = "https://app.example.com:8443/" + appId;
+  page.view().OnNavigate(url);
+  return [=] {
+    size_t count = 0;
+    for (const platform::PageLoad& load : page.recorded().Loads()) count += load.url == url;
+    for (const Text& script : page.Scripts()) count += script.Str().starts_with("console.error(\"quol 403");
+    return count;
+  };
+}
+
+Heard AskForQueueApps(Host& host, const Text& queue) {
+  struct Waiter : IWPXAppsListCallback {
+    void OnGetWPXAppsList(const Text&, const Text& queue, const std::vector<VexaNavAppItem>&) override { ++heard[queue]; }
+    std::map<Text, size_t> heard;
+  };
+  static Waiter waiter;
+  VexaUserRecord user;
+  user.launcherAppId = "launcher";
+  platform::MainClient::SetUserRecord(kEnvContactCenter, user);
+  EXPECT_TRUE(host.service().GetWPXAppsListInfoInQueue("reference", queue, &waiter));
+  return [queue] { return waiter.heard[queue]; };
+}
+
+// Either the meeting has the app that everybody uses, or the user is told why not.
+Heard StartCollaboration(Host& host, const Text& appId) {
+  MeetingAttrToServerStruct attr;
+  attr.appId = appId;
+  attr.kind = kAttrCollaborate;
+  attr.text3 = appId + " 0;";
+  VexaInterfaceImpl::GetInstance()->SendMeetingAttrToServer("meeting token", attr);
+  const Heard refused = Calls<0>(host.ui, &IVexaServiceUISink::OnMeetingAttrRefused, appId);
+  return [=] { return refused() + (platform::Meeting::Lock()->Here().collaboration[0].text == attr.text3); };
+}
+
+Heard AskForToast(Host& host, const Text& appId) {
+  const Text guid = "toast of " + appId;
+  auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaToast>(appId, kEnvMeeting, kTokenOfLauncher);
+  EXPECT_TRUE(QuolAppWebService::GetInstance()->GetAccessor()->SendMarketplaceRequest(std::move(request), guid));
+  return Calls<0>(host.ui, &IVexaServiceUISink::OnGetToastInfo, guid);
+}
+
+Heard AskForInstallState(Host& host, const Text& appId) {
+  Text requestId;
+  EXPECT_TRUE(host.service().CheckAppInstallState(appId, requestId));
+  return Calls<1>(host.ui, &IVexaServiceUISink::OnAppInstallState, appId);
+}
+
 struct Kind {
   const char* name;
   uint32_t type;
@@ -110,6 +167,7 @@ const Kind kKinds[] = {
     {"UrlSession", 3506,
      [](Host& host, const Text& appId) { return Call(host, appId, "openUrlSession", Url("https://other.example.com/")); }},
     {"SupportedApis", 3507, [](Host& host, const Text& appId) { return Call(host, appId, "getSupportedJsApis"); }},
+    {"Navigation", 3508, Navigate},
     {"Authorisation", 3509, AskForAuthorisation},
     {"PushedApp", 3511,
      [](Host& host, const Text& appId) -> Heard {
@@ -118,13 +176,13 @@ const Kind kKinds[] = {
        return Calls<0>(host.ui, &IVexaServiceUISink::PrepareOpenInWebview, requestId);
      },
      Kor::kMeetingProcess},
-    {"InstallState", 3513,
-     [](Host& host, const Text& appId) -> Heard {
-       Text requestId;
-       EXPECT_TRUE(host.service().CheckAppInstallState(appId, requestId));
-       return Calls<1>(host.ui, &IVexaServiceUISink::OnAppInstallState, appId);
-     }},
+    {"MeetingAttribute", 3512, StartCollaboration, Kor::kMeetingProcess},
+    {"InstallState", 3513, AskForInstallState},
+    {"InstallStateInMeeting", 3513, AskForInstallState, Kor::kMeetingProcess},
     {"ContextCheck", 3514, CallFor<MyMarketplaceVexaStartContextCheck>},
+    {"ComposedCard", 3515, ComposeCard},
+    {"QueueApps", 3518, AskForQueueApps},
+    {"Toast", 3522, AskForToast, Kor::kMeetingProcess},
     {"UpgradePrompt", 3523, CallFor<MyMarketplaceVexaUpgradeRequestMeta>},
     {"Upgrade", 3524,
      [](Host& host, const Text& appId) -> Heard {
@@ -141,12 +199,9 @@ class MarketplaceReplies : public testing::TestWithParam<Kind> {
     const Text appId = "app-of-" + Text(fate);
     host.marketplace.Add({.id = appId, .name = fate, .homeUrl = "https://app.example.com/", .domains = {"app.example.com"}});
     const Heard heard = GetParam().ask(host, appId);
-    host.Run();
-    for (const uint32_t number : std::exchange(platform::Meeting::Lock()->tokenRequests, {}))
-      host.core().OnGetMyMeetingUserToken("meeting token", 0, number);
-    host.Run();
+    tests::AnswerTokenRequests(host);
     goOn();
-    host.Run();
+    tests::AnswerTokenRequests(host);
     EXPECT_EQ(heard(), 1u) << fate;
   }
   void AnswerWith(const platform::WebReply& reply) {

@@ -54,6 +54,16 @@ TEST_F(MeetingToken, ThatNeverComesEndsTheOpenOnce) {
   EXPECT_TRUE(host.marketplace.Sent<AppContextRequest>().empty());
 }
 
+TEST_F(MeetingToken, ThatIsRefusedLeavesTheInstallStateOpen) {
+  Text requestId;
+  EXPECT_TRUE(host.service().CheckAppInstallState("app-1", requestId));
+  Give({}, 1);
+  const auto states = host.ui->Calls(&quol_apps::IVexaServiceUISink::OnAppInstallState);
+  ASSERT_EQ(states.size(), 1u);
+  EXPECT_EQ(std::get<0>(states[0]).installState, 0);
+  EXPECT_EQ(std::get<2>(states[0]), requestId);
+}
+
 // The meeting answers from a thread of its own, as soon as it can.
 TEST_F(MeetingToken, EndsEachOpenOnceWhenItComesFromOtherThreads) {
   constexpr int kOpens = 100;

@@ -13,7 +13,7 @@
 
 namespace quol_apps {
 
-enum LogLevel { kLogTrace = 1, kLogInfo = 2, kLogFailure = 4 };
+enum LogLevel { kLogTrace = 1, kLogInfo = 2, kLogWarning = 3, kLogFailure = 4 };
 
 inline constexpr const char* kMasked = "*****";
 

@@ -124,7 +124,9 @@ void QuolAppLauncher::SendMeetingAttrToServer(const Text& token, const MeetingAt
 }
 
 void QuolAppLauncher::CheckAppInstallState(const Text& token, const Text& requestId, const Text& appId, VExaRunningEnv env) {
-  Accessor().CheckAppInstallState(token, requestId, appId, env, requestId);
+  // Whoever asked was told that an answer comes.
+  if (!Accessor().CheckAppInstallState(token, requestId, appId, env, requestId))
+    VexaWebApiAccessor::TellInstallState(env, {}, appId, requestId);
 }
 
 void QuolAppLauncher::OnJsCallMeetingTokenDone(const Text& token, const Text& requestId) {

@@ -4,6 +4,7 @@
 #include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/DesktopLinkNames.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IPtAppDelegate.h"
@@ -426,6 +427,10 @@ void VexaServiceHelper::OnIconDownloaded(const Text& appId, const Text& path) {
   for (const auto& [env, helper] : Cache()->mServiceHelpers) sinks.push_back(helper->GetVexaUISink());
   for (IVexaServiceUISink* sink : sinks)
     HostPtr<IVexaServiceUISink>(sink).Call(&IVexaServiceUISink::OnIconDownloaded, app, file);
+  Json::Value event;
+  event["appId"] = ToJson(app);
+  event["icon"] = ToJson(file);
+  Core()->SendAppBridgeEvent(kEvOnDownloadAppIcon, VexaUtil::JsonToString(event));
 }
 
 // --- Addresses of the marketplace

@@ -213,7 +213,7 @@ void VexaServiceHelperConf::HandleGetEmailRequestResultReceived(uint32_t senderI
   Text identity;
   VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor();
   if (!accessor || !Meeting() || !Meeting()->GetUserEmailText(senderId, identity) || identity.IsEmpty()) return;
-  auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaGetParticipantSharedEmail>(appId, 1, kTokenOfApp);
+  auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaGetParticipantSharedEmail>(appId, 0, kTokenNone);
   request->userId_ = senderId;
   request->identity_ = Kor::StringToHex(identity);
   accessor->SendMarketplaceRequest(std::move(request), Kor::KorGUID().ToText());

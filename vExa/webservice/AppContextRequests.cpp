@@ -10,7 +10,6 @@
 #include "vExa/services/ProcessMessages.h"
 #include "vExa/services/VexaServiceHelper.h"
 #include "vExa/webservice/GetAppContextParam.h"
-#include "vExa/webservice/LabelledLog.h"
 #include "vExa/webservice/MarketplaceRequests.h"
 #include "vExa/webservice/QuolAppWebService.h"
 #include "vExa/webservice/VexaApiParser.h"
@@ -87,13 +86,13 @@ bool IsChatEnv(VExaRunningEnv env) { return env == 9 || env == 11 || env == 12; 
 
 bool QuolAppWebService::GetOpenAppContext(const GetAppContextParam& param, const Text& guid) {
   const VExaRunningEnv env = param.runningEnv;
-  LabelledLog("2CD4VGYchRW", kLogInfo, "GetOpenAppContext")
+  Log(kLogInfo, "GetOpenAppContext", MemoryLabel{"2CD4VGYchRW"})
       << ", start: appId=" << param.appId << ", launcherContext=" << kMasked;
 
   int32_t error = kNoMeetingToken;
   if (param.meetingToken.IsEmpty() && IsMeetingEnv(env)) {
     constexpr uint32_t kForOpen = 1, kForRefresh = 5;
-    LabelledLog("2D5xEY7hu9a", kLogFailure, "GetOpenAppContext") << "meeting token is empty, appId:" << param.appId;
+    Log(kLogFailure, "GetOpenAppContext", MemoryLabel{"2D5xEY7hu9a"}) << "meeting token is empty, appId:" << param.appId;
     VexaServiceHelper::OnGetMeetingTokenFail(param.appId, env,
                                              int32_t(param.openPurpose) == kOpenToRefreshToken ? kForRefresh : kForOpen);
   } else {
@@ -135,7 +134,7 @@ bool QuolAppWebService::GetOpenAppContext(const GetAppContextParam& param, const
     if (accessor_->SendMarketplaceRequest(std::move(request), guid)) return true;
     error = kNotSent;
   }
-  LabelledLog("2D5xEY7hu9b", kLogFailure, "GetOpenAppContext") << "appId:" << param.appId;
+  Log(kLogFailure, "GetOpenAppContext", MemoryLabel{"2D5xEY7hu9b"}) << "appId:" << param.appId;
   accessor_->FailPendingRequests(param.appId, {}, -1, error, env);
   return false;
 }
@@ -159,7 +158,7 @@ void VexaWebApiAccessor::OnGetOpenAppContext(KX_webservice::MarketplaceVexaGetAp
     context.trackingId = request.trackingId_;
     context.httpRetCode = request.httpRetCode_;
   }
-  LabelledLog("2D5xEY7hu9c", kLogInfo, "OnGetOpenAppContext")
+  Log(kLogInfo, "OnGetOpenAppContext", MemoryLabel{"2D5xEY7hu9c"})
       << "appId:" << request.appId_ << ", guid:" << request.vexaGuid_ << ",reqId:" << request.requestId_
       << ",trakingId:" << request.trackingId_ << ", purpose:" << purpose << ",result:" << parsed
       << ",errorCode:" << context.errorCode << ", retCode:" << request.httpRetCode_
@@ -173,7 +172,7 @@ void VexaWebApiAccessor::OnGetOpenAppContext(KX_webservice::MarketplaceVexaGetAp
     if (request.success_) {
       ResendPendingRequests(request.appId_, env);
     } else {
-      LabelledLog("2D5xEY7hu9d", kLogFailure, "OnGetOpenAppContext")
+      Log(kLogFailure, "OnGetOpenAppContext", MemoryLabel{"2D5xEY7hu9d"})
           << "httpRetCode:" << request.httpRetCode_ << ", appId:" << request.appId_;
       FailPendingRequests(request.appId_, request.trackingId_, request.httpRetCode_, request.clientErrorCode_, env);
     }
@@ -197,6 +196,7 @@ void VexaWebApiAccessor::OnGetOpenAppContext(KX_webservice::MarketplaceVexaGetAp
 VexaContext VexaWebApiAccessor::NewContext(const MarketplaceRequest& request) {
   VexaContext context;
   context.appId = request.appId_;
+  // The web service says -1 where the marketplace said nothing; with a reply that is no error.
   context.errorCode = request.success_ ? std::max(request.webErrorCode_, 0) : request.webErrorCode_;
   context.isDisabled = request.appStatusError_;
   return context;
@@ -247,7 +247,7 @@ bool QuolAppWebService::GetMarketplaceLauncherToken(const Text& meetingToken, ui
   Log(kLogInfo, "GetMarketplaceLauncherToken") << "appId=" << appId;
   constexpr const char* kName = "GetMarketplaceLauncherToken";
   const auto fail = [&](int32_t error) {
-    LabelledLog("2D5xEY7hu9j", kLogFailure, kName) << " fail, appId=" << appId;
+    Log(kLogFailure, kName, MemoryLabel{"2D5xEY7hu9j"}) << " fail, appId=" << appId;
     accessor_->FailPendingRequests(appId, {}, -1, error, env);
     return false;
   };
@@ -255,23 +255,23 @@ bool QuolAppWebService::GetMarketplaceLauncherToken(const Text& meetingToken, ui
   if (meetingToken.IsEmpty() && IsMeetingEnv(env)) {
     constexpr uint32_t kForLauncherToken = 2;
     VexaServiceHelper::OnGetMeetingTokenFail(appId, env, kForLauncherToken);
-    LabelledLog("2D5xEY7hu9f", kLogFailure, kName) << "meetings token is empty";
+    Log(kLogFailure, kName, MemoryLabel{"2D5xEY7hu9f"}) << "meetings token is empty";
     return fail(kNoMeetingToken);
   }
   if (env == kEnvRoomSystem && roomSystemToken.IsEmpty()) {
     OnProductTokenExpired(1);
-    LabelledLog("2D5xEY7hu9g", kLogFailure, kName) << "QH access token is empty, appId:" << appId;
+    Log(kLogFailure, kName, MemoryLabel{"2D5xEY7hu9g"}) << "QH access token is empty, appId:" << appId;
     return fail(kNoRoomSystemToken);
   }
   const VexaAppEnvKey key(appId, env);
   if (accessor_->launcherTokenRequests_.contains(key)) {
-    LabelledLog("2D5xEY7hu9h", kLogInfo, kName) << "req existed";
+    Log(kLogInfo, kName, MemoryLabel{"2D5xEY7hu9h"}) << "req existed";
     return true;
   }
   if (env == kEnvLobby && lobbyToken.IsEmpty()) {
     IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
     if (mainClient && mainClient->IsLoggedIn()) return fail(0);
-    LabelledLog("2D5xEY7hu9i", kLogFailure, kName) << "lobby token error";
+    Log(kLogFailure, kName, MemoryLabel{"2D5xEY7hu9i"}) << "lobby token error";
     return fail(kNoLobbyToken);
   }
 
@@ -289,7 +289,7 @@ bool QuolAppWebService::GetMarketplaceLauncherToken(const Text& meetingToken, ui
       (!cache->IsWebinarAttendee() || cache->IsAttendeeMeetingTokenAllowed(env)))
     request->userMeetingToken_ = meeting->GetUserMeetingToken();
 
-  accessor_->launcherTokenRequests_.insert(key);
+  if (!accessor_->launcherTokenRequests_.insert(key).second) return true;  // somebody else was quicker
   if (accessor_->SendMarketplaceRequest(std::move(request), {})) return true;
   accessor_->launcherTokenRequests_.erase(key);
   return fail(kNotSent);

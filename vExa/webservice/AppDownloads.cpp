@@ -49,6 +49,9 @@ bool QuolAppWebService::DownloadVexaResource(const VexaResourceDownloadInfo& inf
   }
   if (AddDownloadingVexaResourceVector(info)) return true;
 
+  // The entry stands first: others may join, and the download may end, before the web service has answered.
+  const Text downloadId = Kor::KorGUID().ToText();
+  resourceDownloads_[downloadId] = info;
   const VExaRunningEnv env = info.waiters.front().runningEnv;
   VexaInternalAppConf conf;
   QuolAppDataCache::GetInstance()->GetAppRecordOfEnv(info.appId, env, conf);
@@ -56,9 +59,6 @@ bool QuolAppWebService::DownloadVexaResource(const VexaResourceDownloadInfo& inf
   if (IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate(); mainClient && !IsMeetingEnv(env))
     url = mainClient->ResolvePtUrl(url);
 
-  // The entry stands first: others may join, and the download may end, before the web service has answered.
-  const Text downloadId = Kor::KorGUID().ToText();
-  resourceDownloads_[downloadId] = info;
   if (!url.IsEmpty() &&
       delegate->DownloadFileWithParams(url, VexaUtil::GetAppResourceZipPath(info.appId), downloadId, kPackageDownload)) {
     Log(kLogInfo, "DownloadVexaResource") << ", reqId:" << downloadId << ", appId:" << info.appId;

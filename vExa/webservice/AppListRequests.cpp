@@ -69,11 +69,14 @@ void VexaWebApiAccessor::OnCheckAppInstallState(KX_webservice::MarketplaceVexaCh
     state.installState = IndexOf(root, "installStatus", {"INSTALLED", "NOT_INSTALLED", "DISABLE"});
     state.invitationToast = IndexOf(root, "invitationToast", {"BASIC", "NOT_SUPPORT_BASIC", "INSTALLED", "OP_DISABLE"});
   }
-  VexaServiceHelper* helper = HelperOf(request.runningEnv_);
-  if (!helper) return;
-  HostPtr<IVexaServiceUISink>(helper->GetVexaUISink())
-      .Call(&IVexaServiceUISink::OnAppInstallState, state, request.appId_,
-            request.callerKey_.IsEmpty() ? request.vexaGuid_ : request.callerKey_);
+  TellInstallState(request.runningEnv_, state, request.appId_,
+                   request.callerKey_.IsEmpty() ? request.vexaGuid_ : request.callerKey_);
+}
+
+void VexaWebApiAccessor::TellInstallState(VExaRunningEnv env, const VexaInstallStateInfo& state, const Text& appId,
+                                          const Text& key) {
+  if (VexaServiceHelper* helper = HelperOf(env))
+    HostPtr<IVexaServiceUISink>(helper->GetVexaUISink()).Call(&IVexaServiceUISink::OnAppInstallState, state, appId, key);
 }
 
 bool VexaWebApiAccessor::GetInstallAppsListInfo(VExaRunningEnv env, const Text& pageToken) {

@@ -8,7 +8,6 @@
 #include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelper.h"
-#include "vExa/webservice/LabelledLog.h"
 #include "vExa/webservice/MarketplaceRequests.h"
 #include "vExa/webservice/QuolAppWebService.h"
 #include "vExa/webservice/VexaApiParser.h"
@@ -24,7 +23,7 @@ HostPtr<IVexaServiceUISink> SinkOf(VExaRunningEnv env) {
 }  // namespace
 
 bool QuolAppWebService::GetVexaAuthInfo(const VexaStartAuthParam& param, const Text& guid) {
-  LabelledLog("2D5xEY7hu9X", kLogInfo, "VexaStartAuth") << "appId:" << param.appId << ", env:" << param.runningEnv;
+  Log(kLogInfo, "VexaStartAuth", MemoryLabel{"2D5xEY7hu9X"}) << "appId:" << param.appId << ", env:" << param.runningEnv;
   auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaStartAuth>(
       param.appId, param.runningEnv, VexaWebApiAccessor::TokenKindOf(param.appId, param.runningEnv));
   request->currentUrl_ = param.currentUrl;
@@ -49,7 +48,7 @@ void VexaWebApiAccessor::OnVexaStartAuthDone(KX_webservice::MarketplaceVexaStart
   Read(root, "state", info.state);
   Read(root, "redirect_url", info.redirectUrl);
   if (!success || info.installUrl.IsEmpty())
-    LabelledLog("2D5xEY7hu9Y", kLogFailure, "OnVexaStartAuthDone")
+    Log(kLogFailure, "OnVexaStartAuthDone", MemoryLabel{"2D5xEY7hu9Y"})
         << "bSuccess:" << success << ", installUrl.IsEmpty:" << info.installUrl.IsEmpty();
   VexaInterfaceImplV2::GetInstance().OnGetVexaAuthInfo(request.vexaGuid_, request.runningEnv_, info, success);
 }
@@ -61,7 +60,7 @@ void VexaWebApiAccessor::OnGetVexaContextCheckInfo(KX_webservice::MarketplaceVex
   if (request.success_ && (body.IsEmpty() || VexaUtil::ParseJsonData(body, ignored, false)))
     return FinishJsCall(request.vexaGuid_, {JsError::Ok, body, {}});
   const Text error = ComposeWebErrorText({}, request);
-  LabelledLog("2D5xEY7hu9Z", kLogFailure, "OnGetVexaContextCheckInfo") << "extraErrMsg:" << error;
+  Log(kLogFailure, "OnGetVexaContextCheckInfo", MemoryLabel{"2D5xEY7hu9Z"}) << "extraErrMsg:" << error;
   FinishJsCall(request.vexaGuid_, {JsErrorCode(request, JsError::AppContextFailed), {}, error});
 }
 

@@ -7,15 +7,12 @@
 #include "vExa/hosting/InClientBrowserHelper.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
-#include "vExa/webservice/LabelledLog.h"
 #include "vExa/webservice/MarketplaceRequests.h"
 #include "vExa/webservice/QuolAppWebService.h"
 #include "vExa/webservice/VexaApiParser.h"
 
 namespace quol_apps {
 namespace {
-
-constexpr auto kLogWarning = static_cast<LogLevel>(3);
 
 // Checked without their arguments, which are pictures or whole documents.
 bool IsCheckedWithoutData(const Text& apiName) {
@@ -69,7 +66,7 @@ bool OpenInClientBrowser(const UrlSessionInfo& session) {
       window.Call(&ITolvaWebView::Navigate, target);
       return true;
     }
-    Log(kLogInfo, "OpenInClientBrowser") << ",cannot find webview inst:" << windowId << ", will re-create dialog.";
+    Log(kLogWarning, "OpenInClientBrowser") << ",cannot find webview inst:" << windowId << ", will re-create dialog.";
     windows.erase(windowId);
   }
 
@@ -102,20 +99,16 @@ int32_t VexaWebApiAccessor::VerifyJsCall(const Text& appId, VExaRunningEnv env, 
     for (const Text& id : requestIds)
       VexaInterfaceImpl::GetInstance()->HandleOnVerifyJsCall(id, false, {}, JsError::RequestNotSent);
   };
-  auto& running = QuolAppWebService::GetInstance()->jsCallRequests_;
+  SharedRequests& running = QuolAppWebService::GetInstance()->jsCallRequests_;
   const Text key = CheckKey(appId, env, apiName);
-  if (auto same = running.find(key); same != running.end()) {
-    if (same->second.IsYoung()) {
-      Log(kLogInfo, "VerifyJsCall") << ", coalesced (in-flight dedup), key:" << key << ", reqId:" << requestId;
-      same->second.requestIds.push_back(requestId);
-      return 0;
-    }
-    Log(kLogFailure, "VerifyJsCall") << ", in-flight jssdk check timed out, key:" << key
-                                     << ", count:" << same->second.requestIds.size();
-    const std::vector<Text> lost = std::move(same->second.requestIds);
-    running.erase(same);
-    failAll(lost);
+  std::vector<Text> lost;
+  if (!running.Begin(key, requestId, lost)) {
+    Log(kLogInfo, "VerifyJsCall") << ", coalesced (in-flight dedup), key:" << key << ", reqId:" << requestId;
+    return 0;
   }
+  if (!lost.empty())
+    Log(kLogFailure, "VerifyJsCall") << ", in-flight jssdk check timed out, key:" << key << ", count:" << lost.size();
+  failAll(lost);
 
   Log(kLogInfo, "VerifyJsCall") << ", appId:" << appId << ", runningEnv:" << env << ", apiName:" << apiName;
   if (const Text limited = appId + "__" + apiName; !jsCallRateLimit_.Check(limited, kJsCallRateLimit))
@@ -128,13 +121,8 @@ int32_t VexaWebApiAccessor::VerifyJsCall(const Text& appId, VExaRunningEnv env, 
   if (!IsCheckedWithoutData(apiName)) request->params_ = data;
   request->idSet_ = idSet_;
   request->refText_ = jsCallId;
-  running[key] = {Kor::Time::Now(), {requestId}};
   if (SendMarketplaceRequest(std::move(request), requestId)) return 0;
-
-  if (auto joined = running.extract(key)) {
-    joined.mapped().requestIds.erase(joined.mapped().requestIds.begin());
-    failAll(joined.mapped().requestIds);
-  }
+  failAll(running.Cancel(key, requestId));
   return JsError::RequestNotSent;
 }
 
@@ -156,21 +144,15 @@ void VexaWebApiAccessor::OnVerifyJsCall(KX_webservice::MarketplaceVexaJsSdkCheck
   const Text error = allowed ? Text() : ComposeWebErrorText(message, request);
   const int32_t code = JsErrorCode(request, JsError::NotVerified);
 
-  // An entry under the same key may belong to a later check, when this one was given up.
-  std::vector<Text> waiting = {request.vexaGuid_};
-  auto& running = QuolAppWebService::GetInstance()->jsCallRequests_;
-  const auto check = running.find(CheckKey(AskedAppId(request), request.runningEnv_, request.apiName_));
-  if (check != running.end() && check->second.requestIds.front() == request.vexaGuid_) {
-    waiting = std::move(check->second.requestIds);
-    running.erase(check);
-  }
-  for (const Text& requestId : waiting)
+  const Text key = CheckKey(AskedAppId(request), request.runningEnv_, request.apiName_);
+  for (const Text& requestId : QuolAppWebService::GetInstance()->jsCallRequests_.End(key, request.vexaGuid_))
     VexaInterfaceImpl::GetInstance()->OnVerifyJsCall(requestId, allowed, verdict, error, code);
 }
 
 bool VexaWebApiAccessor::VerifyVexaJsConfig(const VerifyJsConfigInfo& info, const Text& guid) {
   if (info.appId.IsEmpty() || info.curUrl.IsEmpty()) return false;
-  LabelledLog("2D5xEY7hu9U", kLogInfo, "VerifyVexaJsConfig") << "appId:" << info.appId << ", env:" << info.appRunningEnv;
+  Log(kLogInfo, "VerifyVexaJsConfig", MemoryLabel{"2D5xEY7hu9U"})
+      << "appId:" << info.appId << ", env:" << info.appRunningEnv;
   auto request =
       NewRequest<MyMarketplaceVexaJsSdkConfig>(info.appId, info.appRunningEnv, TokenKindOf(info.appId, info.appRunningEnv));
   request->webviewVersion_ = GetWebviewVersionInUse(info.webviewId, info.appRunningEnv);
@@ -192,9 +174,10 @@ void VexaWebApiAccessor::OnVerifyVexaJsConfig(KX_webservice::MarketplaceVexaJsSd
   if (!result.result) {
     error = ComposeWebErrorText(result.errorMsg, request);
     if (request.success_)
-      LabelledLog("2D5xEY7hu9V", kLogFailure, "OnVerifyVexaJsConfig") << "web return error. errorMsg: " << result.errorMsg;
+      Log(kLogFailure, "OnVerifyVexaJsConfig", MemoryLabel{"2D5xEY7hu9V"})
+          << "web return error. errorMsg: " << result.errorMsg;
     else
-      LabelledLog("2D5xEY7hu9W", kLogFailure, "OnVerifyVexaJsConfig")
+      Log(kLogFailure, "OnVerifyVexaJsConfig", MemoryLabel{"2D5xEY7hu9W"})
           << ",trackingId:" << request.trackingId_ << ",reqId:" << request.requestId_;
   }
 

@@ -9,7 +9,6 @@
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelper.h"
-#include "vExa/webservice/LabelledLog.h"
 #include "vExa/webservice/MarketplaceRequests.h"
 #include "vExa/webservice/VexaApiParser.h"
 #include "vExa/webservice/VexaWebServiceDelegate.h"
@@ -29,6 +28,7 @@ std::set<Text> SetOf(const std::vector<Text>& requestIds) { return {requestIds.b
 
 // For those whose request was lost.
 void AnswerWithBareHead(const Text& appId, const std::vector<Text>& requestIds) {
+  if (requestIds.empty()) return;
   VexaHead bare;
   bare.appId = appId;
   VexaInterfaceImpl::GetInstance()->PumpMsg_NotifyOnGetVexaHead(SetOf(requestIds), bare);
@@ -58,8 +58,8 @@ QuolAppWebService::QuolAppWebService() : accessor_(std::make_unique<VexaWebApiAc
 
 void QuolAppWebService::SignOff() {
   mVexas.clear();
-  headRequests_.clear();
-  jsCallRequests_.clear();
+  headRequests_.Clear();
+  jsCallRequests_.Clear();
   collaborativeAppIds_.clear();
   mIsGettingCollaborativeApps = 0;
   mNeedSyncCollaborativeAppsFromServer = 1;
@@ -78,25 +78,14 @@ QuolAppWebService::HeadAnswer QuolAppWebService::GetVexaHead(const Text& appId, 
     return kHeadAtHand;
   }
 
-  if (auto running = headRequests_.find(appId); running != headRequests_.end()) {
-    if (running->second.IsYoung()) {
-      running->second.requestIds.push_back(requestId);
-      return kHeadComesLater;
-    }
-    AnswerWithBareHead(appId, running->second.requestIds);
-    headRequests_.erase(running);
-  }
-
+  std::vector<Text> lost;
+  if (!headRequests_.Begin(appId, requestId, lost)) return kHeadComesLater;
+  AnswerWithBareHead(appId, lost);
   Log(kLogInfo, "GetVexaHead") << ", start, appId: " << appId << "runningEnv: " << env;
-  headRequests_[appId] = {Kor::Time::Now(), {requestId}};
   auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaGetVexaInfo>(appId, env, kTokenOfLauncher);
   if (accessor_->SendMarketplaceRequest(std::move(request), requestId)) return kHeadComesLater;
 
-  // Whoever joined meanwhile was told that an answer comes.
-  if (auto lost = headRequests_.extract(appId)) {
-    lost.mapped().requestIds.erase(lost.mapped().requestIds.begin());
-    AnswerWithBareHead(appId, lost.mapped().requestIds);
-  }
+  AnswerWithBareHead(appId, headRequests_.Cancel(appId, requestId));
   return kNoHead;
 }
 
@@ -117,11 +106,11 @@ void VexaWebApiAccessor::OnGetVexaHead(KX_webservice::MarketplaceVexaGetVexaInfo
     head.appId = item.appId;
   }
 
-  auto waiting = web.headRequests_.extract(appId);
-  if (!waiting) return;
+  const std::vector<Text> waiting = web.headRequests_.End(appId, request.vexaGuid_);
+  if (waiting.empty()) return;
   if (const VexaAppListItem* cached = web.FindCachedApp(head.appId, true)) head = *cached;
   Log(kLogInfo, "OnGetVexaHead") << ", appId: " << appId << ", bWebResponse: " << request.success_;
-  VexaInterfaceImpl::GetInstance()->NotifyOnGetVexaHead(SetOf(waiting.mapped().requestIds), head);
+  VexaInterfaceImpl::GetInstance()->NotifyOnGetVexaHead(SetOf(waiting), head);
 }
 
 void QuolAppWebService::MergeAppHead(const VexaAppListItem& item) {
@@ -255,7 +244,7 @@ void QuolAppWebService::ReportAppStatusError(const Text& appId, VExaRunningEnv e
 }
 
 void QuolAppWebService::OnProductTokenExpired(int32_t type) {
-  LabelledLog("2D5xEY7hu9n", kLogInfo, "OnProductTokenExpired") << "type:" << type;
+  Log(kLogInfo, "OnProductTokenExpired", MemoryLabel{"2D5xEY7hu9n"}) << "type:" << type;
   if (IVexaCommonUISink* sink = VexaInterfaceImpl::GetInstance()->GetUISink()) sink->OnProductTokenExpired(type);
 }
 

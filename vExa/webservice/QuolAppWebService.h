@@ -14,6 +14,7 @@
 #include "vExa/core/RunningEnv.h"
 #include "vExa/webservice/AppDownloads.h"
 #include "vExa/webservice/MarketplaceRecords.h"
+#include "vExa/webservice/SharedRequests.h"
 #include "vExa/webservice/VexaHead.h"
 #include "vExa/webservice/VexaWebApiAccessor.h"
 
@@ -96,22 +97,14 @@ class QuolAppWebService {
   friend class VexaWebApiAccessor;
   QuolAppWebService();
 
-  // Callers that wait for the same answer share one request, as long as it is young.
-  struct SharedRequest {
-    bool IsYoung() const { return (Kor::Time::Now() - startTime).InSeconds() < 61; }
-
-    Kor::Time startTime;
-    std::vector<Text> requestIds;  // as they came; the request itself has the first one
-  };
-
   const VexaAppListItem* FindCachedApp(const Text& appId, bool allowStale) const;
   void MergeAppHead(const VexaAppListItem& item);  // from a head request
   void AddInstalledApps(const std::vector<VexaAppListItem>& items);
 
   std::unique_ptr<VexaWebApiAccessor> accessor_;
   std::map<Text, VexaAppListItem> mVexas;
-  std::map<Text, SharedRequest> headRequests_;    // by app id
-  std::map<Text, SharedRequest> jsCallRequests_;  // by "app id|environment|API name"
+  SharedRequests headRequests_;    // by app id
+  SharedRequests jsCallRequests_;  // by "app id|environment|API name"
   std::set<Text> collaborativeAppIds_;
   int32_t mIsGettingCollaborativeApps = 0;
   int32_t mNeedSyncCollaborativeAppsFromServer = 1;

@@ -8,7 +8,6 @@
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/IVexaCommonUISink.h"
 #include "vExa/launcher/QuolAppDataCache.h"
-#include "vExa/webservice/LabelledLog.h"
 #include "vExa/webservice/MarketplaceRequests.h"
 #include "vExa/webservice/QuolAppWebService.h"
 #include "vExa/webservice/VexaApiParser.h"
@@ -27,7 +26,7 @@ bool IsSameDomain(const Text& appId, const Text& a, const Text& b) {
   VexaUtil::GetHttpsHostAndPort(b, hostB);
   if (!hostA.IsEmpty() && hostA.CompareNoCase(hostB) == 0) return true;
   const bool none = hostA.IsEmpty() && hostB.IsEmpty();
-  LabelledLog(none ? "2D5xEY7hu9l" : "2D5xEY7hu9m", none ? kLogFailure : kLogInfo, "IsSameDomain")
+  Log(none ? kLogFailure : kLogInfo, "IsSameDomain", MemoryLabel{none ? "2D5xEY7hu9l" : "2D5xEY7hu9m"})
       << ",appId:" << appId << (none ? ",domain is empty" : ",domain:") << hostB;
   return false;
 }
@@ -92,7 +91,7 @@ void QuolAppWebService::VerifyUrl(const VerifyUrlInfo& info, uint32_t& state, Js
 }
 
 bool VexaWebApiAccessor::CheckDomain(const VerifyUrlInfo& info, const Text& requestId) {
-  LabelledLog("2D5xEY7hu9e", kLogInfo, "CheckDomain") << ",appId:" << info.appId;
+  Log(kLogInfo, "CheckDomain", MemoryLabel{"2D5xEY7hu9e"}) << ",appId:" << info.appId;
   if (info.appId.IsEmpty()) return false;
 
   auto& pending = pendingDomainChecks_[info.appId];
@@ -145,7 +144,8 @@ void VexaWebApiAccessor::AnswerDomainChecks(const Text& appId, const Text& url, 
   for (const auto& [requestId, check] : answered) {
     if (!host.IsEmpty()) KeepUrlVerdict({appId, check.runningEnv, check.webviewId}, host, control);
     Log(kLogInfo, "OnDomainChecked") << ", reqId: " << requestId << ",verified " << allowed << ", appId:" << appId;
-    if (!allowed) LabelledLog("2D5xEY7QJ1O", kLogInfo, "OnDomainChecked") << ",reqId: " << requestId << ", appId:" << appId;
+    if (!allowed)
+      Log(kLogInfo, "OnDomainChecked", MemoryLabel{"2D5xEY7QJ1O"}) << ",reqId: " << requestId << ", appId:" << appId;
     if (IVexaCommonUISink* sink = VexaInterfaceImpl::GetInstance()->GetUISink())
       sink->OnUrlVerified(requestId, appId, check.url, redirectUrl, allowed);
   }

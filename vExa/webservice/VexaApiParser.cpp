@@ -124,6 +124,7 @@ void ParseFeatures(const Json::Value& features, VexaAppFeatureInfo& out) {
 
 bool ParseReply(const char* parser, const Text& body, Json::Value& root) {
   if (VexaUtil::ParseJsonData(body, root, true)) return true;
+  root = {};  // what came before the fault counts for nothing
   Log(kLogFailure, parser) << "fail to parse json data";
   return false;
 }

@@ -94,6 +94,7 @@ class VexaWebApiAccessor : public WebRequestCollector {
   // The state of an app goes to the environment's service UI sink under callerKey, or under guid when that is empty.
   bool CheckAppInstallState(const Text& meetingToken, const Text& callerKey, const Text& appId, VExaRunningEnv env,
                             const Text& guid);
+  static void TellInstallState(VExaRunningEnv env, const VexaInstallStateInfo& state, const Text& appId, const Text& key);
   // The lists come page by page. True also when one is on its way already.
   bool GetInstallAppsListInfo(VExaRunningEnv env, const Text& pageToken);
   bool GetCollaborativeAppsListInfo(VExaRunningEnv env, const Text& pageToken);

@@ -1,0 +1,56 @@
+// Callers that wait for the same answer share one request, as long as it is young.
+#pragma once
+
+#include <map>
+#include <utility>
+#include <vector>
+
+#include "platform/KorString.h"
+#include "platform/Time.h"
+
+namespace quol_apps {
+
+class SharedRequests {
+ public:
+  // True: the caller has to send the request, under its own id. False: one is on its way and answers this caller too. `lost`
+  // are those whose request took too long; the caller tells them.
+  bool Begin(const Text& key, const Text& requestId, std::vector<Text>& lost) {
+    Request& request = requests_[key];
+    const Kor::Time now = Kor::Time::Now();
+    if (!request.ids.empty() && (now - request.startTime).InSeconds() < kYoungSeconds) {
+      request.ids.push_back(requestId);
+      return false;
+    }
+    lost = std::exchange(request.ids, {requestId});
+    request.startTime = now;
+    return true;
+  }
+
+  // Everybody who waits for the answer to the request with this id, its sender first.
+  std::vector<Text> End(const Text& key, const Text& requestId) {
+    const auto request = requests_.find(key);
+    if (request == requests_.end() || !(request->second.ids.front() == requestId)) return {};
+    std::vector<Text> ids = std::move(request->second.ids);
+    requests_.erase(request);
+    return ids;
+  }
+
+  // The request could not be sent: those who have joined it meanwhile.
+  std::vector<Text> Cancel(const Text& key, const Text& requestId) {
+    std::vector<Text> ids = End(key, requestId);
+    if (!ids.empty()) ids.erase(ids.begin());
+    return ids;
+  }
+
+  void Clear() { requests_.clear(); }
+
+ private:
+  static constexpr int64_t kYoungSeconds = 61;
+  struct Request {
+    Kor::Time startTime;
+    std::vector<Text> ids;
+  };
+  std::map<Text, Request> requests_;
+};
+
+}  // namespace quol_apps
