@@ -34,7 +34,7 @@ HostPtr<IWebViewEventHub> EventHub() {
 
 AppBridgeEventHandler::AppBridgeEventHandler(bool isConf) : mIsConf(isConf) {}
 
-AppBridgeEventHandler::~AppBridgeEventHandler() {
+void AppBridgeEventHandler::Unsubscribe() {
   OnSignOff();
   EventDoor& door = DoorOf(mIsConf);
   if (door.target != this) return;

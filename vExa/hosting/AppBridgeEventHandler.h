@@ -27,11 +27,13 @@ struct PendingEmailLookup {
 class AppBridgeEventHandler {
  public:
   explicit AppBridgeEventHandler(bool isConf);
-  ~AppBridgeEventHandler();  // withdraws from the event hub
+  ~AppBridgeEventHandler() { Unsubscribe(); }
   AppBridgeEventHandler(const AppBridgeEventHandler&) = delete;
 
   // Has the event hub deliver the events that this helper serves.
   void Subscribe();
+  // Withdraws from it, and forgets who waits. No event reaches this object any more.
+  void Unsubscribe();
 
   // Keeps the lookup that a call started, under the call's request id.
   void AddPendingEmailLookup(const Text& requestId, PendingEmailLookup lookup);

@@ -69,6 +69,7 @@ void VexaServiceHelper::Retire() {
   mUISink = nullptr;
   mPolicyDoor->target = nullptr;
   VexaServiceHelper::RemovePolicyObserver();
+  mAppBridgeEventHandler.Unsubscribe();
 }
 
 uint32_t VexaServiceHelper::InitVexaService() {
