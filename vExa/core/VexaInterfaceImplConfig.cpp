@@ -3,7 +3,6 @@
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/hosting/OpenParams.h"
 #include "vExa/jssdk/ApiRecords.h"
-#include "vExa/jssdk/JsError.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
 #include "vExa/launcher/QuolAppDataCache.h"
@@ -53,7 +52,7 @@ void VexaInterfaceImpl::OnVerifyJsConfig(const Text& webRequestId, const VerifyJ
 
   Text requestId;
   J2CAPIInfo call;
-  if (TakePendingWebRequest(webRequestId, requestId, call)) PumpMsg_OnSetJsSdkCallResult(requestId, result);
+  if (TakePendingWebRequest(webRequestId, requestId, call)) DeliverJsSdkCallResult(requestId, result);
 }
 
 // From now on the record governs every call and event of the page. A refused page has none.

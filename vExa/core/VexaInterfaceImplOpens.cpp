@@ -8,7 +8,7 @@
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/IVexaCommonUISink.h"
 #include "vExa/hosting/OpenParams.h"
-#include "vExa/jssdk/JsError.h"
+#include "vExa/jssdk/ApiCall.h"
 #include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IPtAppDelegate.h"
@@ -129,7 +129,7 @@ void VexaInterfaceImpl::OnGetAppContextDone(const Text& requestId, VExaRunningEn
   if (context.openPurpose == kOpenSidecar) {
     const bool isCollaborating = !mDataCache || mDataCache->GetRunningContextName(env, context.appId, {}) == "inCollaborate";
     const int32_t code = isCollaborating ? JsError::Ok : JsError::AppNotCollaborating;
-    PumpMsg_OnSetJsSdkCallResult(context.passThroughText2, {code, {}, {}});
+    DeliverJsSdkCallResult(context.passThroughText2, code);
     if (!isCollaborating) return;
   }
   if (context.openPurpose == kOpenToInstall && HasToBeInstalled(context)) {

@@ -1,6 +1,5 @@
 // Work that the rest of the module hands to the worker loop, and what belongs to it.
 #include "platform/FileName.h"
-#include "vExa/core/ConstantTables.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
@@ -65,7 +64,7 @@ void VexaInterfaceImpl::PumpMsgJoinMeetingAndOpenApp(const VexaJoinNewMeetingInf
     if (info.runningEnv != kMainClientEnv || !mPendingCalls.contains(info.reqId)) return;
     int32_t code = JsError::BadJoinUrl;
     if (joins) code = info.jsError == JsError::NewHostIgnored ? JsError::NewHostIgnored : JsError::Ok;
-    PumpMsg_OnSetJsSdkCallResult(info.reqId, {code, {}, {}});
+    DeliverJsSdkCallResult(info.reqId, code);
   });
 }
 
