@@ -96,9 +96,6 @@ std::unique_ptr<VexaInterfaceImpl::Parts> VexaInterfaceImpl::TakeParts() {
   mRunningApps = {};
   mConfAppDelegate = nullptr;
   mPtAppDelegate = nullptr;
-  mWebServiceFacade = nullptr;
-  mDataCache = nullptr;
-  mUISink = nullptr;
   return std::make_unique<Parts>(std::exchange(mParts, {}));
 }
 

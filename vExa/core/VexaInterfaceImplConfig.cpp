@@ -79,11 +79,12 @@ void VexaInterfaceImpl::StoreJsConfig(const VerifyJsConfigInfo& request, const V
 }
 
 JsSdkApiResult VexaInterfaceImpl::AcceptJsConfig(const VerifyJsConfigInfo& request, const VexaJsConfigResult& reply) {
+  const QuolAppJsSdkHandler& sdk = *mParts.jsSdkHandler;  // lives on while this thread is here
   const VExaRunningEnv env = request.appRunningEnv;
   const auto helper = [&] { return mDataCache ? mDataCache->GetServiceHelperByEnv(env) : nullptr; };
   if (helper()) helper()->HandleConnectJsApi(request.appId, request.webviewId, request.curUrl);
   if (env == kMeetingEnv) {
-    HostPtr<IVexaServiceUISink> sink = mParts.jsSdkHandler->GetVexaServiceUISink(env);
+    HostPtr<IVexaServiceUISink> sink = sdk.GetVexaServiceUISink(env);
     if (sink.Call(&IVexaServiceUISink::QueryConfiguredApp, request, request.webviewId))
       sink.Call(&IVexaServiceUISink::OnConfiguredApp, VexaAppInstanceInfo{request.appId, {}, 0, request.webviewId, 1});
   }

@@ -93,17 +93,16 @@ void VexaInterfaceImpl::PumpMsg_OnTriggerJsEventToLauncherApp(const Text&, const
 
 void VexaInterfaceImpl::TriggerJsEventToLauncherApp(const Text& eventName, const Text& eventData, VExaRunningEnv env) {
   if (!mDataCache) return;
-  std::vector<VexaAppInstanceInfo> launchers;
-  for (const auto& [key, record] : mRunningApps.Records()) {
-    if (key.runningEnv == env && !record.apiList.empty() && IsLauncherAppOfEnv(mDataCache, key.appId, env))
-      launchers.push_back(RunningApps::TargetOf(key, record));
-  }
-  for (const VexaAppInstanceInfo& launcher : launchers) {
-    if (!ShowsLauncher(mDataCache, launcher.webviewId, env, eventName)) continue;
-    TriggerJsEventToAnApp(launcher, eventName, eventData);
+  std::vector<VexaAppInstanceInfo> apps;
+  for (const auto& [key, record] : mRunningApps.Records())
+    if (key.runningEnv == env) apps.push_back(RunningApps::TargetOf(key, record));
+  for (const VexaAppInstanceInfo& app : apps) {
+    if (!IsLauncherAppOfEnv(mDataCache, app.appId, env) || !ShowsLauncher(mDataCache, app.webviewId, env, eventName))
+      continue;
+    TriggerJsEventToAnApp(app, eventName, eventData);
     return;
   }
-  if (mDataCache) mDataCache->SavePendingJsEvent(mDataCache->GetLauncherAppId(env), env, eventName, eventData);
+  mDataCache->SavePendingJsEvent(mDataCache->GetLauncherAppId(env), env, eventName, eventData);
 }
 
 int VexaInterfaceImpl::TriggerJsEventByWebviewId(const Text& webviewId, const Text& eventName, const Text& eventData) {
@@ -123,10 +122,13 @@ void VexaInterfaceImpl::GetJsEventTargets(const Text& eventName, VExaRunningEnv 
                                           std::vector<VexaAppInstanceInfo>& targets) const {
   const bool meetingSide = IsMeetingEnv(env);
   targets = mRunningApps.Select(eventName, [&](const VexaRunningAppKey& key) {
-    if (key.appId.IsEmpty()) return true;  // a page that is no app
-    if (IsMeetingEnv(key.runningEnv) != meetingSide) return false;
-    // Outside meetings each environment has a launcher of its own.
-    return meetingSide || key.runningEnv == env || !IsLauncherAppOfEnv(mDataCache, key.appId, key.runningEnv);
+    return key.appId.IsEmpty() || IsMeetingEnv(key.runningEnv) == meetingSide;  // an empty id is a page that is no app
+  });
+  if (meetingSide) return;
+  // Outside meetings each environment has a launcher of its own. The test may ask the host, so it runs on the copy.
+  std::erase_if(targets, [&](const VexaAppInstanceInfo& target) {
+    return !target.appId.IsEmpty() && target.runningEnv != env &&
+           IsLauncherAppOfEnv(mDataCache, target.appId, target.runningEnv);
   });
 }
 

@@ -60,15 +60,17 @@ void VexaInterfaceImpl::AutoRefreshAppToken() {
   std::vector<VexaAppEnvKey> due;
   for (const auto& [key, token] : mDataCache->mAppTokens) {
     if (key.runningEnv != kMainClientEnv) continue;
-    if (!installed.contains(key.appId) && !IsLauncherAppOfEnv(mDataCache, key.appId, kMainClientEnv)) continue;
-    bool needsRefresh = !token.expiry.IsZero() && !IsAppTokenValid(token);
-    if (auto retry = mPendingTokenRetries.find(key); retry != mPendingTokenRetries.end())
-      needsRefresh = retry->second.retries <= kMostRefreshRetries && !retry->second.underWay;
+    auto retry = mPendingTokenRetries.find(key);
+    const bool needsRefresh = retry == mPendingTokenRetries.end()
+                                  ? !token.expiry.IsZero() && !IsAppTokenValid(token)
+                                  : retry->second.retries <= kMostRefreshRetries && !retry->second.underWay;
     if (needsRefresh) due.push_back(key);
   }
 
   for (const VexaAppEnvKey& key : due) {
-    const TokenKind kind = IsLauncherAppOfEnv(mDataCache, key.appId, kMainClientEnv) ? kLauncherToken : kAppToken;
+    const bool isLauncher = IsLauncherAppOfEnv(mDataCache, key.appId, kMainClientEnv);
+    if (!isLauncher && !installed.contains(key.appId)) continue;
+    const TokenKind kind = isLauncher ? kLauncherToken : kAppToken;
     // The answer may be faster than the call, so the attempt is entered first.
     auto [retry, isNew] = mPendingTokenRetries.try_emplace(key);
     const TokenRetry before = retry->second;

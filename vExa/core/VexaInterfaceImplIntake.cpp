@@ -247,8 +247,8 @@ VexaInterfaceImpl::HybridAnswer VexaInterfaceImpl::AskHybridApp(const Text& webv
   }
   if (app.state == 0) return HybridAnswer::NotHybrid;
   if (appId.IsEmpty()) appId = app.appId;
-  Log(kLogInfo, "HandleHybridAppJsSdkCall") << "api call from hybrid app, appId:" << appId << ", apiName:" << name
-                                            << ", configured:" << isConfigured;
+  Log(kLogInfo, "HandleHybridAppJsSdkCall")
+      << "api call from hybrid app, appId:" << appId << ", apiName:" << name << ", configured:" << isConfigured;
   return isConfigured ? HybridAnswer::Allowed : HybridAnswer::Refused;
 }
 
