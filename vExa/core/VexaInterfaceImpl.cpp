@@ -6,6 +6,7 @@
 
 #include "platform/HostContext.h"
 #include "platform/WebView.h"
+#include "vExa/core/DeleteWhenUnused.h"
 #include "vExa/core/JsSdkHandlerRegister.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/NamedTask.h"
@@ -25,7 +26,6 @@ namespace quol_apps {
 namespace {
 
 constexpr uint64_t kHeartBeatMs = 60000;
-constexpr std::chrono::seconds kPatienceAtShutDown{2};
 
 std::atomic<VexaInterfaceImpl*> g_core = nullptr;
 thread_local VexaInterfaceImpl* t_coreInTheMaking = nullptr;
@@ -109,17 +109,9 @@ void VexaInterfaceImpl::ShutDown() {
     parts = core->TakeParts();
   }
   if (parts->heartBeat) parts->heartBeat->Stop(0);
-  // A thread that is still inside may be using the parts, and may be waiting for this one: then they have to stay.
-  if (!ModuleLock::WaitForOthers(kPatienceAtShutDown)) {
-    Log(kLogFailure, "ShutDown") << " the host is still in a call of the module";
-    static std::unique_ptr<Parts>* kept = new std::unique_ptr<Parts>;
-    *kept = std::move(parts);
-    return;
-  }
+  if (!DeleteWhenUnused(std::move(parts))) return;
   ModuleLock::Release away;
   core->mLoop->Stop();
-  ModuleLock::Hold door;
-  parts.reset();
 }
 
 void VexaInterfaceImpl::SignOff() {

@@ -4,6 +4,7 @@
 
 #include "platform/HostContext.h"
 #include "platform/Tasks.h"
+#include "vExa/core/DeleteWhenUnused.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/ModuleLock.h"
 #include "vExa/core/VexaInterfaceImpl.h"
@@ -22,8 +23,14 @@ IVexaService* GetMainClientHelper(IVexaService*& service, bool create, VexaServi
 }
 
 void Release(IVexaService*& service) {
-  ModuleLock::Hold door;
-  delete std::exchange(service, nullptr);
+  std::unique_ptr<VexaServiceHelper> helper;
+  {
+    ModuleLock::Hold door;
+    helper.reset(static_cast<VexaServiceHelper*>(std::exchange(service, nullptr)));
+    if (!helper) return;
+    helper->Retire();
+  }
+  DeleteWhenUnused(std::move(helper));
 }
 
 }  // namespace
