@@ -66,9 +66,10 @@ class HostPtr {
 
   template <class R, class Operation, class... P>
   R Run(Operation operation, Kept<P>... arguments) const {
-    if (!target_) return R();
+    T* const target = target_;  // this pointer may itself be part of the state that changes
+    if (!target) return R();
     ModuleLock::Release away;
-    return (target_->*operation)(static_cast<P>(arguments)...);
+    return (target->*operation)(static_cast<P>(arguments)...);
   }
 
   T* target_;

@@ -14,7 +14,6 @@
 namespace quol_apps {
 namespace {
 
-constexpr VExaRunningEnv kLabEnv = 14;  // lives in the main client's window
 
 }  // namespace
 
