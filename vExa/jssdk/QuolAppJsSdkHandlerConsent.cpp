@@ -12,10 +12,6 @@
 #include "vExa/services/VexaServiceHelperConf.h"
 
 namespace quol_apps {
-namespace {
-
-
-}  // namespace
 
 JsCallConsentRequest::JsCallConsentRequest(const JsApiCallInfo& call, ConsentItem item, ConsentDecision remembered)
     : appId(call.appId),

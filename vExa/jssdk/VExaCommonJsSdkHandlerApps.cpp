@@ -19,7 +19,6 @@
 namespace quol_apps {
 namespace {
 
-constexpr VExaRunningEnv kLabEnv = 14;
 constexpr int32_t kOpenWithoutQuickLaunch = 16;  // the host's number
 
 struct Word {

@@ -12,7 +12,6 @@
 namespace quol_apps {
 namespace {
 
-
 // Where the page that shows the launcher sits in the client; null for a page that is no launcher.
 const char* LauncherPlace(const Text& webviewId, VExaRunningEnv env) {
   if (env == kLabEnv) return "LAB";
