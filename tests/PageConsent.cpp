@@ -115,6 +115,21 @@ TEST_F(PageConsentForTheOtherProcess, LeavesTheMeeting) {
   EXPECT_EQ(Progress(page, reply), "begin end ");
 }
 
+// The page hears of it when the client is in the other meeting, after this one has ended.
+TEST_F(PageConsentForTheOtherProcess, JoinsAnotherMeeting) {
+  tests::Reply reply = page.Call("joinMeeting", tests::Parse(R"({"newHost": "", "joinURL": "https://meet.example.com/j/2"})"));
+  Answer(28, Sent(28), R"({"result": 0, "isHost": 0})");
+  Decide(0);
+  Answer(32, Sent(27), R"({"runningEnv": 0, "jsError": 0})");
+  Answer(23, Sent(27), R"({"errorType": "0"})");
+  EXPECT_FALSE(reply.arrived());
+  platform::MainClient::Lock()->meetingState = 0;
+  host.service().JoinMeetingAndOpenApp();
+  EXPECT_EQ(reply.count(), 1u);
+  EXPECT_EQ(reply.error(), "");
+  EXPECT_EQ(Progress(page, reply), "begin end ");
+}
+
 using PageConsentInMeeting = tests::MeetingPageTest;
 
 // What the host carries out it ends too, with its own code and text.

@@ -1,5 +1,7 @@
 // What a page reads of its meeting, and what it does with the user's own audio, video and cameras.
 #include <functional>
+#include <semaphore>
+#include <thread>
 
 #include "tests/support/PageTest.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
@@ -188,6 +190,24 @@ TEST_F(PageInMeeting, SharesTheComputersSound) {
 
   Change([](MeetingRoom& room) { room.item.computerSound = false; });
   EXPECT_EQ(Error("shareComputerAudio"), "10129");
+}
+
+using PageInMeetingThreads = tests::MeetingPageTest;
+
+// The client's user interface is still at what the call wants when the meeting ends.
+TEST_F(PageInMeetingThreads, ACallOutlivesTheMeetingItChanges) {
+  const Json::Value wanted = Parse(R"({"hideNonVideoParticipants": true})");
+  page.Call("setVideoSettings", wanted);
+  Decide(0, true);
+  std::binary_semaphore begun{0}, ended{0};
+  host.ui->On(&IVexaServiceUISink::SetHideNonVideoParticipants, [&](const auto&...) { begun.release(), ended.acquire(); });
+  tests::Reply reply = page.Call("setVideoSettings", wanted);
+  begun.acquire();
+  std::jthread client([&] { host.module().ReleaseConfService(); });
+  std::this_thread::sleep_for(std::chrono::milliseconds(20));
+  ended.release();
+  client.join();
+  EXPECT_EQ(reply.count(), 1u);
 }
 
 }  // namespace
