@@ -42,8 +42,7 @@ Rect64 PlaceOf(int32_t x, int32_t y, int32_t width, int32_t height) {
 }  // namespace
 
 HostPtr<IVexaServiceUISink> VexaInterfaceImplV2::GetRenderingContextHandler(VExaRunningEnv env) const {
-  VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env);
-  return helper ? helper->GetVexaUISink() : nullptr;
+  return QuolAppDataCache::GetInstance()->GetServiceUISink(env);
 }
 
 Text VexaInterfaceImplV2::GetRenderingWebviewId(const Text& appWebviewId) const {

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "vExa/core/Log.h"
-#include "vExa/core/ModuleLock.h"
 #include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/jssdk/ApiRecords.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelper.h"
 
@@ -138,10 +138,9 @@ void QuolAppDataCache::SetJsConfigVerifyRetryCount(const Text& appId, int32_t co
 RenderedAppRecord QuolAppDataCache::GetRenderingContext(const Text& appId) {
   RenderedAppRecord record;
   if (!GetRenderedAppRecord(appId, record) || !GetImmersiveAppId().IsEmpty()) return record;
-  VexaServiceHelper* meeting = GetServiceHelperByEnv(kMeetingEnv);
-  HostPtr<IVexaServiceUISink> sink = meeting ? meeting->GetVexaUISink() : nullptr;
   // The host may have switched to the immersive view by itself.
-  if (!sink.Call(&IVexaServiceUISink::IsImmersiveSceneShown) || !GetRenderedAppRecord(appId, record)) return record;
+  const bool isShown = GetServiceUISink(kMeetingEnv).Call(&IVexaServiceUISink::IsImmersiveSceneShown);
+  if (!isShown || !GetRenderedAppRecord(appId, record)) return record;
   mRenderedApps[appId].mode = record.mode = RenderingMode::Immersive;
   return record;
 }
@@ -154,10 +153,7 @@ bool QuolAppDataCache::GetRenderedAppRecord(const Text& appId, RenderedAppRecord
 }
 
 void QuolAppDataCache::SetRenderedAppState(const Text& appId, const Text& view, const Text& webviewId, uint32_t cutout) {
-  const RenderingMode mode = view == "immersive" ? RenderingMode::Immersive
-                             : view == "camera"  ? RenderingMode::Camera
-                                                 : RenderingMode::None;
-  mRenderedApps[appId] = {webviewId, {}, mode, cutout};
+  mRenderedApps[appId] = {webviewId, {}, ParseRenderingContextMode(view), cutout};
 }
 
 Text QuolAppDataCache::FindRenderedApp(RenderingMode mode) const {
@@ -178,6 +174,11 @@ VexaServiceHelper* QuolAppDataCache::GetServiceHelperByEnv(VExaRunningEnv env) c
   auto found = mServiceHelpers.find(inMeeting ? kMeetingEnv : env);
   if (found == mServiceHelpers.end() && !inMeeting) found = mServiceHelpers.find(0);
   return found == mServiceHelpers.end() ? nullptr : found->second;
+}
+
+HostPtr<IVexaServiceUISink> QuolAppDataCache::GetServiceUISink(VExaRunningEnv env) const {
+  VexaServiceHelper* helper = GetServiceHelperByEnv(env);
+  return helper ? helper->GetVexaUISink() : nullptr;
 }
 
 void QuolAppDataCache::AddGenerateImageRequest(const Text& requestId, const GenerateImageRequestInfo& request) {

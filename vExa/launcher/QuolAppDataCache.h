@@ -13,6 +13,7 @@
 
 #include "platform/UserRecord.h"
 #include "vExa/core/CoreRecords.h"
+#include "vExa/core/ModuleLock.h"
 #include "vExa/core/RunningApps.h"
 #include "vExa/core/RunningEnv.h"
 #include "vExa/launcher/CachedRecords.h"
@@ -22,6 +23,7 @@
 
 namespace quol_apps {
 
+class IVexaServiceUISink;
 class VexaServiceHelper;
 struct J2CAPIInfo;
 struct VexaShareInfoAttr;
@@ -122,6 +124,7 @@ class QuolAppDataCache {
   // --- The service helpers, by environment
   // A meeting environment has the meeting's helper; any other that has none has the main client's. May be null.
   VexaServiceHelper* GetServiceHelperByEnv(VExaRunningEnv env) const;
+  HostPtr<IVexaServiceUISink> GetServiceUISink(VExaRunningEnv env) const;  // the host's user interface behind that helper
   std::map<VExaRunningEnv, VexaServiceHelper*> mServiceHelpers;
 
   // --- Generated images

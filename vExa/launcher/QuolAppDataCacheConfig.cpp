@@ -12,17 +12,11 @@
 #include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
-#include "vExa/services/VexaServiceHelper.h"
 
 namespace quol_apps {
 namespace {
 
 constexpr int32_t kKweLocation = 16, kFaxLocation = 18;  // of an app in the client's user interface
-
-HostPtr<IVexaServiceUISink> SinkOf(const QuolAppDataCache& cache, VExaRunningEnv env) {
-  VexaServiceHelper* helper = cache.GetServiceHelperByEnv(env);
-  return helper ? helper->GetVexaUISink() : nullptr;
-}
 
 const char* OpenByWord(int32_t purpose) {
   switch (purpose) {
@@ -173,7 +167,7 @@ Text QuolAppDataCache::GetRunningContextName(VExaRunningEnv env, const Text& app
   IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
   if (meeting && meeting->IsWebinar()) return "inWebinar";
   if (GetServiceHelperByEnv(kMeetingEnv) && facade.IsAppOfPurpose24(webviewId)) return "inCollaborateSidecar";
-  if (SinkOf(*this, kMeetingEnv).Call(&IVexaServiceUISink::IsAppInCollaborateMode, appId, webviewId)) return "inCollaborate";
+  if (GetServiceUISink(kMeetingEnv).Call(&IVexaServiceUISink::IsAppInCollaborateMode, appId, webviewId)) return "inCollaborate";
   return meeting && meeting->IsInWaitingRoom() ? "inWaitingRoom" : "inMeeting";
 }
 
@@ -207,7 +201,7 @@ void QuolAppDataCache::GetJsConfigResponseCommonPart(VExaRunningEnv env, const T
   if (IsKnownLauncherApp(appId, env)) return;
   OpenPurposeInfo open;
   if (!facade.GetAppOpenPurpose(webviewId, open)) {
-    HostPtr<IVexaServiceUISink> sink = SinkOf(*this, env);
+    HostPtr<IVexaServiceUISink> sink = GetServiceUISink(env);
     if (!sink) return;
     sink.Call(&IVexaServiceUISink::GetWebviewOpenPurpose, webviewId, open);
     open.fileFilter = {};

@@ -16,8 +16,7 @@ namespace quol_apps {
 namespace {
 
 HostPtr<IVexaServiceUISink> SinkOf(VExaRunningEnv env) {
-  VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env);
-  return helper ? helper->GetVexaUISink() : nullptr;
+  return QuolAppDataCache::GetInstance()->GetServiceUISink(env);
 }
 
 }  // namespace
