@@ -46,11 +46,9 @@ bool ShowsLauncher(QuolAppDataCache* dataCache, const Text& webviewId, VExaRunni
     return instance && instance->LauncherParam().purpose == kLauncherMeetingChat;
   }
   if (env > kMeetingEnv) return true;
-  VexaServiceHelper* helper = dataCache->GetServiceHelperByEnv(env);
-  HostPtr<IVexaServiceUISink> sink = helper ? helper->GetVexaUISink() : nullptr;
   std::vector<VexaAppInstanceInfo> instances;
-  sink.Call(&IVexaServiceUISink::GetAppInstanceList, instances);
-  helper = dataCache->GetServiceHelperByEnv(env);
+  dataCache->GetServiceUISink(env).Call(&IVexaServiceUISink::GetAppInstanceList, instances);
+  VexaServiceHelper* helper = dataCache->GetServiceHelperByEnv(env);
   for (const VexaAppInstanceInfo& instance : instances)
     if (instance.webviewId == webviewId) return helper && helper->IsLauncherApp(instance.appId);
   return false;

@@ -52,8 +52,7 @@ bool HasToBeInstalled(const VexaContext& context) {
 }
 
 HostPtr<IVexaServiceUISink> ServiceSinkOf(QuolAppDataCache* dataCache, VExaRunningEnv env) {
-  VexaServiceHelper* helper = dataCache ? dataCache->GetServiceHelperByEnv(env) : nullptr;
-  return helper ? helper->GetVexaUISink() : nullptr;
+  return dataCache ? dataCache->GetServiceUISink(env) : nullptr;
 }
 
 }  // namespace

@@ -21,10 +21,9 @@ JsCallConsentRequest::JsCallConsentRequest(const JsApiCallInfo& call, ConsentIte
       rememberedDecision(remembered) {}
 
 HostPtr<IVexaServiceUISink> QuolAppJsSdkHandler::GetVexaServiceUISink(VExaRunningEnv env) const {
-  VexaServiceHelper* services = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env == kLabEnv ? kMainClientEnv : env);
-  if (services) return services->GetVexaUISink();
-  Log(kLogInfo, "GetVexaServiceUISink") << ", cannot find vexa UI sink ";
-  return nullptr;
+  const auto sink = QuolAppDataCache::GetInstance()->GetServiceUISink(env == kLabEnv ? kMainClientEnv : env);
+  if (!sink) Log(kLogInfo, "GetVexaServiceUISink") << ", cannot find vexa UI sink ";
+  return sink;
 }
 
 ConsentDecision QuolAppJsSdkHandler::FindRememberedConsent(VExaRunningEnv env, const Text& appId, ConsentItem item) const {

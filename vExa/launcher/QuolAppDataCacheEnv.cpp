@@ -13,8 +13,7 @@
 namespace quol_apps {
 namespace {
 
-constexpr VExaRunningEnv kOwnLauncherEnv = 14;  // its launcher is one of its lab apps
-constexpr int32_t kLauncherIndex = 2;
+constexpr int32_t kLauncherIndex = 2;  // of the lab environment's own launcher, among its lab apps
 
 IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
 IPtAppDelegate* MainClient() { return VexaInterfaceImpl::GetPtAppDelegate(); }
@@ -59,7 +58,7 @@ bool QuolAppDataCache::IsGuestLauncherEnabled(VExaRunningEnv env) const {
 
 bool QuolAppDataCache::IsLauncherContextAvailable(VExaRunningEnv env) const {
   IConfAppDelegate* meeting = Meeting();
-  return IsRunningEnvReady(env) || env == kOwnLauncherEnv || IsGuestLauncherEnabled(env) ||
+  return IsRunningEnvReady(env) || env == kLabEnv || IsGuestLauncherEnabled(env) ||
          (env == kMeetingEnv && meeting && IsServedWithoutAccount(meeting->GetMeetingAppServiceState()));
 }
 
@@ -81,7 +80,7 @@ bool QuolAppDataCache::IsAttendeeMeetingTokenAllowed(VExaRunningEnv env) const {
 }
 
 Text QuolAppDataCache::GetLauncherAppId(VExaRunningEnv env) const {
-  if (env != kOwnLauncherEnv) return GetUserRecord(env)->launcherAppId;
+  if (env != kLabEnv) return GetUserRecord(env)->launcherAppId;
   VexaLabAppInfo launcher;
   GetEnv14LauncherRecord(launcher);
   return launcher.appId;
@@ -89,7 +88,7 @@ Text QuolAppDataCache::GetLauncherAppId(VExaRunningEnv env) const {
 
 bool QuolAppDataCache::IsLauncherApp(const Text& appId, VExaRunningEnv env) const {
   const Text launcherId = GetLauncherAppId(env);
-  return env == kOwnLauncherEnv ? appId == launcherId : appId.Str().starts_with(launcherId.Str());
+  return env == kLabEnv ? appId == launcherId : appId.Str().starts_with(launcherId.Str());
 }
 
 bool QuolAppDataCache::IsKnownLauncherApp(const Text& appId, VExaRunningEnv env) const {
@@ -107,7 +106,7 @@ Text QuolAppDataCache::GetShareInfoMeetingAttr() const {
 }
 
 bool QuolAppDataCache::GetEnv14LauncherRecord(VexaLabAppInfo& app) const {
-  const VexaUserRecordPtr user = GetUserRecord(kOwnLauncherEnv);
+  const VexaUserRecordPtr user = GetUserRecord(kLabEnv);
   const auto found = user->labApps.find(kLauncherIndex);
   if (found == user->labApps.end()) return false;
   app = found->second;

@@ -96,7 +96,7 @@ void QuolAppDataCache::AddClientHeaders(const Text& webviewId, VExaRunningEnv en
 VexaContext QuolAppDataCache::GetEnvLauncherContext(VExaRunningEnv env) const {
   VexaContext context;
   if (!IsLauncherContextAvailable(env)) return context;
-  if (env == 14) {
+  if (env == kLabEnv) {
     VexaLabAppInfo launcher;
     if (!GetEnv14LauncherRecord(launcher) || !launcher.enable) return context;
     context.homeUrl = launcher.homeUrl;

@@ -110,7 +110,7 @@ GetAppContextParam ComposeContextRequest(const OpenAppParam& param) {
   VexaLabAppInfo labApp;
   if (request.targetURL.IsEmpty() && Cache().FindLabApp(appId, labApp, env) && (labApp.options & kLabAppHasOwnUrl) != 0)
     request.targetURL = labApp.homeUrl;
-  if (env == 14 && Cache().FindLabApp(appId, labApp, 0) && labApp.enable && (labApp.options & kLabAppIsInternal) != 0)
+  if (env == kLabEnv && Cache().FindLabApp(appId, labApp, 0) && labApp.enable && (labApp.options & kLabAppIsInternal) != 0)
     request.isInternalApp = 1;
   if (env == 30 && request.passThroughText1.IsEmpty())
     request.passThroughText1 = Cache().GetContactCenterAppText(appId, env);

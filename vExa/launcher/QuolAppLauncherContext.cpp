@@ -85,7 +85,7 @@ void QuolAppLauncher::LaunchCollaborateOrPushApp(const Text& token, const Text& 
   Log(kLogInfo, "LaunchCollaborateOrPushApp")
       << ", appId=" << appId << ", type:" << type << ", action IsEmpty:" << action.IsEmpty();
   const auto fail = [&] {
-    const int32_t openPurpose = type == 3 ? kOpenForPush : kOpenForCollaboration;
+    const int32_t openPurpose = type == kAttrPushed ? kOpenForPush : kOpenForCollaboration;
     if (!requestId.IsEmpty()) DeliverFailedOpen(requestId, appId, openPurpose, kMeetingEnv);
   };
   if (token.IsEmpty()) {
@@ -110,7 +110,7 @@ void QuolAppLauncher::SendMeetingAttrToServer(const Text& token, const MeetingAt
     const uint32_t failure = attr.kind == 0 ? 0 : attr.kind <= 2 ? 8 : attr.kind == 3 ? 6 : 7;
     return VexaServiceHelper::OnGetMeetingTokenFail(attr.appId, kMeetingEnv, failure);
   }
-  const int32_t tokens = kTokenOfMeetingUser | (attr.kind == 1 || attr.kind == 3 ? kTokenOfApp : 0);
+  const int32_t tokens = kTokenOfMeetingUser | (attr.kind == kAttrCollaborate || attr.kind == kAttrPushed ? kTokenOfApp : 0);
   auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaMeetingAttr>(attr.appId, kMeetingEnv, tokens);
   request->meetingToken_ = token;
   request->attrKind_ = attr.kind;
