@@ -38,7 +38,8 @@ void Measure(benchmark::State& state, int things, const Work& work) {
   }
 }
 
-const std::string kMessage = R"({"jsCallId":"call-1","apiName":"getRunningContext","moduleName":"","data":{"text":"hello"}})";
+const std::string kMessage =
+    R"({"jsCallId":"call-1","apiName":"getRunningContext","moduleName":"","data":{"text":"hello"}})";
 
 // The least that an answer can cost: parse the message, write the reply.
 void JsonAlone(benchmark::State& state) {
@@ -91,7 +92,8 @@ std::vector<Text> g_waiting;
 
 void HoldCalls(int count) {
   static Page page = TheHost().OpenPage();
-  TheHost().RegisterApi("m", "hold", [](const Text& requestId, const quol_apps::JsApiCallInfo&) { g_waiting.push_back(requestId); });
+  TheHost().RegisterApi("m", "hold",
+                        [](const Text& requestId, const quol_apps::JsApiCallInfo&) { g_waiting.push_back(requestId); });
   for (int i = 0; i < count; ++i) page.Call("hold", Json::objectValue, "m");
   TheHost().Run();
 }

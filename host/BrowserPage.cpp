@@ -151,13 +151,15 @@ void BrowserPage::OnLoadChanged(WebKitWebView* view, WebKitLoadEvent event, Brow
   page->host_.OnNavigate(url);
 }
 
-gboolean BrowserPage::OnLoadFailed(WebKitWebView*, WebKitLoadEvent event, const char* url, GError* error, BrowserPage* page) {
+gboolean BrowserPage::OnLoadFailed(WebKitWebView*, WebKitLoadEvent event, const char* url, GError* error,
+                                   BrowserPage* page) {
   page->host_.OnFinish(url, error ? error->code : 1, 0);
   return FALSE;
 }
 
 GtkWidget* BrowserPage::OnCreate(WebKitWebView*, WebKitNavigationAction* action, BrowserPage* page) {
-  page->host_.OnWindowOpen({.url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)), .newTab = true});
+  page->host_.OnWindowOpen(
+      {.url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)), .newTab = true});
   return nullptr;
 }
 

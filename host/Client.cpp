@@ -34,7 +34,8 @@ std::string Question(const JsCallConsentRequest& request) {
     case ConsentItem::SetMeetingView: return app + " wants to change your view of the meeting.";
     case ConsentItem::ScreenName: return app + " wants to call you " + request.screenName.Str() + ".";
     case ConsentItem::OpenUrl: return app + " wants to open " + request.url.Str();
-    default: return app + " asks for your consent to action " + std::to_string(static_cast<uint32_t>(request.consentItem)) + ".";
+    default:
+      return app + " asks for your consent to action " + std::to_string(static_cast<uint32_t>(request.consentItem)) + ".";
   }
 }
 
@@ -55,7 +56,9 @@ Client::Client(int process, const Text& folder)
   platform::SetMultiProcess(true);
   platform::WebViewSettings settings;
   g_signal_connect(tabs_, "switch-page", G_CALLBACK(OnSwitch), this);
-  settings.makePage = [this](platform::PageHost& host, const TolvaWebViewCreateParam& param) { return MakePage(host, param); };
+  settings.makePage = [this](platform::PageHost& host, const TolvaWebViewCreateParam& param) {
+    return MakePage(host, param);
+  };
   platform::SetWebViewSettings(settings);
   marketplace_.AddFolder(folder + "/marketplace");
   Load();
@@ -115,7 +118,8 @@ void Client::ServeModule() {
       if (platform::WebView::Find(webviewId)) instances.push_back(entry.app);
   });
   ui_->On(&IVexaServiceUISink::GetAppLaunchMode, [](const Text&, int32_t& mode) { mode = -1; });
-  ui_->On(&IVexaServiceUISink::CloseWebview, [this](const Text& webviewId, const J2CAPIInfo&, uint32_t) { CloseApp(webviewId); });
+  ui_->On(&IVexaServiceUISink::CloseWebview,
+          [this](const Text& webviewId, const J2CAPIInfo&, uint32_t) { CloseApp(webviewId); });
   sink_->On(&IVexaSink::OnJ2cCloseApp, [this](const Text& webviewId, bool& handled) {
     handled = true;
     CloseApp(webviewId);
@@ -148,7 +152,7 @@ void Client::AskUser(const Text& requestId, const JsCallConsentRequest& request)
   gtk_widget_show_all(dialog);
 }
 
-platform::WebView* Client::NewWebView(const Text& appId, VExaRunningEnv env, GtkContainer* place) {
+platform::WebView* Client::NewWebView(const Text& appId, VExaRunningEnv env, GtkBox* place) {
   platform::WebView* view = platform::WebView::Create({.scriptBridgeName = "jsOCHelper"});
   const Text id = view->GetWebviewId();
   (*shown_.Lock())[id] = {{.appId = appId, .runningEnv = env, .webviewId = id}, place};
@@ -161,8 +165,7 @@ void Client::OnSwitch(GtkNotebook*, GtkWidget* widget, guint, Client* client) {
   {
     const auto shown = client->shown_.Lock();
     for (auto& [webviewId, entry] : *shown) {
-      const std::shared_ptr<BrowserPage> page = PageOf(webviewId);
-      const bool visible = page && page->Widget() == widget;
+      const bool visible = entry.widget == widget;
       if (entry.place || std::exchange(entry.visible, visible) == visible) continue;
       changes.emplace_back(platform::WebView::Find(webviewId), visible);
     }
@@ -180,7 +183,7 @@ void Client::OnSwitch(GtkNotebook*, GtkWidget* widget, guint, Client* client) {
 std::unique_ptr<platform::Page> Client::MakePage(platform::PageHost& host, const TolvaWebViewCreateParam& param) {
   auto page = std::make_unique<BrowserPage>(host, param, folder_ + "/sites");
   Text title = "Page";
-  GtkContainer* place = nullptr;
+  GtkBox* place = nullptr;
   {
     const auto shown = shown_.Lock();
     // The web view made itself known before its page is made.
@@ -188,11 +191,12 @@ std::unique_ptr<platform::Page> Client::MakePage(platform::PageHost& host, const
     if (found != shown->end()) {
       title = found->second.app.appId;
       place = found->second.place;
+      found->second.widget = page->Widget();
     }
   }
   gtk_widget_show_all(page->Widget());
   if (place) {
-    gtk_container_add(place, page->Widget());
+    gtk_box_pack_start(place, page->Widget(), TRUE, TRUE, 0);
   } else {
     const int tab = gtk_notebook_append_page(tabs_, page->Widget(), gtk_label_new(title.c_str()));
     gtk_notebook_set_current_page(tabs_, tab);
@@ -200,7 +204,7 @@ std::unique_ptr<platform::Page> Client::MakePage(platform::PageHost& host, const
   return page;
 }
 
-void Client::OpenLauncher(GtkContainer* place) {
+void Client::OpenLauncher(GtkBox* place) {
   const Text webviewId = NewWebView("launcher", env_, place)->GetWebviewId();
   api_->GetVexaCommon()->OpenAppLauncher(webviewId, {.runningEnv = env_, .purpose = kLauncherHome}, sink_.get());
 }

@@ -26,7 +26,7 @@ class Client {
   ~Client();  // tells the module that the client ends, then unloads it
   Client(const Client&) = delete;
 
-  void OpenLauncher(GtkContainer* place);
+  void OpenLauncher(GtkBox* place);
   void OpenApp(const quol_apps::OpenAppParam& param);  // in a tab of its own
   void CloseApp(const Text& webviewId);
   void AnswerMeetingToken(uint32_t requestNumber);
@@ -40,7 +40,8 @@ class Client {
  private:
   struct Shown {
     quol_apps::VexaAppInstanceInfo app;
-    GtkContainer* place = nullptr;  // none: a tab
+    GtkBox* place = nullptr;  // none: a tab
+    GtkWidget* widget = nullptr;  // only to be compared
     bool visible = false;
   };
 
@@ -48,7 +49,7 @@ class Client {
   void Load();
   void ServeModule();
   void RenewAccessKey();
-  platform::WebView* NewWebView(const Text& appId, quol_apps::VExaRunningEnv env, GtkContainer* place);
+  platform::WebView* NewWebView(const Text& appId, quol_apps::VExaRunningEnv env, GtkBox* place);
   std::unique_ptr<platform::Page> MakePage(platform::PageHost& host, const TolvaWebViewCreateParam& param);
   static void OnSwitch(GtkNotebook*, GtkWidget* widget, guint, Client* client);
   void AskUser(const Text& requestId, const quol_apps::JsCallConsentRequest& request);

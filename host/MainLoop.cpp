@@ -24,11 +24,17 @@ gboolean Work(gpointer) {
 }  // namespace
 
 void StartMainLoop(int argc, char** argv) {
+  // Without it pages stay blank where there is no graphics card, as on a virtual display.
+  g_setenv("WEBKIT_DISABLE_DMABUF_RENDERER", "1", FALSE);
   gtk_init(&argc, &argv);
-  for (const int signal : {SIGINT, SIGTERM}) g_unix_signal_add(signal, [](gpointer) -> gboolean {
-    QuitMainLoop();
-    return G_SOURCE_CONTINUE;
-  }, nullptr);
+  for (const int signal : {SIGINT, SIGTERM})
+    g_unix_signal_add(
+        signal,
+        [](gpointer) -> gboolean {
+          QuitMainLoop();
+          return G_SOURCE_CONTINUE;
+        },
+        nullptr);
   platform::OnWork([](Kor::Time due) {
     const int64_t wait = (due - Kor::Time::Now()).InMilliseconds();
     if (wait > 0) {

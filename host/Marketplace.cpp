@@ -12,6 +12,8 @@ namespace {
 
 using namespace KX_webservice;
 
+constexpr size_t kKeptRequests = 10000;  // a client runs for days
+
 Json::Value Texts(const std::vector<Text>& texts) {
   Json::Value array(Json::arrayValue);
   for (const Text& text : texts) array.append(text.Str());
@@ -153,6 +155,7 @@ void Marketplace::Receive(const platform::WebRequest& request) {
   const auto& sent = request.As<quol_apps::MarketplaceRequest>();
   {
     std::lock_guard guard(mutex_);
+    if (sent_.size() == kKeptRequests) sent_.erase(sent_.begin());
     sent_.push_back(sent.Clone());
     if (held_.count(request.Type()) > 0) return waiting_.push_back(request);
   }
@@ -185,18 +188,14 @@ platform::WebReply Marketplace::AnswerTo(const quol_apps::MarketplaceRequest& re
       for (const MarketplaceApp& installed : all) body["items"].append(Head(installed));
       return Body(body);
     }
-    case MarketplaceVexaGetInstalledAppsMetadata::kType:
-      return Body(Json::objectValue);
+    case MarketplaceVexaGetInstalledAppsMetadata::kType: return Body(Json::objectValue);
   }
   if (app.id.IsEmpty()) return {.status = 404};
 
   switch (request.requestType_) {
-    case MarketplaceVexaGetAppContext::kType:
-      return Body(AppContext(app));
-    case MarketplaceVexaGetVexaInfo::kType:
-      return Body(Head(app));
-    case MarketplaceVexaJsSdkConfig::kType:
-      return Body(Configuration(app));
+    case MarketplaceVexaGetAppContext::kType: return Body(AppContext(app));
+    case MarketplaceVexaGetVexaInfo::kType: return Body(Head(app));
+    case MarketplaceVexaJsSdkConfig::kType: return Body(Configuration(app));
     case MarketplaceVexaJsSdkOpenExternal::kType:
       return Body(Allowed(static_cast<const MarketplaceVexaJsSdkOpenExternal&>(request).url_));
     case MarketplaceVexaCheckDomain::kType: {
@@ -206,8 +205,7 @@ platform::WebReply Marketplace::AnswerTo(const quol_apps::MarketplaceRequest& re
       });
       return Body(known ? Allowed(url) : Ok(false));
     }
-    default:
-      return Body(Ok());
+    default: return Body(Ok());
   }
 }
 

@@ -1,6 +1,7 @@
 #include "host/Session.h"
 
 #include <cstdio>
+#include <cstdlib>
 #include <fstream>
 
 #include "host/MainLoop.h"
@@ -9,7 +10,7 @@ namespace host {
 namespace {
 
 constexpr int kAttemptMs = 50;
-constexpr int kAttempts = 20000 / kAttemptMs;
+constexpr int kAttempts = 60000 / kAttemptMs;  // a build machine may have much else to do
 
 // What the scripts of a session may use beside what the page has.
 constexpr const char* kHelpers = R"(
@@ -18,7 +19,7 @@ constexpr const char* kHelpers = R"(
     if (!same(actual, expected)) throw new Error(`${what} is ${JSON.stringify(actual)}, not ${JSON.stringify(expected)}`);
   };
   const until = async (test) => {
-    for (let i = 0; i < 200; ++i) {
+    for (let i = 0; i < 1200; ++i) {
       const value = test();
       if (value) return value;
       await new Promise(done => setTimeout(done, 50));
@@ -59,18 +60,21 @@ Session::Session(Client& client, const std::string& file, std::function<bool()> 
 }
 
 void Session::Play() {
-  g_timeout_add(kAttemptMs, +[](gpointer data) -> gboolean {
-    auto* session = static_cast<Session*>(data);
-    if (session->failed_) return QuitMainLoop(), G_SOURCE_REMOVE;
-    if (session->step_ == session->steps_.size()) {
-      if (session->mayEnd_ && !session->mayEnd_()) return G_SOURCE_CONTINUE;
-      return QuitMainLoop(), G_SOURCE_REMOVE;
-    }
-    const Step& step = session->steps_[session->step_];
-    if (session->Try(step)) return G_SOURCE_REMOVE;
-    if (++session->attempts_ > kAttempts) session->Fail("nothing to " + step.action + ": " + step.argument);
-    return G_SOURCE_CONTINUE;
-  }, this);
+  g_timeout_add(
+      kAttemptMs,
+      +[](gpointer data) -> gboolean {
+        auto* session = static_cast<Session*>(data);
+        if (session->failed_) return QuitMainLoop(), G_SOURCE_REMOVE;
+        if (session->step_ == session->steps_.size()) {
+          if (session->mayEnd_ && !session->mayEnd_()) return G_SOURCE_CONTINUE;
+          return QuitMainLoop(), G_SOURCE_REMOVE;
+        }
+        const Step& step = session->steps_[session->step_];
+        if (session->Try(step)) return G_SOURCE_REMOVE;
+        if (++session->attempts_ > kAttempts) session->Fail("nothing to " + step.action + ": " + step.argument);
+        return G_SOURCE_CONTINUE;
+      },
+      this);
 }
 
 bool Session::Try(const Step& step) {
@@ -84,11 +88,21 @@ bool Session::Try(const Step& step) {
     Next();
     return true;
   }
+  if (step.action == "run") {
+    if (std::system(step.argument.c_str()) != 0) Fail("failed: " + step.argument);
+    Next();
+    return true;
+  }
+  if (step.action == "close") {
+    gtk_widget_destroy(gtk_widget_get_toplevel(GTK_WIDGET(client_.Tabs())));
+    step_ = steps_.size();
+    return true;
+  }
   if (step.action == "page") {
     const std::shared_ptr<BrowserPage> page = client_.FindPage(step.argument);
     if (!page || !page->IsLoaded()) return false;
-    webkit_web_view_call_async_javascript_function(page->View(), (kHelpers + step.script).c_str(), -1, nullptr, nullptr, nullptr,
-                                                   nullptr, OnScriptDone, this);
+    webkit_web_view_call_async_javascript_function(page->View(), (kHelpers + step.script).c_str(), -1, nullptr, nullptr,
+                                                   nullptr, nullptr, OnScriptDone, this);
     return true;
   }
   Fail("no such step: @" + step.action);

@@ -2,6 +2,8 @@
 //
 // It is a file of steps, each opened by a line with "@":
 //   @press Mute me        the button or tab of that name is pressed, as soon as it is there
+//   @run command          the shell runs the command
+//   @close                the user closes the window, whatever is going on
 //   @page notes           the lines below run in the page of the app "notes"; the step fails when they throw
 #pragma once
 

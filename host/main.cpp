@@ -41,10 +41,10 @@ struct Arguments {
 void AddButton(GtkBox* box, const char* label, std::function<void(GtkButton*)> pressed) {
   GtkWidget* button = gtk_button_new_with_label(label);
   auto* kept = new std::function<void(GtkButton*)>(std::move(pressed));
-  g_signal_connect_data(button, "clicked", G_CALLBACK(+[](GtkButton* button, std::function<void(GtkButton*)>* pressed) {
-                          (*pressed)(button);
-                        }), kept, [](gpointer kept, GClosure*) { delete static_cast<std::function<void(GtkButton*)>*>(kept); },
-                        GConnectFlags(0));
+  g_signal_connect_data(
+      button, "clicked",
+      G_CALLBACK(+[](GtkButton* button, std::function<void(GtkButton*)>* pressed) { (*pressed)(button); }), kept,
+      [](gpointer kept, GClosure*) { delete static_cast<std::function<void(GtkButton*)>*>(kept); }, GConnectFlags(0));
   gtk_box_pack_start(box, button, FALSE, FALSE, 0);
 }
 
@@ -89,8 +89,8 @@ class MeetingProcess {
     if (pid_ == 0) {
       prctl(PR_SET_PDEATHSIG, SIGTERM);
       const std::string socket = std::to_string(ends[1]);
-      execl("/proc/self/exe", "vexa_client", arguments_.folder.c_str(), "--meeting", socket.c_str(), arguments_.session.c_str(),
-            nullptr);
+      execl("/proc/self/exe", "vexa_client", arguments_.folder.c_str(), "--meeting", socket.c_str(),
+            arguments_.session.c_str(), nullptr);
       _exit(127);
     }
     close(ends[1]);
@@ -127,9 +127,10 @@ int RunMainClient(const Arguments& arguments) {
   gtk_box_pack_start(left, launcher, TRUE, TRUE, 0);
   AddButton(left, "Start a meeting", [&](GtkButton*) { meeting.Start(); });
   NewWindow("Client", client, left);
-  client.OpenLauncher(GTK_CONTAINER(launcher));
+  client.OpenLauncher(GTK_BOX(launcher));
 
-  const int failed = Run(client, arguments.session.empty() ? "" : arguments.session + ".client", [&] { return meeting.HasEnded(); });
+  const int failed =
+      Run(client, arguments.session.empty() ? "" : arguments.session + ".client", [&] { return meeting.HasEnded(); });
   return meeting.End() != 0 || failed != 0;
 }
 
@@ -140,7 +141,7 @@ int RunMeeting(const Arguments& arguments) {
   (*Meeting::Lock())[platform::MeetingPlace::Main].userRecord = std::make_shared<quol_apps::VexaUserRecord>(user);
 
   Client client(Kor::kMeetingProcess, arguments.folder);
-  //Meeting::Lock()->answerToken = [&client](uint32_t requestNumber) { client.AnswerMeetingToken(requestNumber); };
+  Meeting::Lock()->answerToken = [&client](uint32_t requestNumber) { client.AnswerMeetingToken(requestNumber); };
   Meeting::ConnectToMainClient(ProcessChannel::OverSocket(arguments.socket));
   GtkBox* left = GTK_BOX(gtk_box_new(GTK_ORIENTATION_VERTICAL, 6));
   GtkWidget* people = gtk_label_new("");
@@ -193,7 +194,9 @@ int main(int argc, char** argv) {
       arguments.session = argument;
     }
   }
-  platform::Logs::EchoToStderr(std::getenv("VEXA_LOG") != nullptr);
+  const bool log = std::getenv("VEXA_LOG") != nullptr;  // a user's client logs failures only
+  platform::Logs::EchoToStderr(log);
+  platform::Logs::SetMinLevel(log ? 2 : 3);
   host::StartMainLoop(argc, argv);
   return arguments.socket < 0 ? RunMainClient(arguments) : RunMeeting(arguments);
 }

@@ -153,4 +153,6 @@ IWebViewEventHub* GetEventHub() { return IsAvailable(Service::EventHub) ? &TheBr
 
 }  // namespace platform
 
-IAppBridge* Kor::GetAppBridge() { return platform::IsAvailable(platform::Service::AppBridge) ? &platform::TheBridge() : nullptr; }
+IAppBridge* Kor::GetAppBridge() {
+  return platform::IsAvailable(platform::Service::AppBridge) ? &platform::TheBridge() : nullptr;
+}

@@ -37,7 +37,8 @@ bool VideoTransferSender::SaveToSharedMemory(const std::vector<VideoDirtyRect>& 
   ++buffer.frames;
   buffer.width = width;
   buffer.height = height;
-  buffer.pixels.assign(static_cast<const char*>(pixels), size_t{4} * static_cast<size_t>(width) * static_cast<size_t>(height));
+  buffer.pixels.assign(static_cast<const char*>(pixels),
+                       size_t{4} * static_cast<size_t>(width) * static_cast<size_t>(height));
   return true;
 }
 

@@ -24,6 +24,8 @@ void SensitiveString::Clear() {
 namespace platform {
 namespace {
 
+constexpr size_t kKeptRequests = 10000;  // a client runs for days
+
 // Everything here outlives whatever still calls at exit.
 Locked<WebServerState>& TheState() {
   static auto* state = new Locked<WebServerState>;
@@ -164,7 +166,9 @@ class WebSide final : public KX_webservice::ISideService {
 
   void SetDomain(const Text& domain, int32_t flag) override { TheState().Lock()->domains[isMeeting_] = {domain, flag}; }
   void Stop() override { TheState().Lock()->stopped[isMeeting_] = true; }
-  void OnLauncherTokenAnswered(uint32_t runningEnv) override { TheState().Lock()->launcherTokenNotices.push_back(runningEnv); }
+  void OnLauncherTokenAnswered(uint32_t runningEnv) override {
+    TheState().Lock()->launcherTokenNotices.push_back(runningEnv);
+  }
 
   int32_t Emit(KX_webservice::BaseRequest* request) override {
     WebRequest emitted;
@@ -177,6 +181,7 @@ class WebSide final : public KX_webservice::ISideService {
       emitted.kept_->type = request->requestType_;
       emitted.kept_->isMeetingSide = isMeeting_;
       emitted.kept_->request = request;
+      if (state->requests.size() == kKeptRequests) state->requests.erase(state->requests.begin());
       state->requests.push_back(emitted);
     }
     RunOnServer([emitted] {

@@ -154,7 +154,8 @@ void WebView::Commit(PageLoad load) {
   bool handled = false;
   Tell([&](ITolvaWebViewInstSink* sink) { sink->OnGetRequestHeaderMap(this, load.url, load.headers, handled); }, &handled);
   handled = false;
-  Tell([&](ITolvaWebViewInstSink* sink) { sink->OnGetDocumentCreatedRunScript(this, load.documentScript, handled); }, &handled);
+  Tell([&](ITolvaWebViewInstSink* sink) { sink->OnGetDocumentCreatedRunScript(this, load.documentScript, handled); },
+       &handled);
   std::shared_ptr<Page> page;
   {
     std::lock_guard guard(mutex_);
@@ -177,7 +178,10 @@ Text WebView::GetCurrentUrl() {
 
 void WebView::Navigate(const TolvaNavigateParam& param) {
   Post([this, param] {
-    Start({.url = param.url, .headers = param.headers, .iframeDomains = param.iframeDomains, .isAllowList = param.isAllowList});
+    Start({.url = param.url,
+           .headers = param.headers,
+           .iframeDomains = param.iframeDomains,
+           .isAllowList = param.isAllowList});
   });
 }
 
@@ -323,15 +327,11 @@ void WebView::SetLocalLoad(bool configured, bool enabled) {
 }
 
 void WebView::SetVisible(bool visible) {
-  Post([this, visible] {
-    Tell([&](ITolvaWebViewInstSink* sink) { sink->OnWebViewVisibilityChange(this, visible); });
-  });
+  Post([this, visible] { Tell([&](ITolvaWebViewInstSink* sink) { sink->OnWebViewVisibilityChange(this, visible); }); });
 }
 
 void WebView::Recycle() {
-  Post([this] {
-    Tell([&](ITolvaWebViewInstSink* sink) { sink->OnWebviewRecycled(this); });
-  });
+  Post([this] { Tell([&](ITolvaWebViewInstSink* sink) { sink->OnWebviewRecycled(this); }); });
 }
 
 void WebView::Restore() {

@@ -66,8 +66,11 @@ TEST_P(CallThreads, SurviveTheEnd) {
   std::vector<Page> pages;
   for (int i = 0; i < kThreads; ++i) pages.push_back(host.OpenPage());
   platform::MainThread mainThread;
-  AtOnce([&](int thread) { for (int i = 0; i < kCalls; ++i) pages[thread].Call("getRunningContext"); },
-         [&] { EXPECT_EQ(host.AnnounceEnd(), 0); });
+  AtOnce(
+      [&](int thread) {
+        for (int i = 0; i < kCalls; ++i) pages[thread].Call("getRunningContext");
+      },
+      [&] { EXPECT_EQ(host.AnnounceEnd(), 0); });
 }
 
 // Runs scripts the way many clients do: on the main thread, while the caller waits for it.
@@ -87,8 +90,9 @@ class WaitingPage : public platform::RecordingPage {
 
 TEST_P(CallThreads, DoNotHangWhenTheClientWaitsForItsMainThread) {
   Host host({.process = GetParam()});
-  platform::SetWebViewSettings(
-      {.makePage = [](platform::PageHost& page, const TolvaWebViewCreateParam&) { return std::make_unique<WaitingPage>(page); }});
+  platform::SetWebViewSettings({.makePage = [](platform::PageHost& page, const TolvaWebViewCreateParam&) {
+    return std::make_unique<WaitingPage>(page);
+  }});
   Page page = host.OpenPage();
   std::vector<Reply> replies;
   {

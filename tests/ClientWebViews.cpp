@@ -24,7 +24,9 @@ struct Sink : ITolvaWebViewInstSink {
     headers["x-app"] = "1";
   }
   void OnGetDocumentCreatedRunScript(ITolvaWebView*, Text& script, bool& handled) override { script = "first();"; }
-  void OnNavigateFinish(ITolvaWebView*, const Text& url, int32_t, int32_t) override { heard.push_back("finish " + url.Str()); }
+  void OnNavigateFinish(ITolvaWebView*, const Text& url, int32_t, int32_t) override {
+    heard.push_back("finish " + url.Str());
+  }
 };
 
 class ClientWebViews : public testing::Test {

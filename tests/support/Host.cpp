@@ -58,7 +58,8 @@ Host::Host(HostOptions options) {
   for (const int env : {0, 1}) platform::MainClient::SetUserRecord(env, user);
   if (options.process == Kor::kMeetingProcess) {
     platform::Meeting::Start();
-    (*platform::Meeting::Lock())[platform::MeetingPlace::Main].userRecord = std::make_shared<quol_apps::VexaUserRecord>(user);
+    (*platform::Meeting::Lock())[platform::MeetingPlace::Main].userRecord =
+        std::make_shared<quol_apps::VexaUserRecord>(user);
   }
   platform::SetProcessType(options.process);
   if (options.bundle) {
