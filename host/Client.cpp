@@ -21,6 +21,7 @@ namespace {
 
 using namespace quol_apps;
 
+constexpr int32_t kFailed = 10001;
 constexpr int32_t kDeclined = 10017;
 
 // What the user is asked about an app.
@@ -74,7 +75,7 @@ Client::~Client() {
 
 void Client::Load() {
   const std::string bundle = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "vExa.bundle";
-  void* loaded = dlopen(bundle.c_str(), RTLD_LAZY | RTLD_LOCAL);
+  void* loaded = dlopen(bundle.c_str(), RTLD_NOW | RTLD_LOCAL);
   module_ = reinterpret_cast<Kor::IKorMessageQueueClient* (*)()>(Symbol(loaded, "InitModule"))();
   term_ = reinterpret_cast<int (*)(Kor::IKorMessageQueueClient*)>(Symbol(loaded, "TermModule"));
   KorMQ_GetService()->AddModule(module_);
@@ -102,8 +103,9 @@ void Client::ServeModule() {
   });
   ui_->On(&IVexaServiceUISink::RunJsCallInUI, [this](const Text& requestId, uint32_t, const JsCallConsentRequest& request) {
     platform::Post([=, this] {
-      Say(Question(request) + " Done.");
-      service_->OnJsSdkCallReturnFromUI(requestId, 0, {}, {.action = static_cast<uint32_t>(request.consentItem)});
+      const bool done = perform && perform(request);
+      service_->OnJsSdkCallReturnFromUI(requestId, done ? 0 : kFailed, {},
+                                        {.action = static_cast<uint32_t>(request.consentItem)});
     });
   });
   ui_->On(&IVexaServiceUISink::DoOpenAppAction, [this](const Text& requestId, const J2COpenAppParam& param) {

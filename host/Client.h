@@ -3,6 +3,7 @@
 
 #include <gtk/gtk.h>
 
+#include <functional>
 #include <map>
 
 #include "host/BrowserPage.h"
@@ -30,6 +31,9 @@ class Client {
   void OpenApp(const quol_apps::OpenAppParam& param);  // in a tab of its own
   void CloseApp(const Text& webviewId);
   void AnswerMeetingToken(uint32_t requestNumber);
+
+  // Carries out what the user has allowed an app; false when this process of the client cannot.
+  std::function<bool(const quol_apps::JsCallConsentRequest&)> perform;
 
   GtkNotebook* Tabs() const { return tabs_; }
   GtkLabel* Status() const { return status_; }

@@ -23,6 +23,7 @@
 #include "platform/PtApp.h"
 #include "platform/Settings.h"
 #include "platform/meeting/Meeting.h"
+#include "vExa/jssdk/ConsentRequest.h"
 
 namespace {
 
@@ -153,11 +154,19 @@ int RunMeeting(const Arguments& arguments) {
       names += "\n" + user.screenName.Str() + (user.audio.muted ? " (muted)" : "");
     gtk_label_set_text(GTK_LABEL(people), names.c_str());
   };
-  AddButton(left, "Mute me", [&](GtkButton*) {
-    Meeting::ChangePerson(1, [](ConfUser& me) { me.audio.muted = !me.audio.muted; });
+  const auto muteMe = [&client, showPeople](bool mute) {
+    Meeting::ChangePerson(1, [mute](ConfUser& me) { me.audio.muted = mute; });
     client.Service().TriggerJsEventOnMyAudioChange();
     showPeople();
-  });
+  };
+  AddButton(left, "Mute me", [muteMe](GtkButton*) { muteMe(true); });
+  AddButton(left, "Unmute me", [muteMe](GtkButton*) { muteMe(false); });
+  client.perform = [muteMe](const quol_apps::JsCallConsentRequest& request) {
+    const bool mute = request.consentItem == quol_apps::ConsentItem::MuteMyAudio;
+    if (!mute && request.consentItem != quol_apps::ConsentItem::UnmuteMyAudio) return false;
+    muteMe(mute);
+    return true;
+  };
   std::vector<int> guests;
   AddButton(left, "Somebody joins", [&](GtkButton*) {
     guests.push_back(Meeting::AddPerson("Guest " + std::to_string(guests.size() + 1)));

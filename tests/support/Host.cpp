@@ -63,7 +63,7 @@ Host::Host(HostOptions options) {
   }
   platform::SetProcessType(options.process);
   if (options.bundle) {
-    bundle_ = dlopen(VEXA_BUNDLE, RTLD_LAZY | RTLD_LOCAL);
+    bundle_ = dlopen(VEXA_BUNDLE, RTLD_NOW | RTLD_LOCAL);
     if (!bundle_) throw std::runtime_error(dlerror());
     client_ = Find<Kor::IKorMessageQueueClient*()>(bundle_, "InitModule")();
     term_ = Find<int(Kor::IKorMessageQueueClient*)>(bundle_, "TermModule");
