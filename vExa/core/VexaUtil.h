@@ -21,6 +21,7 @@ struct VexaImageParas {
   int32_t colorModel = 2;  // 2 is RGBA
   int32_t stride = 0;      // pixels in a source row, padding included
   int32_t bitsPerPixel = 32;
+  uint32_t lifetime = 0;  // of an image that is shown: 0 the meeting, 1 the app, 2 until it is removed
   Text bitmap;
   Text imageData;
 };

@@ -1,19 +1,196 @@
-#include "vExa/core/Unbuilt.h"
+// Pictures behind my video and in front of it.
+#include "platform/FileName.h"
+#include "platform/HostContext.h"
+#include "platform/Rect64.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
+#include "vExa/jssdk/QuolAppJsSdkHandler.h"
+#include "vExa/jssdk/VExaCommonJsSdkHandler.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/IPtAppDelegate.h"
+#include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/VexaServiceHelperConf.h"
+#include "vExa/services/VexaServiceHelperPt.h"
 
 namespace quol_apps {
+namespace {
 
-int MeetingJsSdkHandler::j2cSetVirtualBackground(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cRemoveVirtualBackground(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cGetVirtualBackgrounds(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cGetVirtualBackgroundData(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cGetCurrentVirtualBackground(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cDeleteVirtualBackground(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cAddVirtualBackground(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cShareVirtualBackground(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cGetSharedBackground(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cQxLogVirtualBackgroundTelemetry(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cSetVirtualForeground(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cRemoveVirtualForeground(ApiCall&) { return UNBUILT(1); }
+using Pt = VexaServiceHelperPt;
+
+// The main client's pages are served by the meeting's process, which first says whether the change is possible.
+template <class Serve>
+int InMeeting(ApiCall& call, const std::function<bool(Pt& services)>& forward, Serve&& serve) {
+  if (call.runningEnv == kMainClientEnv) {
+    Pt* services = call.MainClientServices();
+    return services && forward(*services) ? call.Later() : call.Fail(JsError::Failed);
+  }
+  const int32_t code = CheckCanSetVirtualBackground();
+  return code ? call.Fail(code) : serve();
+}
+
+std::function<bool(Pt&)> Check(const ApiCall& call, Pt::VBAction action) {
+  return [&call, action](Pt& services) { return services.SendIpcToConfToCheckVB(call.requestId, action); };
+}
+std::function<bool(Pt&)> Handle(const ApiCall& call, Pt::VBAction action, const Text& data = {}) {
+  return [&call, action, data](Pt& services) {
+    return services.SendIpcToConfToHandleVB(call.requestId, data, action, call.webviewId);
+  };
+}
+
+// The name of the background that the page names.
+bool FindBackground(const ApiCall& call, Text& name) {
+  Text id;
+  return call.args.ReadNonEmpty("backgroundId", id) && call.Meeting() &&
+         call.Meeting()->GetVirtualBackgroundItemData(id, name);
+}
+
+}  // namespace
+
+// --- Backgrounds
+
+int MeetingJsSdkHandler::j2cSetVirtualBackground(ApiCall& call) {
+  bool blur = false;
+  if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
+  call.args.Read("blur", blur);
+  return InMeeting(call, Check(call, blur ? Pt::kSetBlur : Pt::kSetVB),
+                   [&] { return call.sdk.CommonHandler().ShowConsentForSetVB(call); });
+}
+
+int MeetingJsSdkHandler::j2cRemoveVirtualBackground(ApiCall& call) {
+  return InMeeting(call, Check(call, Pt::kRemoveVB),
+                   [&] { return call.sdk.CommonHandler().j2cRemoveVirtualBackground(call); });
+}
+
+int MeetingJsSdkHandler::j2cAddVirtualBackground(ApiCall& call) {
+  return InMeeting(call, Check(call, Pt::kAddVB),
+                   [&] { return call.sdk.CommonHandler().HandleAddVBBeforeShowConsent(call); });
+}
+
+int MeetingJsSdkHandler::j2cDeleteVirtualBackground(ApiCall& call) {
+  return InMeeting(call, Handle(call, Pt::kCheckDeleteVB, call.params), [&] {
+    Text name;
+    if (!FindBackground(call, name)) return call.Fail(JsError::BadArguments);
+    return call.sdk.CommonHandler().j2cDeleteVirtualBackground(call, name);
+  });
+}
+
+int MeetingJsSdkHandler::j2cGetVirtualBackgroundData(ApiCall& call) {
+  return InMeeting(call, Check(call, Pt::kGetVBData), [&] {
+    Text name;
+    if (!FindBackground(call, name)) return call.Fail(JsError::BadArguments);
+    return call.sdk.CommonHandler().j2cGetVirtualBackgroundData(call);
+  });
+}
+
+int MeetingJsSdkHandler::j2cGetVirtualBackgrounds(ApiCall& call) {
+  return InMeeting(call, Handle(call, Pt::kListVB), [&] {
+    VexaServiceHelperConf* services = call.MeetingServices();
+    return services ? call.Ok(services->ComposeVirtualBackgroundListJson()) : call.Fail(JsError::Failed);
+  });
+}
+
+int MeetingJsSdkHandler::j2cGetCurrentVirtualBackground(ApiCall& call) {
+  return InMeeting(call, Handle(call, Pt::kGetCurrentVB), [&] {
+    Text json;
+    return call.sdk.CommonHandler().ComposeCurrentVirtualBackgroundJson(json) ? call.Ok(json) : call.Fail(JsError::Failed);
+  });
+}
+
+int MeetingJsSdkHandler::j2cQxLogVirtualBackgroundTelemetry(ApiCall& call) {
+  VBTelemetryEvent event;
+  if (!VexaUtil::ParseJ2CQxLogVirtualBackgroundTelemetry(call.params, event)) return call.Fail(JsError::BadArguments);
+  const bool isLogged = call.Meeting()      ? call.Meeting()->SendTelemetryEvent(event)
+                        : call.MainClient() ? call.MainClient()->LogVirtualBackgroundTelemetry(event)
+                                            : false;
+  return isLogged ? call.Ok() : call.Fail(JsError::Failed);
+}
+
+// --- Between participants
+
+int MeetingJsSdkHandler::j2cShareVirtualBackground(ApiCall& call) {
+  IConfAppDelegate* meeting = call.Meeting();
+  Text id, thumbnail, image;
+  if (!meeting) return call.Fail(JsError::Failed);
+  if (meeting->IsWebinar()) return call.Fail(JsError::NotInThisMeeting);
+  if (!call.args.ReadNonEmpty("backgroundId", id)) return call.Fail(JsError::BadArguments);
+  if (!meeting->HasVirtualBackgroundItem(id) || !meeting->GetVirtualBackgroundItemInfo(id, thumbnail, image))
+    return call.Fail(JsError::NoSuchBackground);
+  if (!meeting->GetSelectedVirtualBackgroundType(id)) return call.Fail(JsError::BackgroundIsNoImage);
+  const HostPtr<IVexaServiceUISink> sink = call.Sink();
+  if (!sink) return call.Fail(JsError::Failed);
+  sink.Call(&IVexaServiceUISink::ShowShareVirtualBackground, call, thumbnail, image);  // the user chooses who gets it
+  return call.Ok();
+}
+
+int MeetingJsSdkHandler::j2cGetSharedBackground(ApiCall& call) {
+  VexaServiceHelperConf* services = call.MeetingServices();
+  if (call.Meeting() && call.Meeting()->IsWebinar()) return call.Fail(JsError::NotInThisMeeting);
+  if (!services) return call.Fail(JsError::Failed);
+  VexaServiceHelperConf::SharedBackground background;
+  if (!services->FindSharedBackground(call.appId, background)) return call.Fail(JsError::NoSharedBackground);
+  if (!background.path.IsEmpty() && Kor::CFileName(background.path).IsExists()) {
+    const Text answer = services->ComposeSharedBackgroundJson(background.path, background.offer.senderId);
+    return answer.IsEmpty() ? call.Fail(JsError::Failed) : call.Ok(answer);
+  }
+  const bool isStarted = services->DownloadSharedVBInternal(call.appId, VexaServiceHelperConf::kVBForCall, call.requestId);
+  return isStarted ? call.Later() : call.Fail(JsError::SharedBackgroundDownloadFailed);
+}
+
+// --- The foreground
+
+namespace {
+
+enum Lifetime : uint32_t { kMeeting = 0, kApp = 1, kSaved = 2 };
+
+bool ReadForeground(const ApiCall& call, VexaServiceHelperConf& services, VexaImageParas& image) {
+  const Json::Value* data = FindMember(call.args.Json(), "imageData");
+  if (!data || !VexaUtil::ParseJ2CImageParas(*data, image)) return false;
+  Text word;
+  if (call.args.ReadNonEmpty("persistence", word)) image.lifetime = services.GetPersistenceLifetime(word);
+  return image.lifetime <= kSaved;
+}
+
+// An app that draws into the whole picture has no use for a foreground.
+int32_t CheckForeground(const ApiCall& call) {
+  if (IsVirtualForegroundApiDisabled()) return JsError::ForegroundApisUnavailable;
+  VexaServiceHelperConf* services = call.MeetingServices();
+  return services && services->GetRenderedAppView(call.appId).IsEmpty() ? JsError::Ok : JsError::Failed;
+}
+
+}  // namespace
+
+// What was saved before goes only when nothing stands in the way of the new one.
+int MeetingJsSdkHandler::j2cSetVirtualForeground(ApiCall& call) {
+  VexaServiceHelperConf* services = call.MeetingServices();
+  VexaImageParas image;
+  if (const int32_t code = CheckForeground(call)) return call.Fail(code);
+  if (!services || !ReadForeground(call, *services, image)) return call.Fail(JsError::BadArguments);
+  if (services->GetAuthStatus(call.appId) != "authorized") image.lifetime = kApp;
+  if (!call.Meeting()) return call.Fail(JsError::Failed);
+  if (const int32_t code = call.Meeting()->CheckMyVideoOn()) return call.Fail(code);
+  const HostPtr<IVexaServiceUISink> sink = call.Sink();
+  if (!sink) return call.Fail(JsError::Failed);
+  if (image.lifetime == kSaved) {
+    const Text folder = Kor::GetQuolVideoForegroundCustomPath();
+    if (!Kor::CFileName(folder).IsExists() && !MakeDirectory(folder)) return call.Fail(JsError::NoBackgroundPath);
+  }
+  if (!services->DeleteVirtualForegroundCustomFile({})) return call.Fail(JsError::ImageNotChanged);
+  if (!services->SetPersistentVirtualForeground(image.lifetime == kSaved)) return call.Fail(JsError::Failed);
+  constexpr int32_t kInFront = 2147483647;
+  sink.Call(&IVexaServiceUISink::SetVirtualForeground, call.requestId, call, Rect64{0, 0, image.width, image.height},
+            kInFront, image, call.webviewId);
+  return call.Later();
+}
+
+int MeetingJsSdkHandler::j2cRemoveVirtualForeground(ApiCall& call) {
+  if (const int32_t code = CheckForeground(call)) return call.Fail(code);
+  VexaServiceHelperConf* services = call.MeetingServices();
+  if (!services || !services->DeleteVirtualForegroundCustomFile({})) return call.Fail(JsError::ImageNotChanged);
+  if (!services->SetPersistentVirtualForeground(false)) return call.Fail(JsError::Failed);
+  const bool isRemoved = call.Meeting() && call.Meeting()->RemoveVirtualForeground();
+  call.Sink().Call(&IVexaServiceUISink::OnVirtualForegroundRemoved, call.requestId, call, call.webviewId);
+  return isRemoved ? call.Ok() : call.Fail(JsError::Failed);
+}
 
 }  // namespace quol_apps

@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "platform/Convert.h"
-#include "vExa/core/Unbuilt.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
@@ -216,7 +215,33 @@ int MeetingJsSdkHandler::FinishParticipantMediaVideo(ApiCall& call) {
 
 // --- Photos
 
-int MeetingJsSdkHandler::j2cTakeMyPhoto(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cTakeParticipantPhoto(ApiCall&) { return UNBUILT(1); }
+int MeetingJsSdkHandler::j2cTakeMyPhoto(ApiCall& call) {
+  VexaServiceHelperConf* services = call.MeetingServices();
+  if (call.Meeting() && call.Meeting()->IsInImmersiveMode()) return call.Fail(JsError::NotInImmersive);
+  if (!services) return call.Fail(JsError::Failed);
+  services->Photos().TakeMine(call);
+  return call.Ok();
+}
+
+// Nobody named is everybody. One unknown name, and nobody is asked.
+int MeetingJsSdkHandler::j2cTakeParticipantPhoto(ApiCall& call) {
+  constexpr uint32_t kMostPhotos = 50;
+  VexaServiceHelperConf* services = call.MeetingServices();
+  if (call.Meeting() && call.Meeting()->IsInImmersiveMode()) return call.Fail(JsError::NotInImmersive);
+  if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
+  std::vector<uint32_t> userIds;
+  if (const Json::Value* list = FindMember(call.args.Json(), "participantUUIDs"); list && !list->isNull()) {
+    if (!list->isArray()) return call.Fail(JsError::BadArguments);
+    if (list->size() > kMostPhotos) return call.Fail(JsError::TooManyUsers);
+    for (const Json::Value& element : *list) {
+      Text uuid;
+      uint32_t userId = 0;
+      if (!ReadValue(element, uuid) || !call.Meeting() || !call.Meeting()->GetVisibleUserIdByParticipantUUID(uuid, userId))
+        return call.Fail(JsError::BadUser);
+      userIds.push_back(userId);
+    }
+  }
+  return services && services->Photos().TakeOthers(call, userIds) ? call.Ok() : call.Fail(JsError::Failed);
+}
 
 }  // namespace quol_apps

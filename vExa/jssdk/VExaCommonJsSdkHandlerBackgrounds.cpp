@@ -1,28 +1,249 @@
-#include "vExa/core/Unbuilt.h"
+// The pictures behind the user: what pages set, add, delete and read, once the meeting allows it.
+#include <algorithm>
+#include <fstream>
+
+#include "platform/Time.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
+#include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/VexaServiceHelperPt.h"
+#include "vExa/webservice/IWebServiceDelegate.h"
+#include "vExa/webservice/QuolAppWebService.h"
 
 namespace quol_apps {
+namespace {
+
+constexpr VExaRunningEnv kWaitingRoomEnv = 10;  // of the meeting's process, before there is a meeting
+constexpr uint32_t kImageGenerator = 2;         // an app location: its pictures are made by a machine
+
+HostPtr<IVexaServiceUISink> GetMeetingUISink() {
+  QuolAppJsSdkHandler* sdk = GetQuolAppJsSdkHandler();
+  return sdk ? sdk->GetVexaServiceUISink(kMeetingEnv) : nullptr;
+}
+
+Text ReadName(const ApiCall& call) {
+  static constexpr const char* kMonths[] = {"Jan", "Feb", "Mar", "Apr", "May", "Jun",
+                                            "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
+  Text name;
+  if (call.args.ReadNonEmpty("name", name)) return name;
+  const Kor::Time::Exploded today = Kor::Time::Now().Explode(true);
+  name.Format("Set by %s_%s %d %d", call.appDisplayName.c_str(), kMonths[std::clamp(today.month, 1, 12) - 1],
+              today.dayOfMonth, today.year);
+  return name;
+}
+
+uint32_t GetLaunchAppLocation(const ApiCall& call) {
+  OpenPurposeInfo purpose;
+  if (!VexaInterfaceImplV2::GetInstance().GetAppOpenPurpose(call.webviewId, purpose))
+    call.Sink().Call(&IVexaServiceUISink::GetWebviewOpenPurpose, call.webviewId, purpose);
+  return purpose.appLocation;
+}
+
+// A whole image file is taken only when the client's own generator made it.
+int32_t SaveImage(const VexaImageParas& image, const Text& path) {
+  if (path.IsEmpty()) return JsError::NoBackgroundPath;
+  if (image.imageData.IsEmpty()) return VexaUtil::SaveAsBmpFile(path, image) ? JsError::Ok : JsError::BadBackgroundData;
+  const std::string& bytes = image.imageData.Str();
+  IWebServiceDelegate* web = VexaInterfaceImpl::GetWebServiceDelegate();
+  const Text hash = web ? web->Sha256(bytes.data(), static_cast<uint32_t>(bytes.size())) : Text();
+  if (hash.IsEmpty() || std::ranges::count(QuolAppDataCache::GetInstance()->mDeliveredImageIds, hash) == 0) {
+    Log(kLogFailure, "PrepareVirtualBackgroundResource") << " original image hash mismatch";
+    return JsError::BadBackgroundData;
+  }
+  std::ofstream file(path.Str(), std::ios::binary);
+  if (file.write(bytes.data(), static_cast<std::streamsize>(bytes.size())).flush()) return JsError::Ok;
+  Log(kLogFailure, "SaveOriginalImageFile") << " failed to write original image file";
+  return JsError::BadBackgroundData;
+}
+
+int32_t SaveNewBackground(const ApiCall& call, const Text& path) {
+  Text type;
+  VexaImageParas image;
+  if (!call.args.ReadNonEmpty("type", type) || !VexaUtil::ParseJ2CImageParas(call.args.Json(), image))
+    return JsError::BadArguments;
+  return SaveImage(image, path);
+}
+
+int Ask(ApiCall& call, ConsentItem item, const Text& itemName = {}) {
+  return AskConsent(call, item, [&](JsCallConsentRequest& request) {
+    request.forMeetingProcess = call.runningEnv == kMainClientEnv;
+    request.background.name = itemName;
+  });
+}
+
+}  // namespace
+
+bool ParseSetVBParam(const Text& params, bool& blur) {
+  Json::Value json;
+  if (!VexaUtil::ParseJsonData(params, json, true)) return false;
+  Read(json, "blur", blur);
+  return true;
+}
+
+bool ParseJ2CVirtualBackgroundId(const Text& params, Text& backgroundId) {
+  Json::Value json;
+  return VexaUtil::ParseJsonData(params, json, true) && Read(json, "backgroundId", backgroundId) && !backgroundId.IsEmpty();
+}
+
+int32_t CheckCanSetVirtualBackground() {
+  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  return meeting ? meeting->CheckCanRemoveVirtualBackground(false) : int32_t{JsError::Failed};
+}
+
+// --- Setting
+
+int VExaCommonJsSdkHandler::ShowConsentForSetVB(ApiCall& call) {
+  bool blur = false;
+  Text backgroundId;
+  VexaImageParas image;
+  call.args.Read("blur", blur);
+  call.args.Read("backgroundId", backgroundId);
+  const bool isRead =
+      call.args.IsObject() && (blur || !backgroundId.IsEmpty() || VexaUtil::ParseJ2CImageParas(call.args.Json(), image));
+  if (!isRead) {
+    Log(kLogFailure, "ShowConsentForSetVB") << " Image parse failed.";
+    return call.Fail(JsError::BadArguments);
+  }
+
+  const bool isInMeeting = IsMeetingEnv(call.runningEnv), isWaiting = call.runningEnv == kWaitingRoomEnv;
+  JsCallConsentRequest request = NewConsentRequest(call, blur ? ConsentItem::BlurBackground : ConsentItem::SetBackground);
+  request.hostPerforms = isInMeeting || (isWaiting && !blur);
+  request.forMeetingProcess = !isInMeeting && !isWaiting;
+  if (blur) {
+    request.needsConsent = !isWaiting;
+    return AskConsent(call, request);
+  }
+  request.needsConsent = call.popup != 0;
+  request.background.id = backgroundId;
+  request.background.isGenerated = GetLaunchAppLocation(call) == kImageGenerator;
+  if (!backgroundId.IsEmpty()) return AskConsent(call, request);
+
+  if (isInMeeting) {
+    IConfAppDelegate* meeting = call.Meeting();
+    const int32_t code = meeting ? meeting->CanSupportSetVirtualBackgroundResource(false) : int32_t{JsError::Failed};
+    if (code) return call.Fail(code);
+  }
+  const Text path = VexaUtil::GetTempBmpPath(call.requestId);
+  if (!path.IsEmpty()) setBackgroundFiles_.emplace(call.requestId, path);  // it goes with the call
+  if (const int32_t code = SaveImage(image, path)) {
+    Log(kLogFailure, "ShowConsentForSetVB") << " SetVirtualBackground, errType = " << code;
+    return call.Fail(code);
+  }
+  request.background.filePath = path;
+  request.background.name = ReadName(call);
+  return AskConsent(call, request);
+}
 
 void VExaCommonJsSdkHandler::FinishSetVirtualBackground(const Text& requestId, int32_t code) {
   if (code == JsError::NoSmartBackgroundPackage) return;  // the host sets the picture once it has fetched the package
   if (const auto file = setBackgroundFiles_.extract(requestId)) RemoveFile(file.mapped());
 }
 
-int VExaCommonJsSdkHandler::ShowConsentForSetVB(ApiCall&) { return UNBUILT(1); }
-int VExaCommonJsSdkHandler::HandleAddVBBeforeShowConsent(ApiCall&) { return UNBUILT(1); }
-int VExaCommonJsSdkHandler::j2cRemoveVirtualBackground(ApiCall&) { return UNBUILT(1); }
-int VExaCommonJsSdkHandler::j2cDeleteVirtualBackground(ApiCall&, const Text&) { return UNBUILT(1); }
-int VExaCommonJsSdkHandler::j2cGetVirtualBackgroundData(ApiCall&) { return UNBUILT(1); }
-int VExaCommonJsSdkHandler::ContinueAddVirtualBackground(ApiCall& call) { return UNBUILT(call.Fail(JsError::Failed)); }
-bool VExaCommonJsSdkHandler::AddVirtualBackground(const Text&, const Text&, uint32_t) { return UNBUILT(false); }
-int32_t VExaCommonJsSdkHandler::DeleteVirtualBackground(const Text&) { return UNBUILT(JsError::Failed); }
-int VExaCommonJsSdkHandler::HandleVBInPt(ApiCall& call) { return UNBUILT(call.Fail(JsError::Failed)); }
-bool VExaCommonJsSdkHandler::ComposeCurrentVirtualBackgroundJson(Text&) { return UNBUILT(false); }
+int VExaCommonJsSdkHandler::j2cRemoveVirtualBackground(ApiCall& call) { return Ask(call, ConsentItem::RemoveBackground); }
 
-bool ParseSetVBParam(const Text&, bool&) { return UNBUILT(false); }
-bool ParseJ2CVirtualBackgroundId(const Text&, Text&) { return UNBUILT(false); }
-int32_t CheckCanSetVirtualBackground() { return UNBUILT(JsError::Failed); }
-void ComposeVirtualBackgroundDataJson(const Text&, const Text&, Text&) { (void)UNBUILT(0); }
+// --- The user's list
+
+// Apps that the user has authorised, and the client's own, add without a question.
+int VExaCommonJsSdkHandler::HandleAddVBBeforeShowConsent(ApiCall& call) {
+  VexaAppListItem app;
+  VexaLabAppInfo labApp;
+  QuolAppWebService::GetInstance()->GetCachedAppListItem(call.appId, app);
+  const bool isTrusted =
+      app.authStatus == "authorized" || QuolAppDataCache::GetInstance()->FindLabApp(call.appId, labApp, call.runningEnv);
+  if (isTrusted) return call.runningEnv == kMainClientEnv ? HandleVBInPt(call) : ContinueAddVirtualBackground(call);
+  return call.args.IsObject() ? Ask(call, ConsentItem::AddBackground, ReadName(call)) : call.Fail(JsError::BadArguments);
+}
+
+int VExaCommonJsSdkHandler::ContinueAddVirtualBackground(ApiCall& call) {
+  const Text path = VexaUtil::GetTempBmpPath(call.requestId);
+  int32_t code = SaveNewBackground(call, path);
+  if (!code) {
+    const uint32_t location = IsMeetingEnv(call.runningEnv) ? GetLaunchAppLocation(call) : 0;
+    if (!AddVirtualBackground(path, ReadName(call), location)) code = JsError::Failed;
+  }
+  RemoveFile(path);
+  return code ? call.Fail(code) : call.Ok();
+}
+
+bool VExaCommonJsSdkHandler::AddVirtualBackground(const Text& path, const Text& name, uint32_t appLocation) {
+  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  if (!meeting || !meeting->AddVirtualBackgroundItem(path, name, appLocation == kImageGenerator)) return false;
+  GetMeetingUISink().Call(&IVexaServiceUISink::OnVexaStateChanged, kStateBackgroundAdded);
+  return true;
+}
+
+int VExaCommonJsSdkHandler::j2cDeleteVirtualBackground(ApiCall& call, const Text& itemName) {
+  return Ask(call, ConsentItem::DeleteBackground, itemName);
+}
+
+int32_t VExaCommonJsSdkHandler::DeleteVirtualBackground(const Text& backgroundId) {
+  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  const HostPtr<IVexaServiceUISink> sink = GetMeetingUISink();
+  if (!meeting || !sink) return JsError::Failed;
+  if (const int32_t code = meeting->DeleteVirtualBackground(backgroundId)) return code;
+  sink.Call(&IVexaServiceUISink::OnVexaStateChanged, kStateBackgroundDeleted);
+  return JsError::Ok;
+}
+
+// --- Reading
+
+int VExaCommonJsSdkHandler::j2cGetVirtualBackgroundData(ApiCall& call) { return Ask(call, ConsentItem::ReadBackground); }
+
+void ComposeVirtualBackgroundDataJson(const Text& thumbnailPath, const Text& imagePath, Text& json) {
+  Json::Value data;
+  Text thumbnail, image;
+  if (VexaUtil::Base64EncodeByFile(thumbnailPath, thumbnail)) data["thumbnailImageData"]["data"] = ToJson(thumbnail);
+  if (VexaUtil::Base64EncodeByFile(imagePath, image)) data["imageData"]["data"] = ToJson(image);
+  json = VexaUtil::JsonToString(data);
+}
+
+bool VExaCommonJsSdkHandler::ComposeCurrentVirtualBackgroundJson(Text& json) {
+  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  VirtualBackgroundItem item;
+  if (!meeting || !meeting->GetCurrentVirtualBackground(item)) return false;
+  Json::Value answer;
+  answer["currentBackgroundSetting"] = item.isNone ? "none" : item.isBlur ? "blur" : "background";
+  if (!item.isNone && !item.isBlur) {
+    Json::Value& background = answer["currentBackground"];
+    background["id"] = ToJson(item.id);
+    background["name"] = ToJson(item.name);
+    background["type"] = ToJson(item.type);
+    background["uploadedByAdmin"] = item.uploadedByAdmin != 0;
+    background["lastSet"] = static_cast<Json::Int64>(item.lastSet);
+  }
+  json = VexaUtil::JsonToString(answer);
+  return true;
+}
+
+// --- For the main client's pages, the meeting's process does it
+
+int VExaCommonJsSdkHandler::HandleVBInPt(ApiCall& call) {
+  VexaServiceHelperPt* services = call.MainClientServices();
+  if (!services) return call.Fail(JsError::Failed);
+  int32_t action = VexaServiceHelperPt::kAddVB;
+  Json::Value request;
+  Text path;
+  if (call.funcName == "addVirtualBackground") {
+    path = VexaUtil::GetTempBmpPath(call.requestId);
+    if (const int32_t code = SaveNewBackground(call, path)) return RemoveFile(path), call.Fail(code);
+    request["vbPath"] = ToJson(path);
+    request["vbName"] = ToJson(ReadName(call));
+  } else {
+    Text id;
+    if (!call.args.ReadNonEmpty("backgroundId", id)) return call.Fail(JsError::BadArguments);
+    action = call.funcName == "deleteVirtualBackground" ? VexaServiceHelperPt::kDeleteVB : VexaServiceHelperPt::kGetVBData;
+    request["vbId"] = ToJson(id);
+  }
+  if (services->SendIpcToConfToHandleVB(call.requestId, VexaUtil::JsonToString(request), action, call.webviewId))
+    return call.Later();
+  if (!path.IsEmpty()) RemoveFile(path);
+  return call.Fail(JsError::Failed);
+}
 
 }  // namespace quol_apps

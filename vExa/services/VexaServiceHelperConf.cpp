@@ -259,9 +259,10 @@ Text VexaServiceHelperConf::GetRenderedAppView(const Text& appId) {
 
 void VexaServiceHelperConf::RemoveRunningAppRecord(const Text& appId, const Text& webviewId) {
   ModuleLock::Hold hold;
-  const Text app = appId;
-  VexaServiceHelper::RemoveRunningAppRecord(app, webviewId);
+  const Text app = appId, webview = webviewId;
+  VexaServiceHelper::RemoveRunningAppRecord(app, webview);
   Cache()->RemoveRenderedAppRecord(app);
+  mPhotos.ForgetPage(app, webview);
   std::erase_if(mMyActiveSpeakerStates, [&](const auto& state) { return state.first.appId == app; });
   if (MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler()) handler->RemovePendingSpotlightRequests(app);
 }

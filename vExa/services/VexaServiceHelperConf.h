@@ -8,9 +8,11 @@
 #include <unordered_map>
 #include <vector>
 
+#include "vExa/core/HostRequests.h"
 #include "vExa/core/RunLoopTimer.h"
 #include "vExa/meeting/LvsxServiceHelper.h"
 #include "vExa/meeting/MeetingRecords.h"
+#include "vExa/services/ParticipantPhotos.h"
 #include "vExa/services/ProcessMessages.h"
 #include "vExa/services/VexaServiceHelper.h"
 
@@ -291,12 +293,16 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   void RunDeferredTimerUpdates();  // I am in another conference instance now
   void AddIndicatorWebView(const Text& webviewId) { mIndicatorWebViews.insert(webviewId); }
 
-  // --- Photos
-  void TakeMyPhoto(const J2CAPIInfo& call);
-  int32_t TakeParticipantPhotos(const J2CAPIInfo& call, const std::vector<uint32_t>& userIds);  // none: everybody and me
+  ParticipantPhotos& Photos() { return mPhotos; }
 
   // --- Backgrounds
   enum DownloadVBPurpose : uint32_t { kVBForHost = 0, kVBForCall = 1, kVBOffered = 2 };
+  struct SharedBackground {
+    SharedVBOffer offer;
+    Text path;  // once it has been downloaded
+  };
+  bool FindSharedBackground(const Text& appId, SharedBackground& background) const;
+  static Text ComposeSharedBackgroundJson(const Text& path, uint32_t senderId);
   bool DownloadSharedVBInternal(const Text& appId, DownloadVBPurpose purpose, const Text& requestId);
   Text ComposeVirtualBackgroundListJson();
   static Text ComposeVirtualBackgroundChangeJson(const VirtualBackgroundItem& item, bool added);
@@ -447,10 +453,29 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   std::vector<uint32_t> mLastGalleryOrder;
   bool mLauncherRefreshPending = false;
 
-  std::map<uint32_t, Text> mPendingMeetingRequests;  // the meeting's number -> request id
-  int mMeetingRequestsUnderWay = 0;
-  std::map<uint32_t, int32_t> mEarlyMeetingAnswers;  // their codes, while requests are under way
+  HostRequests<uint32_t, int32_t> mIndicatorRequests;  // answered with a code
   std::vector<std::pair<tqv::timer_update_data_t, uint32_t>> mDeferredTimerUpdates;  // with their conference instance
+  struct SharedVBWaiter {
+    Text appId;
+    DownloadVBPurpose purpose;
+    Text requestId;
+  };
+  struct UploadedFile {
+    Text url;  // empty when it failed
+    uint32_t alg = 0;
+    uint32_t generateKey = 0;
+  };
+  void FinishSharedVBDownload(const SharedVBWaiter& waiter, const SharedVBOffer& offer, const Text& path);
+  bool StartVBDownload(const SharedVBOffer& offer, const Text& path, std::function<void(bool success)> done);
+  std::map<Text, SharedBackground> mSharedVBOffers;                // by app id
+  std::map<Text, std::vector<SharedVBWaiter>> mSharedVBDownloads;  // by URL
+  std::map<Text, Text> mDownloadedVBFiles;                         // what the client wanted, by its own key
+  std::set<Text> mVBDownloadKeys;                                  // those on their way
+  std::set<Text> mVBSharingApps;
+  HostRequests<Text, UploadedFile> mVBShares;
+  HostRequests<Text, bool> mVBDownloads;
+  ParticipantPhotos mPhotos{[this] { return Sink(); }};
+
   void TellIndicatorWebViews(const Text& appId, const char* event, const Text& data);
   std::set<Text> mIndicatorWebViews;
   std::map<uint32_t, EmailShareRequest> mEmailShareRequests;  // by the number of the token request

@@ -1,32 +1,240 @@
-// Virtual backgrounds and foregrounds.
-#include "vExa/core/Unbuilt.h"
+// Pictures behind me and in front of me, and backgrounds that participants give each other.
+#include <utility>
+
+#include "platform/FileName.h"
+#include "platform/Guid.h"
+#include "platform/HostContext.h"
+#include "vExa/core/JsonRead.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/jssdk/ApiCall.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/JsEvents.h"
 #include "vExa/services/VexaServiceHelperConf.h"
 
 namespace quol_apps {
+namespace {
 
-uint32_t VexaServiceHelperConf::GetPersistentVirtualForeground() { return UNBUILT(0); }
-bool VexaServiceHelperConf::ShareVirtualBackground(const Text& path, const Text& appId, uint32_t target,
-                                                   const std::vector<uint32_t>& userIds) {
-  return UNBUILT(false);
+IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
+
+Text NewPicturePath() { return VexaUtil::GetTempBmpPath(Kor::KorGUID().ToText()); }
+
+Json::Value Describe(const VirtualBackgroundItem& item) {
+  Json::Value json;
+  json["id"] = ToJson(item.id);
+  json["name"] = ToJson(item.name);
+  json["type"] = ToJson(item.type);
+  json["uploadedByAdmin"] = item.uploadedByAdmin != 0;
+  json["lastSet"] = static_cast<Json::Int64>(item.lastSet);
+  return json;
 }
-uint32_t VexaServiceHelperConf::RunDownloadCallback(const Text& downloadId, uint32_t result) { return UNBUILT(0); }
-bool VexaServiceHelperConf::HandleVexaMeetingRequest(bool success, const Text& uploadId, uint32_t number,
-                                                     const Text& downloadUrl, uint32_t alg, uint32_t generateKey) {
-  return UNBUILT(false);
+
+}  // namespace
+
+// --- The foreground
+
+uint32_t VexaServiceHelperConf::GetPersistentVirtualForeground() {
+  ModuleLock::Hold hold;
+  int32_t value = 0;
+  const HostPtr<Kor::AppContext> context = Kor::GetAppContext();
+  context.Call(&Kor::AppContext::ReadInt, "persistent_virtual_foreground", "QuolSDKChat", value);
+  return static_cast<uint32_t>(value);
 }
-int32_t VexaServiceHelperConf::RemoveVirtualForeground() { return UNBUILT(0); }
-bool VexaServiceHelperConf::DownloadVirtualBackground(const Text& key, const SharedVBOffer& offer) { return UNBUILT(false); }
-Text VexaServiceHelperConf::GetDownloadedVirtualBackgroundPath(const Text& key) { return UNBUILT(Text()); }
-bool VexaServiceHelperConf::DownloadSharedVirtualBackground(const Text& appId) { return UNBUILT(false); }
-bool VexaServiceHelperConf::GetSharedVirtualBackgroundFiles(std::map<Text, Text>& files) { return UNBUILT(false); }
-bool VexaServiceHelperConf::IsVirtualBackgroundSharingApp(const Text& appId) { return UNBUILT(false); }
-bool VexaServiceHelperConf::DownloadSharedVBInternal(const Text& appId, DownloadVBPurpose purpose, const Text& requestId) {
-  return UNBUILT(false);
+
+int32_t VexaServiceHelperConf::RemoveVirtualForeground() {
+  ModuleLock::Hold hold;
+  const int32_t code = !Meeting()                             ? JsError::Failed
+                       : Meeting()->RemoveVirtualForeground() ? JsError::Ok
+                                                              : JsError::ImageNotChanged;
+  if (code) Log(kLogFailure, "RemoveVirtualForeground") << ", errType = " << code;
+  return code;
 }
-Text VexaServiceHelperConf::ComposeVirtualBackgroundListJson() { return UNBUILT(Text()); }
+
+// --- A background goes to other participants
+
+bool VexaServiceHelperConf::ShareVirtualBackground(const Text& file, const Text& app, uint32_t target,
+                                                   const std::vector<uint32_t>& receivers) {
+  enum Target : uint32_t { kEverybody = 0, kSome = 3 };
+  ModuleLock::Hold hold;
+  const Text path = file, appId = app;
+  const std::vector<uint32_t> userIds = target == kEverybody ? std::vector<uint32_t>{0} : receivers;
+  if ((target != kEverybody && target != kSome) || userIds.empty() || appId.IsEmpty() || !Meeting()) return false;
+  if (!path.IsEmpty() && !Kor::CFileName(path).IsExists()) return false;
+  mVBSharingApps.insert(appId);
+  mVBShares.Start([&](Text& uploadId) { return SendFileToMeetingChat(path, target, uploadId); },
+                  [this, appId, userIds](const UploadedFile& uploaded) {
+                    if (uploaded.url.IsEmpty()) return;
+                    Json::Value offer;
+                    offer["downloadUrl"] = ToJson(uploaded.url);
+                    offer["alg"] = uploaded.alg;
+                    offer["generateKey"] = uploaded.generateKey;
+                    const Text payload = VexaUtil::JsonToString(offer);
+                    for (const uint32_t userId : userIds) SendVexaCmdMessage(userId, appId, kSharedBackground, payload);
+                  });
+  return true;
+}
+
+bool VexaServiceHelperConf::IsVirtualBackgroundSharingApp(const Text& appId) { return mVBSharingApps.contains(appId); }
+
+bool VexaServiceHelperConf::HandleVexaMeetingRequest(bool success, const Text& id, uint32_t, const Text& downloadUrl,
+                                                     uint32_t alg, uint32_t generateKey) {
+  ModuleLock::Hold hold;
+  const Text uploadId = id;
+  const UploadedFile uploaded{success ? downloadUrl : Text(), alg, generateKey};
+  if (mVBShares.Finish(uploadId, uploaded)) return true;
+  FinishInvitationUpload(uploadId, success, uploaded.url, alg, generateKey);
+  return false;
+}
+
+// --- Backgrounds come from other participants
+
+void VexaServiceHelperConf::OnSharedVBOffer(const Text& app, const SharedVBOffer& offer) {
+  const Text appId = app;
+  SharedBackground& background = mSharedVBOffers[appId];
+  const Text old = std::exchange(background, {offer, {}}).path;
+  if (!old.IsEmpty()) RemoveFile(old);
+  DownloadSharedVBInternal(appId, kVBOffered, {});
+}
+
+bool VexaServiceHelperConf::FindSharedBackground(const Text& appId, SharedBackground& background) const {
+  const auto found = mSharedVBOffers.find(appId);
+  return found != mSharedVBOffers.end() && (background = found->second, true);
+}
+
+// One download serves everybody who waits for the same picture.
+bool VexaServiceHelperConf::DownloadSharedVBInternal(const Text& app, DownloadVBPurpose purpose, const Text& requestId) {
+  const SharedVBWaiter waiter{app, purpose, requestId};
+  SharedBackground background;
+  if (!FindSharedBackground(waiter.appId, background)) return false;
+  const SharedVBOffer offer = background.offer;
+  if (!background.path.IsEmpty() && Kor::CFileName(background.path).IsExists()) {
+    Sink().Call(&IVexaServiceUISink::OnSharedBackgroundDownloaded, offer.senderId, waiter.appId, background.path);
+    return true;
+  }
+  std::vector<SharedVBWaiter>& waiters = mSharedVBDownloads[offer.downloadUrl];
+  waiters.push_back(waiter);
+  if (waiters.size() > 1) return true;
+  const Text path = NewPicturePath();
+  const bool isStarted = StartVBDownload(offer, path, [this, offer, path](bool success) {
+    const auto served = mSharedVBDownloads.extract(offer.downloadUrl);
+    if (served)
+      for (const SharedVBWaiter& waiter : served.mapped()) FinishSharedVBDownload(waiter, offer, success ? path : Text());
+  });
+  if (!isStarted) mSharedVBDownloads.erase(offer.downloadUrl);
+  return isStarted;
+}
+
+void VexaServiceHelperConf::FinishSharedVBDownload(const SharedVBWaiter& waiter, const SharedVBOffer& offer,
+                                                   const Text& path) {
+  const bool isThere = !path.IsEmpty();
+  const auto background = mSharedVBOffers.find(waiter.appId);
+  if (isThere && background != mSharedVBOffers.end() && background->second.offer.downloadUrl == offer.downloadUrl)
+    background->second.path = path;
+  if (waiter.purpose == kVBForCall) {
+    const int32_t code = isThere ? JsError::Ok : JsError::SharedBackgroundDownloadFailed;
+    DeliverJsSdkCallResult(waiter.requestId, code, isThere ? ComposeSharedBackgroundJson(path, offer.senderId) : Text());
+    return;
+  }
+  if (waiter.purpose == kVBForHost)
+    Sink().Call(&IVexaServiceUISink::OnSharedBackgroundDownloaded, offer.senderId, waiter.appId, path);
+  VexaAppInstanceInfo page;
+  if (isThere && IsApiListedByRunningApp(waiter.appId, "onSharedBackground") &&
+      FindAppInstance(Sink().Get(), waiter.appId, page))
+    TriggerJsEventToApp(page, "onSharedBackground", "{}");
+  if (waiter.purpose == kVBOffered)
+    Sink().Call(&IVexaServiceUISink::OnSharedBackgroundReceived, offer.senderId, waiter.appId, path);
+}
+
+Text VexaServiceHelperConf::ComposeSharedBackgroundJson(const Text& path, uint32_t senderId) {
+  Text picture;
+  if (!Meeting() || !VexaUtil::Base64EncodeByFile(path, picture)) return {};
+  Json::Value json;
+  json["imageData"] = ToJson(picture);
+  json["senderName"] = ToJson(Meeting() ? Meeting()->GetUserScreenName(senderId) : Text());
+  return VexaUtil::JsonToString(json);
+}
+
+bool VexaServiceHelperConf::DownloadSharedVirtualBackground(const Text& appId) {
+  ModuleLock::Hold hold;
+  return DownloadSharedVBInternal(appId, kVBForHost, {});
+}
+
+bool VexaServiceHelperConf::GetSharedVirtualBackgroundFiles(std::map<Text, Text>& files) {
+  ModuleLock::Hold hold;
+  for (const auto& [appId, background] : mSharedVBOffers) files[appId] = background.path;
+  return !files.empty();
+}
+
+// --- Backgrounds that the client itself wants
+
+bool VexaServiceHelperConf::DownloadVirtualBackground(const Text& name, const SharedVBOffer& offer) {
+  ModuleLock::Hold hold;
+  const Text key = name;
+  if (key.IsEmpty()) return false;
+  const Text known = GetDownloadedVirtualBackgroundPath(key);
+  if (!known.IsEmpty() && Kor::CFileName(known).IsExists() && Sink()) {
+    Sink().Call(&IVexaServiceUISink::OnVirtualBackgroundDownloaded, key, known);
+    return true;
+  }
+  mDownloadedVBFiles.erase(key);
+  if (!mVBDownloadKeys.insert(key).second) return true;
+  const Text path = NewPicturePath();
+  const bool isStarted = StartVBDownload(offer, path, [this, key, path](bool success) {
+    mVBDownloadKeys.erase(key);
+    if (success) mDownloadedVBFiles[key] = path;
+    Sink().Call(&IVexaServiceUISink::OnVirtualBackgroundDownloaded, key, path);
+  });
+  if (!isStarted) mVBDownloadKeys.erase(key);
+  return isStarted;
+}
+
+Text VexaServiceHelperConf::GetDownloadedVirtualBackgroundPath(const Text& key) {
+  const auto found = mDownloadedVBFiles.find(key);
+  return found == mDownloadedVBFiles.end() ? Text() : found->second;
+}
+
+bool VexaServiceHelperConf::StartVBDownload(const SharedVBOffer& offer, const Text& path,
+                                            std::function<void(bool success)> done) {
+  if (path.IsEmpty()) return false;
+  return mVBDownloads.Start(
+      [&](Text& downloadId) {
+        return Meeting() &&
+               Meeting()->RequestVirtualBackgroundDownload(offer.downloadUrl, path, offer.alg, offer.generateKey,
+                                                           offer.senderId, GetMyUserId(), downloadId);
+      },
+      std::move(done));
+}
+
+// Backgrounds and photos share the meeting's downloads.
+uint32_t VexaServiceHelperConf::RunDownloadCallback(const Text& id, uint32_t result) {
+  ModuleLock::Hold hold;
+  const Text downloadId = id;
+  if (mVBDownloads.Finish(downloadId, result != 0)) return 1;
+  mPhotos.OnDownloaded(downloadId, result != 0);
+  return result;
+}
+
+// --- What pages read
+
+Text VexaServiceHelperConf::ComposeVirtualBackgroundListJson() {
+  if (!Meeting()) return {};
+  std::vector<VirtualBackgroundItem> items;
+  VirtualBackgroundItem current;
+  Meeting()->GetVirtualBackgroundItems(items);
+  Json::Value json;
+  json["backgrounds"] = Json::arrayValue;
+  for (const VirtualBackgroundItem& item : items) json["backgrounds"].append(Describe(item));
+  if (Meeting() && Meeting()->GetCurrentVirtualBackground(current)) {
+    json["currentBackgroundSetting"] = current.isNone ? "none" : current.isBlur ? "blur" : "background";
+    if (!current.isNone && !current.isBlur) json["currentBackgroundId"] = ToJson(current.id);
+  }
+  return VexaUtil::JsonToString(json);
+}
+
 Text VexaServiceHelperConf::ComposeVirtualBackgroundChangeJson(const VirtualBackgroundItem& item, bool added) {
-  return UNBUILT(Text());
+  return ComposeMember(added ? "addedBackground" : "deletedBackground", Describe(item));
 }
-void VexaServiceHelperConf::OnSharedVBOffer(const Text& appId, const SharedVBOffer& offer) { (void)UNBUILT(0); }
 
 }  // namespace quol_apps

@@ -132,29 +132,16 @@ bool VexaServiceHelperConf::SendDynamicIndicatorRequest(const Text& appId, const
   });
 }
 
-// The lock is away during the call, so the meeting may answer before its number is known here.
 bool VexaServiceHelperConf::SendIndicatorRequest(
     const Text& requestId, const std::function<bool(IConfAppDelegate& meeting, uint32_t& number)>& send) {
-  const Text id = requestId;
-  uint32_t number = 0;
-  ++mMeetingRequestsUnderWay;
-  const bool isSent = Meeting() && send(*Meeting(), number);
-  const auto early = mEarlyMeetingAnswers.extract(number);
-  if (--mMeetingRequestsUnderWay == 0) mEarlyMeetingAnswers.clear();
-  if (!isSent || id.IsEmpty()) return isSent;
-  if (early)
-    DeliverJsSdkCallResult(id, early.mapped());
-  else
-    mPendingMeetingRequests[number] = id;
-  return true;
+  return mIndicatorRequests.Start([&](uint32_t& number) { return Meeting() && send(*Meeting(), number); },
+                                  [id = requestId](int32_t code) {
+                                    if (!id.IsEmpty()) DeliverJsSdkCallResult(id, code);
+                                  });
 }
 
 void VexaServiceHelperConf::CompletePendingMeetingRequest(uint32_t number, bool failed, int32_t errorCode) {
-  const int32_t code = failed ? errorCode : int32_t{JsError::Ok};
-  if (const auto request = mPendingMeetingRequests.extract(number))
-    DeliverJsSdkCallResult(request.mapped(), code);
-  else if (mMeetingRequestsUnderWay)
-    mEarlyMeetingAnswers[number] = code;
+  mIndicatorRequests.Finish(number, failed ? errorCode : int32_t{JsError::Ok});
 }
 
 // A timer that doesn't run from its start says where it stands: "ti", or "nti" past its end.

@@ -1,0 +1,75 @@
+// Pages ask how the meeting's window shows the meeting, and for another view. And they use the meeting's assistant.
+#include <gmock/gmock.h>
+
+#include "tests/support/PageTest.h"
+#include "vExa/services/IVexaServiceUISink.h"
+
+namespace {
+
+using namespace quol_apps;
+using platform::Meeting;
+
+struct MeetingWindow : tests::MeetingPageTest {
+  MeetingWindow() {
+    host.ui->On(&IVexaServiceUISink::GetMeetingViewStates, [this](std::set<int32_t>& states) { states = shown; });
+    host.ui->On(&IVexaServiceUISink::IsInGalleryView, [this] { return shown.contains(2); });
+    host.ui->On(&IVexaServiceUISink::IsGalleryOrderAvailable, [this] { return shown.contains(2); });
+    host.ui->On(&IVexaServiceUISink::GetGalleryTotalPages,
+                [](const Text&, const J2CAPIInfo&, uint32_t& pages) { pages = 3; });
+    host.ui->On(&IVexaServiceUISink::GetGalleryOrder, [](std::vector<uint32_t>& users) { users = {9, Meeting::UserId(1)}; });
+  }
+  std::string Refusal(const char* wish) {
+    const tests::Reply reply = page.Call("setMeetingView", tests::Parse(wish));
+    return reply.arrived() ? reply.error() : "later";
+  }
+  std::set<int32_t> shown = {1};
+};
+
+TEST_F(MeetingWindow, ChangesItsViewWhereItCan) {
+  struct Case {
+    std::set<int32_t> shown;
+    const char *wish, *answer;
+  };
+  for (const Case& wish : std::initializer_list<Case>{
+           {{1}, R"({"view": ""})", "10002"},
+           {{1}, R"({"view": "Gallery", "fullScreen": true})", "10002"},
+           {{1}, R"({"view": "gallery"})", "later"},
+           {{2}, R"({"view": "gallery"})", "10117"},
+           {{1}, R"({"view": "standard"})", "10112"},
+           {{1}, R"({"fullScreen": false})", "10117"},
+           {{1, 6}, R"({"fullScreen": false})", "later"},
+           {{1, 18}, R"({"fullScreen": true})", "10116"},
+           {{13}, R"({"fullScreen": true})", "10115"},
+           {{2}, R"({"followHostsVideoOrder": true})", "later"},
+       }) {
+    shown = wish.shown;
+    EXPECT_EQ(Refusal(wish.wish), wish.answer) << wish.wish;
+  }
+  shown = {2, 6, 11};
+  const Json::Value view = page.Call("getMeetingView").result();
+  EXPECT_EQ(view["view"], "gallery");
+  EXPECT_TRUE(view["fullScreen"].asBool() && view["sharingContentHighlighted"].asBool() && !view["presenting"].asBool());
+}
+
+TEST_F(MeetingWindow, TurnsThePagesOfItsGallery) {
+  TryAll({{"getGalleryPage", "{}", "10141"}, {"getGalleryOrderList", "{}", "10203"}});
+  shown = {2};
+  TryAll({{"setGalleryPage", R"({"page": 3})", "10139"},
+          {"setGalleryPage", R"({"page": -1})", "10139"},
+          {"setGalleryPage", R"({"page": "1"})", "10002"},
+          {"setGalleryPage", R"({"page": 2})", ""}});
+  EXPECT_EQ(page.Call("getGalleryPage").result()["totalPages"], 3);
+  EXPECT_EQ(page.Call("getGalleryOrderList").result()["participantUUIDs"].size(), 1u);
+}
+
+TEST_F(MeetingWindow, HasAnAssistant) {
+  TryAll({{"qxSetMeetingSummaryStatus", R"({"status": "Start"})", "10002"},
+          {"qxSetMeetingSummaryStatus", R"({"status": "start"})", ""},
+          {"qxSetMeetingSummaryStatus", R"({"status": "start"})", "10270"},
+          {"qxSetMeetingQueryStatus", R"({"status": "stop"})", "10273"},
+          {"qxSetMeetingQueryPrivilegeSetting", R"({"setting": 257})", "10002"}});
+  EXPECT_EQ(page.Call("qxGetMeetingSummaryStatus").result()["status"], "started");
+  EXPECT_EQ(page.Call("qxMyMeetingQueryPrivileges").result()["canStartQuery"], true);
+}
+
+}  // namespace
