@@ -92,7 +92,7 @@ Heard AskForQueueApps(Host& host, const Text& queue) {
   static Waiter waiter;
   VexaUserRecord user;
   user.launcherAppId = "launcher";
-  platform::MainClient::SetUserRecord(kEnvContactCenter, user);
+  platform::MainClient::SetUserRecord(kContactCenterEnv, user);
   EXPECT_TRUE(host.service().GetWPXAppsListInfoInQueue("reference", queue, &waiter));
   return [queue] { return waiter.heard[queue]; };
 }
@@ -110,7 +110,7 @@ Heard StartCollaboration(Host& host, const Text& appId) {
 
 Heard AskForToast(Host& host, const Text& appId) {
   const Text guid = "toast of " + appId;
-  auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaToast>(appId, kEnvMeeting, kTokenOfLauncher);
+  auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaToast>(appId, kMeetingEnv, kTokenOfLauncher);
   EXPECT_TRUE(QuolAppWebService::GetInstance()->GetAccessor()->SendMarketplaceRequest(std::move(request), guid));
   return Calls<0>(host.ui, &IVexaServiceUISink::OnGetToastInfo, guid);
 }

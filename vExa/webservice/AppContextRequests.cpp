@@ -54,7 +54,7 @@ void HandOverTransferredApp(const KX_webservice::MarketplaceVexaGetAppContext& r
   reply["baseInfo"] = base;
   const Text text = VexaUtil::JsonToString(reply);
 
-  if (request.runningEnv_ == kEnvMeeting) {
+  if (request.runningEnv_ == kMeetingEnv) {
     Json::Value message;
     message["respData"] = ToJson(text);
     message["purpose"] = static_cast<int32_t>(request.openPurpose_);
@@ -72,7 +72,7 @@ void HandOverTransferredApp(const KX_webservice::MarketplaceVexaGetAppContext& r
 void AddSnsNumber(Text& installUrl, VExaRunningEnv env) {
   constexpr int32_t kUnknownSns = 102;
   int32_t sns = kUnknownSns;
-  if (env == kEnvMeeting) {
+  if (env == kMeetingEnv) {
     if (IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate()) sns = meeting->GetMyUserStateCode();
   } else if (IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate()) {
     sns = mainClient->GetPtAppStatusCode();
@@ -230,7 +230,7 @@ bool VexaWebApiAccessor::ParseAppContext(VExaRunningEnv env, const Text& body, c
     VexaServiceHelper* helper = cache->GetServiceHelperByEnv(env);
     if (helper && !appId.IsEmpty() && !context.launchTrackingId.IsEmpty())
       cache->mLaunchTrackingIds.Set(appId, helper->GetVExaRunningEnv(), context.launchTrackingId);
-    if (env == kEnvMainClient) cache->mMainClientAppContexts[context.appId] = context;
+    if (env == kMainClientEnv) cache->mMainClientAppContexts[context.appId] = context;
   } else if (context.openPurpose == kOpenToRefreshToken) {
     cache->SetCachedVexaToken(appId, token, env);  // all that was asked for
   }
@@ -258,7 +258,7 @@ bool QuolAppWebService::GetMarketplaceLauncherToken(const Text& meetingToken, ui
     Log(kLogFailure, kName, MemoryLabel{"2D5xEY7hu9f"}) << "meetings token is empty";
     return fail(kNoMeetingToken);
   }
-  if (env == kEnvRoomSystem && roomSystemToken.IsEmpty()) {
+  if (env == kRoomSystemEnv && roomSystemToken.IsEmpty()) {
     OnProductTokenExpired(1);
     Log(kLogFailure, kName, MemoryLabel{"2D5xEY7hu9g"}) << "QH access token is empty, appId:" << appId;
     return fail(kNoRoomSystemToken);
@@ -268,7 +268,7 @@ bool QuolAppWebService::GetMarketplaceLauncherToken(const Text& meetingToken, ui
     Log(kLogInfo, kName, MemoryLabel{"2D5xEY7hu9h"}) << "req existed";
     return true;
   }
-  if (env == kEnvLobby && lobbyToken.IsEmpty()) {
+  if (env == kLobbyEnv && lobbyToken.IsEmpty()) {
     IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
     if (mainClient && mainClient->IsLoggedIn()) return fail(0);
     Log(kLogFailure, kName, MemoryLabel{"2D5xEY7hu9i"}) << "lobby token error";

@@ -56,7 +56,7 @@ bool VexaWebApiAccessor::CheckAppInstallState(const Text& meetingToken, const Te
     return false;
   }
   auto request = NewRequest<MyMarketplaceVexaCheckInstalled>(
-      appId, env, env == kEnvMeeting ? kTokenOfLauncher | kTokenOfMeetingUser : kTokenOfLauncher);
+      appId, env, env == kMeetingEnv ? kTokenOfLauncher | kTokenOfMeetingUser : kTokenOfLauncher);
   request->meetingToken_ = meetingToken;
   request->callerKey_ = callerKey;
   return SendMarketplaceRequest(std::move(request), guid);
@@ -239,7 +239,7 @@ std::vector<VexaHead> QuolAppWebService::GetCollaborativeAppHeads() const {
 }
 
 void QuolAppWebService::UpdateCollaborativeApp(const Text& appId, bool add, VExaRunningEnv env) {
-  if (env != kEnvMeeting || appId.IsEmpty()) return;
+  if (env != kMeetingEnv || appId.IsEmpty()) return;
   const bool changed = add ? collaborativeAppIds_.insert(appId).second : collaborativeAppIds_.erase(appId) > 0;
   if (!changed) return;
   if (VexaServiceHelperConf* meeting = VexaInterfaceImpl::GetMeetingHelper())
@@ -261,7 +261,7 @@ void VexaWebApiAccessor::OnGetWPXAppsListInfoInQueue(KX_webservice::MarketplaceV
         items.push_back(std::move(item));
       });
   }
-  if (VexaServiceHelper* helper = HelperOf(kEnvContactCenter))
+  if (VexaServiceHelper* helper = HelperOf(kContactCenterEnv))
     helper->OnGetWPXAppsListInfoInQueue(request.refText_, request.queue_, items);
 }
 

@@ -240,7 +240,7 @@ void VexaWebApiAccessor::OnJsOpenUrlRequest(KX_webservice::MarketplaceVexaJsSdkO
   ApiCall call(*sdk, waiting->requestId, waiting->call);
   call.Finish(AskConsent(call, ConsentItem::OpenUrl, [&](JsCallConsentRequest& consent) {
     consent.url = redirectUrl;
-    consent.needsConsent = call.runningEnv != kEnvLobby && verdict.popup;
+    consent.needsConsent = call.runningEnv != kLobbyEnv && verdict.popup;
     consent.hostPerforms = true;
   }));
 }

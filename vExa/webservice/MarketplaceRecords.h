@@ -8,12 +8,9 @@
 
 namespace quol_apps {
 
-// The environments for which the marketplace has rules of their own.
-inline constexpr VExaRunningEnv kEnvMainClient = 0;
-inline constexpr VExaRunningEnv kEnvMeeting = 1;
-inline constexpr VExaRunningEnv kEnvLobby = 3;
-inline constexpr VExaRunningEnv kEnvRoomSystem = 13;
-inline constexpr VExaRunningEnv kEnvContactCenter = 30;
+// Two more environments for which the marketplace has rules of their own.
+inline constexpr VExaRunningEnv kRoomSystemEnv = 13;
+inline constexpr VExaRunningEnv kContactCenterEnv = 30;
 
 struct VexaStartAuthParam {
   Text appId;

@@ -99,7 +99,7 @@ bool VexaWebApiAccessor::GetVexaLvsxInfo(const std::vector<Text>& appIds, const 
       query += escaped;
     }
   }
-  auto request = NewRequest<MyMarketplaceVexaGetVexaLvsxInfo>({}, kEnvMeeting, kTokenOfLauncher);
+  auto request = NewRequest<MyMarketplaceVexaGetVexaLvsxInfo>({}, kMeetingEnv, kTokenOfLauncher);
   request->query_ = query;
   return SendMarketplaceRequest(std::move(request), guid);
 }

@@ -152,7 +152,7 @@ void QuolAppWebService::UpdateCachedAppHead(const VexaAppListItem& item, VExaRun
   cached.isLocalResource = item.isLocalResource;
   cached.allowedNames = item.allowedNames;
   cached.isStale = 0;
-  if (env == kEnvMeeting) cached.launchMode = item.launchMode;
+  if (env == kMeetingEnv) cached.launchMode = item.launchMode;
   if (!item.HasHeadInfo()) return;
   cached.isBetaApp = item.isBetaApp;
   cached.displayName = item.displayName;
