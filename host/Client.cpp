@@ -71,6 +71,9 @@ Client::~Client() {
   SendMainboardMessage(*module_, kNotifyBeforeTerm);
   KorMQ_GetService()->RemoveModule(module_->GetModuleName());
   term_(module_);
+  // A page that hangs would outlive the client for a while.
+  for (const auto& [webviewId, entry] : shown_.Copy())
+    if (const std::shared_ptr<BrowserPage> page = PageOf(webviewId)) webkit_web_view_terminate_web_process(page->View());
 }
 
 void Client::Load() {
