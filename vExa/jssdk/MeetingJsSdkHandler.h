@@ -13,6 +13,7 @@
 namespace quol_apps {
 
 struct MeetingParticipantInfo;
+struct VexaImageParas;
 
 class MeetingJsSdkHandler final : public Kor::CTimerProc {
  public:
@@ -121,7 +122,7 @@ class MeetingJsSdkHandler final : public Kor::CTimerProc {
   bool TrySpotlight(const PendingSpotlightRequest& request, int32_t& code);
   bool TakeSpotlightRequest(const Text& requestId);
   void WaitForLeadership();
-  Body FinishAddParticipantSpotlight;
+  Body FinishAddParticipantSpotlight, FinishClearImage, FinishDrawParticipant, FinishDeleteVideoFilter;
   Body FinishScreenName, FinishAllowParticipantToRecord, FinishParticipantsEmail, FinishWaitingRoomState,
       FinishWaitingRoomMove, FinishParticipantMediaAudio, FinishParticipantMediaVideo, FinishIncomingParticipantAudioState;
 
@@ -145,6 +146,9 @@ bool ReadParticipant(const CallArgs& args, NamedParticipant& participant);
 int WarnOfOldId(ApiCall& call, bool byOldId, int returned);
 
 bool IsHostOrCoHost();
+
+// The image that a page shows, and for how long.
+bool ReadShownImage(const ApiCall& call, VexaImageParas& image);
 
 // The word that pages know a participant's role by; `role` is the meeting's number.
 const char* GetRoleWord(uint32_t role);

@@ -141,15 +141,7 @@ int MeetingJsSdkHandler::j2cGetSharedBackground(ApiCall& call) {
 
 namespace {
 
-enum Lifetime : uint32_t { kMeeting = 0, kApp = 1, kSaved = 2 };
-
-bool ReadForeground(const ApiCall& call, VexaServiceHelperConf& services, VexaImageParas& image) {
-  const Json::Value* data = FindMember(call.args.Json(), "imageData");
-  if (!data || !VexaUtil::ParseJ2CImageParas(*data, image)) return false;
-  Text word;
-  if (call.args.ReadNonEmpty("persistence", word)) image.lifetime = services.GetPersistenceLifetime(word);
-  return image.lifetime <= kSaved;
-}
+enum Lifetime : uint32_t { kApp = 1, kSaved = 2 };
 
 // An app that draws into the whole picture has no use for a foreground.
 int32_t CheckForeground(const ApiCall& call) {
@@ -165,7 +157,7 @@ int MeetingJsSdkHandler::j2cSetVirtualForeground(ApiCall& call) {
   VexaServiceHelperConf* services = call.MeetingServices();
   VexaImageParas image;
   if (const int32_t code = CheckForeground(call)) return call.Fail(code);
-  if (!services || !ReadForeground(call, *services, image)) return call.Fail(JsError::BadArguments);
+  if (!services || !ReadShownImage(call, image)) return call.Fail(JsError::BadArguments);
   if (services->GetAuthStatus(call.appId) != "authorized") image.lifetime = kApp;
   if (!call.Meeting()) return call.Fail(JsError::Failed);
   if (const int32_t code = call.Meeting()->CheckMyVideoOn()) return call.Fail(code);

@@ -19,6 +19,7 @@ int MeetingJsSdkHandler::FinishAudioSettings(ApiCall& call) {
 
 int MeetingJsSdkHandler::ContinueJsCallAfterConsent(ApiCall& call, ConsentItem item, const Text& hostText) {
   if (call.result.errCode != JsError::Ok) return 1;
+  if (call.funcName == "drawImage") return call.Ok(hostText);
   static constexpr struct {
     const char* api;
     Body MeetingJsSdkHandler::*finish;
@@ -28,6 +29,10 @@ int MeetingJsSdkHandler::ContinueJsCallAfterConsent(ApiCall& call, ConsentItem i
       {"setVideoMirrorEffect", &MeetingJsSdkHandler::FinishMirrorMyVideo},
       {"setVideoSettings", &MeetingJsSdkHandler::FinishVideoSettings},
       {"setAudioSettings", &MeetingJsSdkHandler::FinishAudioSettings},
+      {"clearImage", &MeetingJsSdkHandler::FinishClearImage},
+      {"drawParticipant", &MeetingJsSdkHandler::FinishDrawParticipant},
+      {"clearParticipant", &MeetingJsSdkHandler::FinishDrawParticipant},
+      {"deleteVideoFilter", &MeetingJsSdkHandler::FinishDeleteVideoFilter},
       {"addParticipantSpotlight", &MeetingJsSdkHandler::FinishAddParticipantSpotlight},
       {"setScreenName", &MeetingJsSdkHandler::FinishScreenName},
       {"setParticipantScreenName", &MeetingJsSdkHandler::FinishScreenName},

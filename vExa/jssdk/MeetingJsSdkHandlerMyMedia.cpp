@@ -2,8 +2,8 @@
 #include <algorithm>
 
 #include "vExa/core/Log.h"
-#include "vExa/core/Unbuilt.h"
 #include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
@@ -212,7 +212,37 @@ int MeetingJsSdkHandler::j2cShareComputerAudio(ApiCall& call) {
   });
 }
 
-int MeetingJsSdkHandler::j2cSetVideoFilter(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cDeleteVideoFilter(ApiCall&) { return UNBUILT(1); }
+// --- A picture over my video
+
+static int32_t CheckVideoFilter(const ApiCall& call) {
+  return call.Meeting() ? call.Meeting()->CheckVideoFilterSupported() : int32_t{JsError::Failed};
+}
+
+int MeetingJsSdkHandler::j2cSetVideoFilter(ApiCall& call) {
+  enum ApplyMode : uint32_t { kNotSaid = 0, kAllMeetings = 1, kThisMeeting = 2 };
+  if (const int32_t code = CheckVideoFilter(call)) return call.Fail(code);
+  VexaImageParas image;
+  const Json::Value* data = FindMember(call.args.Json(), "imageData");
+  if (!data || !data->isObject() || !VexaUtil::ParseJ2CImageParas(*data, image)) return call.Fail(JsError::BadArguments);
+  bool forAll = false;
+  const bool isSaid = call.args.Read("applyToAllFutureMeetings", forAll);
+  const uint32_t mode = !isSaid ? kNotSaid : forAll ? kAllMeetings : kThisMeeting;
+  const HostPtr<IVexaServiceUISink> sink = call.Sink();
+  if (!sink) return call.Fail(JsError::Failed);
+  sink.Call(&IVexaServiceUISink::SetVideoFilter, call.requestId, call, mode, image);
+  return call.Later();
+}
+
+int MeetingJsSdkHandler::j2cDeleteVideoFilter(ApiCall& call) {
+  if (const int32_t code = CheckVideoFilter(call)) return call.Fail(code);
+  if (!call.Meeting()->HasVideoFilter()) return call.Fail(JsError::NoVideoFilter);
+  return AskConsent(call, ConsentItem::DeleteVideoFilter);
+}
+
+int MeetingJsSdkHandler::FinishDeleteVideoFilter(ApiCall& call) {
+  if (!call.Meeting() || !call.Meeting()->DeleteVideoFilter()) return call.Fail(JsError::VideoFilterNotChanged);
+  call.Sink().Call(&IVexaServiceUISink::OnVexaStateChanged, kStateVideoFilter);
+  return call.Ok();
+}
 
 }  // namespace quol_apps
