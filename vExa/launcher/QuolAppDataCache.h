@@ -168,6 +168,8 @@ class QuolAppDataCache {
   bool IsMeetingGuestUser(VExaRunningEnv env) const;
   bool IsGuestLauncherEnabled(VExaRunningEnv env) const;
   bool IsLauncherContextAvailable(VExaRunningEnv env) const;
+  Text GetDiscoverUrl(VExaRunningEnv env) const;  // where the launcher shows all apps; empty without a context
+  Text GetChannelUrl(VExaRunningEnv env, const Text& channelId) const;
   bool IsMeetingLauncherSource(VExaRunningEnv env) const;
   bool IsUserMeetingTokenEnabled(VExaRunningEnv env) const;
   bool IsAttendeeMeetingTokenAllowed(VExaRunningEnv env) const;

@@ -62,6 +62,20 @@ bool QuolAppDataCache::IsLauncherContextAvailable(VExaRunningEnv env) const {
          (env == kMeetingEnv && meeting && IsServedWithoutAccount(meeting->GetMeetingAppServiceState()));
 }
 
+Text QuolAppDataCache::GetDiscoverUrl(VExaRunningEnv env) const {
+  if (!IsLauncherContextAvailable(env)) return {};
+  const VexaUserRecordPtr user = GetUserRecord(env);
+  if (!user->discoverUrl.IsEmpty() || user->marketplaceUrl.IsEmpty()) return user->discoverUrl;
+  const bool hasQuery = user->marketplaceUrl.Str().find('?') != std::string::npos;
+  return user->marketplaceUrl + (hasQuery ? "&type=discover" : "?type=discover");
+}
+
+Text QuolAppDataCache::GetChannelUrl(VExaRunningEnv env, const Text& channelId) const {
+  Text url = GetUserRecord(env)->channelUrlTemplate;
+  url.Replace("{channelId}", channelId.c_str());
+  return url;
+}
+
 bool QuolAppDataCache::IsMeetingLauncherSource(VExaRunningEnv env) const {
   IConfAppDelegate* meeting = Meeting();
   return env == kMeetingEnv && meeting && meeting->IsUserMeetingTokenEnabled() && !meeting->IsWebinar() &&

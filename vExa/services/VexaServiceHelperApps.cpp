@@ -445,18 +445,12 @@ bool VexaServiceHelper::GetManageUrl(Text& url, Text& requestId) {
 
 Text VexaServiceHelper::GetUrlForChannel(const Text& channelId) {
   ModuleLock::Hold hold;
-  Text url = Cache()->GetUserRecord(mRunningEnv)->channelUrlTemplate;
-  url.Replace("{channelId}", channelId.c_str());
-  return url;
+  return Cache()->GetChannelUrl(mRunningEnv, channelId);
 }
 
 Text VexaServiceHelper::GetDiscoverUrl() {
   ModuleLock::Hold hold;
-  if (!Cache()->IsLauncherContextAvailable(mRunningEnv)) return {};
-  const VexaUserRecordPtr record = Cache()->GetUserRecord(mRunningEnv);
-  if (!record->discoverUrl.IsEmpty() || record->marketplaceUrl.IsEmpty()) return record->discoverUrl;
-  const bool hasQuery = record->marketplaceUrl.Str().find('?') != std::string::npos;
-  return record->marketplaceUrl + (hasQuery ? "&type=discover" : "?type=discover");
+  return Cache()->GetDiscoverUrl(mRunningEnv);
 }
 
 bool VexaServiceHelper::GetMarketplacePageUrl(const Text& clientId, std::map<Text, Text>& urls) {
