@@ -71,21 +71,6 @@ bool AppCommonInst::OpenLauncher(const OpenLauncherParam& param) {
 
 namespace {
 
-Text DiscoverUrl(VExaRunningEnv env) {
-  if (!QuolAppDataCache::GetInstance()->IsLauncherContextAvailable(env)) return {};
-  const VexaUserRecordPtr record = QuolAppDataCache::GetInstance()->GetUserRecord(env);
-  if (!record->discoverUrl.IsEmpty() || record->marketplaceUrl.IsEmpty()) return record->discoverUrl;
-  const bool hasQuery = record->marketplaceUrl.Str().find('?') != std::string::npos;
-  return record->marketplaceUrl + (hasQuery ? "&type=discover" : "?type=discover");
-}
-
-Text ChannelUrl(VExaRunningEnv env, const Text& channelId) {
-  if (channelId.IsEmpty()) return {};
-  Text url = QuolAppDataCache::GetInstance()->GetUserRecord(env)->channelUrlTemplate;
-  url.Replace("{channelId}", channelId.c_str());
-  return url;
-}
-
 // Where the launcher's page is; `context` is the launcher's own.
 Text LauncherTargetUrl(const OpenLauncherParam& param, const VexaContext& context) {
   QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
@@ -99,13 +84,13 @@ Text LauncherTargetUrl(const OpenLauncherParam& param, const VexaContext& contex
       return page.homeUrl;
     }
     case kLauncherDiscover:
-      return DiscoverUrl(env);
+      return cache->GetDiscoverUrl(env);
     case kLauncherMeetingSource:
       return cache->IsMeetingLauncherSource(env) ? cache->GetUserRecord(env)->launcherSourceUrl : Text();
     case kLauncherOauth:
       return param.inClientOauthUrl;
     case kLauncherChannel:
-      return ChannelUrl(env, param.channelId);
+      return param.channelId.IsEmpty() ? Text() : cache->GetChannelUrl(env, param.channelId);
     case kLauncherMeetingChat:
       return cache->GetUserRecord(env)->launcherPurpose7Url;
     default:

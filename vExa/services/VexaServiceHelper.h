@@ -36,7 +36,7 @@ class VexaServiceHelper : public IVexaService {
   // --- Its life
   // Leaves everything through which others find this helper; once more does no harm. Whoever deletes it calls this first, and
   // waits for those who are inside. The destructor of each class begins with it all the same.
-  void Retire();
+  virtual void Retire();
   VExaRunningEnv GetVExaRunningEnv() override;
   void SetVexaUISink(IVexaServiceUISink* sink) override;
   void RemoveVexaUISink() override;

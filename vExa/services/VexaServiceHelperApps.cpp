@@ -323,7 +323,7 @@ void VexaServiceHelper::OnGetVexaHead(const Text& requestId, const VexaHead& hea
   json["icon"] = ToJson(head.iconDownloadPath);
   Log(kLogInfo, "OnGetVexaHead") << ", appId: " << head.appId << "isBetaApp: " << head.isBetaApp << "reqId: " << requestId;
   Sink().Call(&IVexaServiceUISink::OnGetVexaHeadDone, requestId, head);
-  Core()->SendAppBridgeEvent(9, VexaUtil::JsonToString(json));
+  Core()->SendAppBridgeEvent(kEvOnGetAppInfo, VexaUtil::JsonToString(json));
 }
 
 bool VexaServiceHelper::GetCachedVexaHead(const Text& appId, VexaHead& head) {
