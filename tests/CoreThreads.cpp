@@ -4,6 +4,8 @@
 #include <thread>
 
 #include "tests/support/HostTest.h"
+#include "vExa/core/ModuleLock.h"
+#include "vExa/core/NamedTask.h"
 
 using namespace quol_apps;
 
@@ -78,6 +80,37 @@ TEST(CoreThreads, TheClientMayEndAtAnyTime) {
   EXPECT_FALSE(host.apps().HandleNonAppWebMessage(page.id(), Message("late", "hop"), 0));
   callers.Stop();
   EXPECT_FALSE(page.Call("hop", {}, "m").arrived());
+}
+
+// The call waits for the very thread that ends the client. More than one thing has to end, and none may go under the call.
+TEST(CoreThreads, TheClientEndsThoughACallWaitsForIt) {
+  std::promise<void> begun, ended;
+  tests::Host host({.process = Kor::kEmbeddedProcess});
+  host.RegisterApi("m", "wait", [&](const Text&, const JsApiCallInfo&) {
+    begun.set_value();
+    ended.get_future().wait();
+  });
+  tests::Page page = host.OpenPage();
+  host.apps().HandleNonAppWebMessage(page.id(), Message("1", "wait"), 0);
+  begun.get_future().wait();
+  EXPECT_EQ(host.AnnounceEnd(), 0);
+  ended.set_value();
+}
+
+TEST(CoreThreads, AStoppedTaskDoesNotRunLate) {
+  tests::Host host;
+  host.Run();
+  bool ran = false;
+  const std::shared_ptr<QuolTask> task = PostNamedTask("Late", 1, kOnce, 0, [&] { ran = true; });
+  std::jthread mainThread;
+  {
+    ModuleLock::Hold door;
+    mainThread = std::jthread([] { platform::Advance(Kor::TimeDelta::FromMilliseconds(1)); });
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));  // the task has begun, and waits at the door
+    task->Stop(0);
+  }
+  mainThread.join();
+  EXPECT_FALSE(ran);
 }
 
 }  // namespace

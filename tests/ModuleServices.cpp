@@ -66,4 +66,25 @@ TEST_F(ModuleServices, WorkWithoutDelegates) {
   EXPECT_EQ(host.OpenPage().Call("getRunningContext").error(), "");
 }
 
+// The user interface may end a service from within the service's own call.
+TEST_F(ModuleServices, StayWhileTheirCallGoesOn) {
+  bool isDeleted = true;
+  host.ui->On(&IVexaServiceUISink::RefreshAppList, [&] {
+    host.module().ReleaseConfService();
+    isDeleted = host.Logged("~VexaServiceHelper");
+  });
+  host.module().GetConfService(true)->SetVexaUISink(host.ui.get());
+  EXPECT_FALSE(isDeleted);
+  EXPECT_EQ(host.module().GetConfService(false), nullptr);
+}
+
+// A client that embeds the module may end it and start it again.
+TEST(ModuleStarts, ServePagesEachTime) {
+  for (int start = 0; start < 2; ++start) {
+    tests::Host host({.process = Kor::kEmbeddedProcess});
+    host.RegisterApi("m", "echo", [&](const Text& id, const JsApiCallInfo&) { host.Answer(id, 0); });
+    EXPECT_EQ(host.OpenPage().Call("echo", {}, "m").count(), 1u) << start;
+  }
+}
+
 }  // namespace

@@ -12,7 +12,8 @@ namespace quol_apps {
 
 // Deletes an object that can no longer be found, once all threads that are in the module have left it: one of them may be in
 // a call to the host, and go on with the object afterwards. Call it without the lock. False when one does not leave, because
-// it waits for this very thread: then the object stays for good.
+// it waits for this very thread, or is this thread: the host may end things from within our calls. Then the object stays for
+// good.
 template <class T>
 bool DeleteWhenUnused(std::unique_ptr<T> object) {
   constexpr std::chrono::seconds kPatience{2};

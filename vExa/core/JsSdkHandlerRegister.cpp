@@ -29,6 +29,11 @@ bool JsSdkHandlerRegister::FindJSApiHandlers(const Text& moduleName, const Text&
   return true;
 }
 
+bool JsSdkHandlerRegister::IsRegistered(const Text& moduleName, const Text& apiName, IVexaJSHandler* handler) const {
+  auto found = handlers_.find({moduleName, apiName});
+  return found != handlers_.end() && found->second.contains(handler);
+}
+
 bool JsSdkHandlerRegister::IsApiConfiguredByRunningApp(const Text&, const Text& name, VExaRunningEnv env) {
   ModuleLock::Hold door;
   for (const auto& [key, record] : VexaInterfaceImpl::GetInstance()->GetRunningApps().Records())

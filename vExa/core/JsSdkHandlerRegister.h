@@ -22,6 +22,7 @@ class JsSdkHandlerRegister : public IVexaJSRegister {
 
   // Gives a copy, so that a handler may take itself out while the copy is walked.
   bool FindJSApiHandlers(const Text& moduleName, const Text& apiName, std::set<IVexaJSHandler*>& handlers) const;
+  bool IsRegistered(const Text& moduleName, const Text& apiName, IVexaJSHandler* handler) const;
 
  private:
   std::map<std::pair<Text, Text>, std::set<IVexaJSHandler*>> handlers_;

@@ -1,16 +1,18 @@
 #include "vExa/core/ModuleLock.h"
 
 #include <condition_variable>
+#include <cstdint>
 #include <mutex>
+#include <set>
 
 namespace quol_apps {
 namespace {
 
 struct Lock {
   std::mutex mutex;
-  // How many threads are inside, by the generation in which they came. Whoever waits for them begins a new one.
-  int generation = 0;
-  int inside[2] = {0, 0};
+  // The visits of the threads that are inside, in the order in which they began.
+  std::set<uint64_t> visits;
+  uint64_t newest = 0;
   std::condition_variable left;
 };
 
@@ -21,7 +23,7 @@ Lock& TheLock() {
 // Initial-exec: read at every door, and with it the bundle's thread-local data lies where leak checkers look for it.
 __attribute__((tls_model("initial-exec"))) thread_local int t_depth = 0;
 thread_local int t_doors = 0;  // how often this thread came in, from within its own calls to the host too
-thread_local int t_generation = 0;
+thread_local uint64_t t_visit = 0;
 
 }  // namespace
 
@@ -29,13 +31,16 @@ ModuleLock::Hold::Hold() {
   if (t_depth++ > 0) return;
   Lock& lock = TheLock();
   lock.mutex.lock();
-  if (t_doors++ == 0) ++lock.inside[t_generation = lock.generation];
+  if (t_doors++ == 0) lock.visits.insert(lock.visits.end(), t_visit = ++lock.newest);
 }
 
 ModuleLock::Hold::~Hold() {
   if (--t_depth > 0) return;
   Lock& lock = TheLock();
-  if (--t_doors == 0 && --lock.inside[t_generation] <= 1 && t_generation != lock.generation) lock.left.notify_all();
+  if (--t_doors == 0) {
+    lock.visits.erase(t_visit);
+    lock.left.notify_all();
+  }
   lock.mutex.unlock();
 }
 
@@ -51,13 +56,11 @@ ModuleLock::Release::~Release() {
 bool ModuleLock::IsHeld() { return t_depth > 0; }
 
 bool ModuleLock::WaitForOthers(std::chrono::milliseconds atMost) {
-  Release away;
+  if (t_doors > 0) return false;  // this thread will go on in the module itself
   Lock& lock = TheLock();
   std::unique_lock guard(lock.mutex);
-  const int now = lock.generation;
-  lock.generation = 1 - now;
-  const int self = t_doors > 0 && t_generation == now ? 1 : 0;
-  return lock.left.wait_for(guard, atMost, [&] { return lock.inside[now] <= self; });
+  const uint64_t newest = lock.newest;
+  return lock.left.wait_for(guard, atMost, [&] { return lock.visits.empty() || *lock.visits.begin() > newest; });
 }
 
 }  // namespace quol_apps

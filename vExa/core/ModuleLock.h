@@ -34,8 +34,8 @@ class ModuleLock {
 
   static bool IsHeld();
 
-  // Waits, without the lock, until all other threads that are in the module now have left it, those in a call to the host
-  // included. Newcomers do not count. False when it takes too long: such a call may be waiting for this very thread.
+  // Without the lock: waits until all threads that are in the module now have left it, those in a call to the host included.
+  // Newcomers do not count. False when one does not leave: it may wait for this very thread, or be it.
   static bool WaitForOthers(std::chrono::milliseconds atMost);
 };
 

@@ -11,7 +11,9 @@ std::shared_ptr<QuolTask> PostNamedTask(const char* baseName, uint64_t delayMs, 
   if (!manager) return nullptr;
   std::shared_ptr<QuolTask> task = CreateQuolTask(TaskAttr(name, delayMs, repeat, intervalMs), [body = std::move(body)] {
     ModuleLock::Hold door;
-    body();
+    // Somebody may have stopped it, and ended what it uses, while it waited for the lock.
+    const std::shared_ptr<QuolTask> self = GetCurrentRunningTask();
+    if (!self || self->IsRunning()) body();
   });
   if (task) manager.Call(&TaskManager::PostTask, "main.thread.runner", task);
   return task;

@@ -17,7 +17,7 @@ TaskLoop::TaskLoop() : loop_(ml_loop_create(kWorkerLoop)), wakeUp_(ml_async_crea
 
 void TaskLoop::Post(std::function<void()> task) {
   std::lock_guard guard(mutex_);
-  if (!wakeUp_) return;
+  if (closed_) return;
   tasks_.push_back(std::move(task));
   if (!std::exchange(awake_, true)) ml_async_post(wakeUp_);
 }
@@ -28,16 +28,19 @@ void TaskLoop::Clear() {
   dropped.swap(tasks_);
 }
 
-void TaskLoop::Stop() {
-  ml_async_t* wakeUp;
+void TaskLoop::Close() {
   {
     std::lock_guard guard(mutex_);
-    wakeUp = std::exchange(wakeUp_, nullptr);
+    closed_ = true;
   }
-  if (!wakeUp) return;
-  ml_async_free(wakeUp);
-  ml_loop_release(loop_);
   Clear();
+}
+
+void TaskLoop::Stop() {
+  Close();
+  if (!wakeUp_) return;
+  ml_async_free(std::exchange(wakeUp_, nullptr));
+  ml_loop_release(loop_);
 }
 
 void TaskLoop::OnLooperWakeUp(ml_async_t* wakeUp) {

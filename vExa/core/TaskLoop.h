@@ -19,7 +19,9 @@ class TaskLoop {
   void Post(std::function<void()> task);
   // Drops what has not begun.
   void Clear();
-  // Nothing runs afterwards. Waits for the task that does: call it without the module lock.
+  // Drops that, and all that is posted from now on.
+  void Close();
+  // Closes, and waits for the task that runs: call it without the module lock.
   void Stop();
 
  private:
@@ -29,6 +31,7 @@ class TaskLoop {
   std::mutex mutex_;  // for the queue alone
   std::deque<std::function<void()>> tasks_;
   bool awake_ = false;  // the loop is on its way to the queue, or at it
+  bool closed_ = false;
   ml_loop_t* loop_;
   ml_async_t* wakeUp_;  // null once the loop has stopped
 };

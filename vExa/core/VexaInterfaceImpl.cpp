@@ -88,7 +88,7 @@ void VexaInterfaceImpl::Build() {
 
 // Leaves an empty core that does nothing.
 std::unique_ptr<VexaInterfaceImpl::Parts> VexaInterfaceImpl::TakeParts() {
-  mLoop->Clear();
+  mLoop->Close();
   mPendingCalls.clear();
   mPendingWebRequests.clear();
   mPendingTokenRetries.clear();
@@ -112,6 +112,15 @@ void VexaInterfaceImpl::ShutDown() {
   if (!DeleteWhenUnused(std::move(parts))) return;
   ModuleLock::Release away;
   core->mLoop->Stop();
+}
+
+void VexaInterfaceImpl::Reopen() {
+  static auto* closed = new std::vector<VexaInterfaceImpl*>;
+  ModuleLock::Hold door;
+  VexaInterfaceImpl* core = g_core;
+  if (!core || !core->mClosed) return;
+  closed->push_back(core);
+  g_core = nullptr;
 }
 
 void VexaInterfaceImpl::SignOff() {

@@ -43,7 +43,7 @@ struct VexaResourceDownloadInfo;
 
 class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
  public:
-  // Never null. After the module was shut down it answers the closed core, which does nothing.
+  // Never null. From the module's shut-down to its next start it answers the closed core, which does nothing.
   static VexaInterfaceImpl* GetInstance();
   ~VexaInterfaceImpl() override;
 
@@ -198,6 +198,8 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
 
   // The host unloads the module: ends all that runs. The core stays, closed, for whoever still comes.
   static void ShutDown();
+  // The host loads the module, perhaps once more in this process: after a closed core the next one is new.
+  static void Reopen();
 
  private:
   struct PendingWebRequest {

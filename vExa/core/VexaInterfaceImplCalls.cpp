@@ -24,6 +24,8 @@ void VexaInterfaceImpl::HandleCallJsApiHandler(const Text& requestId, const JsAp
     return;
   }
   for (IVexaJSHandler* handler : handlers) {
+    // The one before may have taken it out, and deleted it.
+    if (!mRegister->IsRegistered(call.moduleName, call.funcName, handler)) continue;
     if (handler == mParts.jsSdkHandler.get()) {
       handler->OnCallJsSdkApi(requestId, call);
     } else {

@@ -81,9 +81,9 @@ void VexaInterfaceImpl::ClearAppStateForEnv(const Text& appId, const Text& webvi
 }
 
 int VexaInterfaceImpl::GetWebViewContextMenuSetting() {
-  Kor::AppContext* context = Kor::GetAppContext();
+  HostPtr<Kor::AppContext> context = Kor::GetAppContext();
   int32_t setting = 0;
-  return context && context->ReadInt("webview.context.menu", "QuolSDKChat", setting) ? setting : 0;
+  return context.Call(&Kor::AppContext::ReadInt, "webview.context.menu", "QuolSDKChat", setting) ? setting : 0;
 }
 
 bool VexaInterfaceImpl::IsUrlAllowedWithoutOWASP(const Text& appId, VExaRunningEnv, const Text& url) {

@@ -33,9 +33,16 @@ void Release(IVexaService*& service) {
   DeleteWhenUnused(std::move(helper));
 }
 
+void StopTimedTasks() {
+  HostPtr<TaskManager>(GetQXTManager()).Call(&TaskManager::StopModuleTasks, TaskAttr::kModuleGroup, 0);
+}
+
 }  // namespace
 
-VexaModuleMgr::VexaModuleMgr() { Log(kLogTrace, "VexaModuleMgr"); }
+VexaModuleMgr::VexaModuleMgr() {
+  Log(kLogTrace, "VexaModuleMgr");
+  VexaInterfaceImpl::Reopen();
+}
 VexaModuleMgr::~VexaModuleMgr() { Log(kLogTrace, "~VexaModuleMgr"); }
 
 IVexaService* VexaModuleMgr::GetPtService(bool create) {
@@ -107,9 +114,10 @@ void VexaModuleMgr::ShutDown() {
     ModuleLock::Hold door;
     if (IWebServiceDelegate* webService = VexaInterfaceImpl::GetWebServiceDelegate()) webService->Uninit();
   }
-  HostPtr<TaskManager>(GetQXTManager()).Call(&TaskManager::StopModuleTasks, TaskAttr::kModuleGroup, 0);
+  StopTimedTasks();
   if (Kor::GetProcessType() != Kor::kEmbeddedProcess) return;
   VexaInterfaceImpl::ShutDown();
+  StopTimedTasks();  // threads that were still in the module may have begun more
   ModuleLock::Hold door;
   mCommonApi = nullptr;
 }

@@ -10,6 +10,7 @@
 #include "platform/FileName.h"
 #include "platform/Settings.h"
 #include "vExa/core/Log.h"
+#include "vExa/core/ModuleLock.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/webservice/IWebServiceDelegate.h"
 
@@ -79,7 +80,11 @@ bool Base64EncodeByFile(const Text& path, Text& encoded) {
   const uint64_t size = GetFileSize(file);
   Log(kLogInfo, "Base64EncodeByFile") << " file_size:" << size;
   std::string bytes(size <= kLargestEncodedFile ? size : 0, '\0');
-  const bool complete = size <= kLargestEncodedFile && read(file, bytes.data(), size) == static_cast<ssize_t>(size);
+  bool complete = false;
+  if (size <= kLargestEncodedFile) {
+    ModuleLock::Release away;
+    complete = read(file, bytes.data(), size) == static_cast<ssize_t>(size);
+  }
   CloseFile(file);
   return complete && Base64Encode(bytes.data(), static_cast<uint32_t>(size), encoded);
 }
@@ -102,8 +107,8 @@ Text GetTempBmpPath(const Text& name) {
 
 Text GetServiceDomain() {
   Text domain;
-  Kor::PropDataApi* settings = Kor::GetQuolAppPropDataApi();
-  if (settings) settings->ReadText("com.quol.client.vexa.service.domain", domain, "QuolApps");
+  HostPtr<Kor::PropDataApi> settings = Kor::GetQuolAppPropDataApi();
+  settings.Call(&Kor::PropDataApi::ReadText, "com.quol.client.vexa.service.domain", domain, "QuolApps", 0, 0);
   return domain.IsEmpty() ? kServiceDomain : domain;
 }
 
