@@ -1,9 +1,12 @@
 // What a page tells the client about itself, and asks the client to do.
 #include "platform/PtApp.h"
+#include "platform/Telemetry.h"
 #include "platform/WebServer.h"
 #include "tests/support/PageTest.h"
 #include "vExa/hosting/AuthResult.h"
 #include "vExa/jssdk/ApiRecords.h"
+#include "vExa/jssdk/ConsentRequest.h"
+#include "vExa/meeting/MeetingRecords.h"
 #include "vExa/webservice/MarketplaceRequests.h"
 
 namespace {
@@ -144,6 +147,178 @@ TEST_F(PageAndClient, AUrlOpensOnceItIsAllowed) {
   host.marketplace.On(3506, Parse(R"({"result": false})"));
   EXPECT_EQ(page.Call("openUrl", Parse(R"({"url": "https://b.example.com/"})")).error(), "10015");
   EXPECT_EQ(opened(), 1u);
+}
+
+TEST_F(PageAndClient, AnswersWhatThePageMayKnow) {
+  VexaUserRecord user;
+  user.marketplaceDomain = "market.example.com";
+  user.appRecords["app-1"].ext = "ext";
+  user.appRecords["app-1"].staticResourceConf.downloadUrl = "http://files.example.com/a";
+  user.appRecords["app-1"].staticResourceConf.htmlUrl = "HTTPS://cdn.example.com/a?b";
+  platform::MainClient::SetUserRecord(0, user);
+  platform::Telemetry::SetLogService(3, "https://log.example.com/", 2);
+  platform::Telemetry::SetClientInfo({.clientType = "mac", .osVersion = "14"});
+  Page page = OpenPage();
+  const struct { const char *api, *arguments, *error, *member, *value; } cases[] = {
+      {"qxGetLanguage", "{}", "", "language", "en-US"},
+      {"qxGetUserInfo", "{}", "", "userName", "User One"},
+      {"qxGetPAAPLogServiceInfo", "{}", "", "url", "https://log.example.com/"},
+      {"qxGetPAAPLogServiceInfo", "{}", "", "os_version", "14"},
+      {"qxGetQuolApiDomain", R"({"serviceName": "DOCS"})", "", "domain", "api.example.com"},
+      {"qxGetQuolApiDomain", R"({"serviceName": "marketplace"})", "", "domain", "market.example.com"},
+      {"qxGetQuolApiDomain", R"({"serviceName": "other"})", "10001", nullptr, nullptr},
+      {"qxGetQuolApiDomain", R"({"serviceName": ""})", "10002", nullptr, nullptr},
+      {"qxGetStaticResourceConfiguration", "{}", "", "ext", "ext"},
+      {"qxGetStaticResourceConfiguration", "{}", "", "download_url_domain", ""},
+      {"qxGetStaticResourceConfiguration", "{}", "", "cdn_html_url_domain", "https://cdn.example.com"},
+      {"qxGetOpenAppParam", "{}", "10001", nullptr, nullptr},
+      {"getHoverContext", "{}", "10001", nullptr, nullptr},
+      {"getQuolRoomContext", "{}", "10001", nullptr, nullptr},
+  };
+  for (const auto& c : cases) {
+    Reply reply = page.Call(c.api, Parse(c.arguments));
+    EXPECT_EQ(reply.error(), c.error) << c.api << c.arguments;
+    if (c.member) { EXPECT_EQ(reply.result()[c.member], c.value) << c.api << "." << c.member; }
+  }
+  EXPECT_TRUE(page.Call("qxGetVexaRequestInfo").result().isMember("launcherHeaders"));
+  platform::MainClient::Lock()->loggedIn = false;
+  EXPECT_EQ(page.Call("qxGetAuthToken").error(), "");
+}
+
+TEST_F(PageAndClient, ThePagesCookiesAreItsOwnToSet) {
+  Page page = OpenPage();
+  const Json::Value cookie = Parse(R"({"name": "n", "value": "v", "domain": "d", "path": "/", "httpOnly": true,
+                                       "isStrictSameSite": false})");
+  for (const std::string& name : cookie.getMemberNames()) {
+    Json::Value wrong = cookie;
+    wrong[name] = 1;
+    EXPECT_EQ(page.Call("qxSetCookie", wrong).error(), "10002") << name;
+  }
+  EXPECT_EQ(page.Call("qxSetCookie", cookie).error(), "");
+  ASSERT_EQ(page.recorded().Cookies().size(), 1u);
+  EXPECT_TRUE(page.recorded().Cookies()[0].httpOnly);
+  EXPECT_EQ(page.Call("qxDeleteCookie", cookie).error(), "");
+  EXPECT_TRUE(page.recorded().Cookies().empty());
+}
+
+TEST_F(PageAndClient, AFileGoesWhereTheUserWants) {
+  Page page = OpenPage();
+  const Json::Value file = Parse(R"({"serverFileId": "file-1", "fileName": "notes.txt"})");
+  EXPECT_EQ(page.Call("qxDownloadFile", Parse(R"({"serverFileId": 1})")).error(), "10002");
+  EXPECT_EQ(page.Call("qxDownloadFile", file).error(), "10001") << "the user closed the dialog";
+  Text suggested;
+  const Text path = testing::TempDir() + "notes.txt";
+  platform::SetWebViewSettings({.chooseFiles = [&](const Text& name) { return suggested = name, std::vector<Text>{path}; }});
+  EXPECT_EQ(page.Call("qxDownloadFile", file).error(), "10001") << "there is no such file";
+  platform::WebServer::Lock()->files["file-1"] = "my notes";
+  EXPECT_EQ(page.Call("qxDownloadFile", file).result()["savedPath"], path.Str());
+  EXPECT_EQ(suggested, "notes.txt");
+  platform::SetAvailable(platform::Service::WebViewsEx, false);
+  EXPECT_EQ(page.Call("qxDownloadFile", file).error(), "10001");
+  EXPECT_EQ(page.Call("qxSelectFile").error(), "10305");
+}
+
+TEST_F(PageAndClient, AMenuShowsWhatTheUserMayDo) {
+  Page page = OpenPage();
+  const struct { const char *items, *error; std::vector<int32_t> shown; const char* shareLink; } cases[] = {
+      {R"([{"name": " CopyShareLink ", "data": {"link": "l"}}, {"name": "other"}, {"name": "closeApp"}])", "", {1, 5}, "l"},
+      {R"([{"name": "appDetails"}, {"name": "share", "data": {"link": "s"}}])", "", {3, 6}, "s"},
+      {R"([{"name": "copyShareLink"}, {"name": "closeApp"}])", "10002", {}, ""},
+      {R"([{"name": "closeApp"}, 1])", "10002", {}, ""},
+      {R"([{"name": "other"}])", "10002", {}, ""},
+      {"{}", "10002", {}, ""},
+  };
+  platform::MainClient::Lock()->accountTest = true;
+  platform::MainClient::Lock()->accountState = 2;
+  for (const auto& c : cases) {
+    Json::Value arguments = Parse(R"({"appId": "app-2", "appName": "Second", "position": {"x": 10.9, "y": -1e300}})");
+    arguments["menuItems"] = Parse(c.items);
+    EXPECT_EQ(page.Call("qxShowActionMenu", arguments).error(), c.error) << c.items;
+    if (*c.error) continue;
+    const ActionMenuInfo menu = std::get<1>(host.ui->Calls(&IVexaServiceUISink::ShowActionMenu).back());
+    EXPECT_EQ(menu.items, c.shown) << c.items;
+    EXPECT_EQ(menu.shareLink, c.shareLink) << c.items;
+    EXPECT_EQ(menu.x, 10);
+    EXPECT_EQ(menu.y, INT32_MIN);
+    EXPECT_EQ(menu.webviewId, page.id());
+  }
+}
+
+TEST_F(PageAndClient, TheClientShowsItsOwnWindows) {
+  Page page = OpenPage();
+  Reply settings = page.Call("qxOpenSettings", Parse(R"({"settingType": "audioTab"})"));
+  EXPECT_FALSE(settings.arrived());
+  const auto [requestId, audioTab] = host.ui->Calls(&IVexaServiceUISink::OpenSettings).back();
+  EXPECT_TRUE(audioTab);
+  host.service().OnJsSdkCallReturnFromUI(requestId, 0, {}, {});
+  EXPECT_EQ(settings.error(), "");
+
+  EXPECT_EQ(page.Call("qxOpenUrl", Parse(R"({"url": "https://a.example.com/"})")).error(), "");
+  EXPECT_EQ(page.Call("qxOpenUrl", Parse(R"({"url": "file:///etc/passwd"})")).error(), "10002");
+  EXPECT_EQ(platform::MainClient::Lock()->openedUrls.size(), 1u);
+
+  for (const auto& [action, kind] : {std::pair("TRIGGERLEGACY", 2u), {"goBackToScreenShareModal", 1u}, {"", 0u}}) {
+    Json::Value arguments;
+    arguments["action"] = action;
+    EXPECT_EQ(page.Call("qxCloseWebview", arguments).error(), "");
+    EXPECT_EQ(std::get<2>(host.ui->Calls(&IVexaServiceUISink::CloseWebview).back()), kind) << action;
+  }
+}
+
+// The dialog's own words are remembered for every later question of the app.
+TEST_F(PageAndClient, AnAppAsksTheUserInItsOwnWords) {
+  Page page = OpenPage();
+  Json::Value question = Parse(R"({"title": "t", "message": "m", "btnYes": "y", "btnNo": "", "showRemember": "true"})");
+  Reply first = page.Call("qxShowConsentDialog", question);
+  const JsCallConsentRequest prompt = std::get<1>(Prompts().back());
+  EXPECT_EQ(prompt.question.yesButton, "y");
+  EXPECT_FALSE(prompt.question.showRemember);
+  Decide(10017, true);
+  EXPECT_EQ(first.error(), "10017");
+  question["title"] = "another";
+  EXPECT_EQ(page.Call("qxShowConsentDialog", question).error(), "10017");
+  EXPECT_EQ(Prompts().size(), 1u);
+  question.removeMember("btnNo");
+  EXPECT_EQ(page.Call("qxShowConsentDialog", question).error(), "10002");
+}
+
+// The marketplace's own words reach the page or the user.
+TEST_F(PageAndClient, TheMarketplaceTellsAboutTheApp) {
+  Page page = host.OpenApp("app-1");
+  page.Call("config", Parse(R"({"js_api_lists": ["getAppContext", "promptUpgradeRequest"]})"));
+  host.marketplace.On(3514, Parse(R"({"context": "signed"})"));
+  EXPECT_EQ(page.Call("getAppContext").result(), Parse(R"({"context": "signed"})"));
+  host.marketplace.On(3514, 500);
+  EXPECT_EQ(page.Call("getAppContext").error(), "10118");
+  host.marketplace.On(3523, Parse(R"({"dialog_content": "c", "confirm_button_text": "b", "input_box_placeholder": "p",
+                                      "input_box_length_limit": 7})"));
+  EXPECT_EQ(page.Call("promptUpgradeRequest").error(), "");
+  EXPECT_EQ(std::get<1>(host.ui->Calls(&IVexaServiceUISink::ShowUpgradeRequestPrompt).back()).inputBoxLengthLimit, 7u);
+}
+
+struct InvitationsOfPages : tests::MeetingPageTest {};
+
+TEST_F(InvitationsOfPages, HaveWordsOfTheirOwn) {
+  const std::string forty(40, 'a'), ninety(90, 'b');
+  const auto ask = [&](const std::string& heading, const std::string& message) {
+    Json::Value words;
+    words["dialogHeading"] = heading;
+    words["messageText"] = message;
+    words["dialogButtonText"] = "SHARE";
+    words["primaryButtonText"] = "join";
+    words["secondaryButtonText"] = "dismiss";
+    return page.Call("showAppInvitationDialog", words).error();
+  };
+  EXPECT_EQ(ask(forty + "a", ninety), "10257");
+  EXPECT_EQ(ask(forty, ninety + "b"), "10258");
+  EXPECT_EQ(ask(forty, ninety), "");
+  const auto shown = host.ui->Calls(&IVexaServiceUISink::ShowAppInvitationDialog);
+  ASSERT_EQ(shown.size(), 1u);
+  const InvitationDialogInfo& info = std::get<2>(shown[0]);
+  EXPECT_EQ(info.dialogButtonText, "Share");
+  EXPECT_EQ(info.primaryButtonText, "Open");
+  EXPECT_EQ(info.secondaryButtonText, "Dismiss");
+  EXPECT_EQ(info.custom, 1u);
 }
 
 }  // namespace

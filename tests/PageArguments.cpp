@@ -1,5 +1,6 @@
 // Pages send what they like.
 #include "platform/PtApp.h"
+#include "platform/WebServer.h"
 #include "tests/support/PageTest.h"
 #include "vExa/jssdk/JsApiTable.h"
 
@@ -68,7 +69,11 @@ TEST_F(PageArgumentsInMeeting, AreAnsweredOnceHoweverManyCome) {
   }
   for (const auto& [requestId, request] : Prompts())
     host.service().OnJsSdkCallConsentResultFromUI(requestId, 10017, request);
-  host.Advance(150000);  // nobody else answers either
+  for (const auto& [requestId, audioTab] : host.ui->Calls(&IVexaServiceUISink::OpenSettings))
+    host.service().OnJsSdkCallReturnFromUI(requestId, 0, {}, {});
+  platform::WebServer::AnswerImages([](auto&) {});
+  host.service().OnRefreshWUX(0);
+  host.Advance(150000);  // nobody else answers
   for (const auto& [api, reply] : calls) EXPECT_EQ(reply.count(), 1u) << api;
 }
 

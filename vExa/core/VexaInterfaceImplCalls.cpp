@@ -116,6 +116,13 @@ bool VexaInterfaceImpl::GetPendingJsCall(const Text& requestId, J2CAPIInfo& call
   return true;
 }
 
+J2CAPIInfo VexaInterfaceImpl::FindPendingCallOfPage(const Text& jsCallId) const {
+  PendingCall newest;
+  for (const auto& [requestId, call] : mPendingCalls)
+    if (call->jsCallId == jsCallId && (!newest || newest->callTime < call->callTime)) newest = call;
+  return newest ? *newest : J2CAPIInfo();
+}
+
 bool VexaInterfaceImpl::SetPendingJsCallState(const Text& requestId, uint32_t popup, J2CAPIInfo& call) {
   auto waiting = mPendingCalls.find(requestId);
   if (waiting == mPendingCalls.end()) return false;

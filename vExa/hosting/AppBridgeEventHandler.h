@@ -1,10 +1,12 @@
 #pragma once
 
+#include <json/json.h>
+
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <set>
 #include <unordered_map>
-#include <vector>
 
 #include "platform/AppBridge.h"
 #include "platform/KorString.h"
@@ -38,7 +40,8 @@ class AppBridgeEventHandler {
   // Keeps the lookup that a call started, under the call's request id.
   void AddPendingEmailLookup(const Text& requestId, PendingEmailLookup lookup);
 
-  // The meeting process asks for its invitees' e-mails with message 41; other messages are passed over.
+  // The meeting process asks for its invitees' e-mails with message 41; other messages are passed over. A first attempt may
+  // wait for contact cards that the client has to fetch; the next one answers with what is known.
   void HandleGetEmails(uint32_t messageType, const Text& request, bool isFirstAttempt);
 
   void OnEventReceived(const WebViewEventRecord& event);
@@ -47,15 +50,31 @@ class AppBridgeEventHandler {
   void OnSignOff();
 
  private:
+  struct Event {
+    uint32_t group;
+    const char* name;
+    void (AppBridgeEventHandler::*handle)(const Json::Value& data);
+    bool mainClientOnly;
+  };
+  static const Event kEvents[];
   struct PendingInviteeEmailRequest {
     std::set<Text> missingJids;
     Text request;
     std::shared_ptr<QuolTask> timeoutTask;
   };
 
+  void OnPhoneInvited(const Json::Value& data);
+  void OnMessageSent(const Json::Value& data);
+  void OnEmailQueryStarted(const Json::Value& data);
+  void OnMemberEmails(const Json::Value& data);
+  void OnContactCardsUpdated(const Json::Value& data);
+
+  bool WaitForContactCards(const Text& inviteeRequestId, const Text& request, const std::set<Text>& missingJids);
+  bool TakeInviteeRequest(const Text& inviteeRequestId, Text& request);
+
   const bool mIsConf;
   std::unordered_map<Text, PendingEmailLookup> mPendingEmailLookups;  // by request id
-  std::vector<PendingInviteeEmailRequest> mPendingInviteeRequests;    // main client only
+  std::map<Text, PendingInviteeEmailRequest> mPendingInviteeRequests;  // by the meeting's id; main client only
 };
 
 }  // namespace quol_apps

@@ -1,7 +1,16 @@
 #include "vExa/hosting/AppMessageHandler.h"
 
+#include "platform/Guid.h"
+#include "vExa/core/JsonRead.h"
+#include "vExa/core/Log.h"
 #include "vExa/core/ModuleLock.h"
-#include "vExa/core/Unbuilt.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/DesktopLinkNames.h"
+#include "vExa/hosting/IAppMessageHandler.h"
+#include "vExa/hosting/IVexaCommonUISink.h"
+#include "vExa/services/IPtAppDelegate.h"
+#include "vExa/webservice/QuolAppWebService.h"
 
 namespace quol_apps {
 namespace {
@@ -20,6 +29,129 @@ class ActionDoor : public TolvaWebView::IActionHandler {
 ActionDoor& Door() {
   static ActionDoor* door = new ActionDoor;
   return *door;
+}
+
+struct Action {
+  VexaInterfaceImpl& core;
+  const Json::Value& params;
+  Text callId;       // what the answering events carry
+  J2CAPIInfo call;   // of the page that caused the action; empty when it was none
+
+  Text Param(const char* key) const {
+    Text text;
+    Read(params, key, text);
+    return text;
+  }
+  void Answer(DesktopLinkEvent event, Json::Value answer, int32_t code) const {
+    answer["jsCallId"] = ToJson(callId);
+    answer["returnCode"] = code;
+    core.SendAppBridgeEvent(event, VexaUtil::JsonToString(answer));
+  }
+};
+
+int32_t SendMessageToOtherApp(const Action& action) {
+  action.core.SendAppBridgeEvent(kEvReceiveMessageFromOtherApp, VexaUtil::JsonToString(action.params));
+  return 1;
+}
+
+int32_t JoinSpot(const Action& action) {
+  IPtAppDelegate* client = VexaInterfaceImpl::GetPtAppDelegate();
+  return client ? client->JoinSpot(action.Param("spotId"), action.Param("webData")) : 0;
+}
+
+int32_t JoinHuddle(const Action& action) {
+  IPtAppDelegate* client = VexaInterfaceImpl::GetPtAppDelegate();
+  return client ? client->JoinHuddleByChannel(action.Param("channelId"), action.Param("webData")) : 0;
+}
+
+int32_t OpenFileSelector(const Action& action) {
+  IVexaCommonUISink* sink = action.core.GetUISink();
+  if (!sink) return 0;
+  sink->OpenFileSelector(action.callId, action.call.webviewId);
+  return 1;
+}
+
+int32_t RemoveSelectedFiles(const Action& action) {
+  std::vector<Text> fileIds;
+  Read(action.params, "fileIDs", fileIds);
+  action.core.RemoveSelectedFiles({fileIds.begin(), fileIds.end()});
+  return 1;
+}
+
+int32_t GetAppInfo(const Action& action) {
+  QuolAppWebService* web = action.core.GetWebService();
+  if (!web) return 0;
+  const Text appId = action.Param("appId");
+  VexaHead head;
+  const auto answer = web->GetVexaHead(appId, kMainClientEnv, head, Kor::KorGUID().ToText());
+  if (answer == QuolAppWebService::kHeadComesLater) return 1;  // the service helper sends the event then
+  Json::Value info;
+  info["appId"] = ToJson(appId);
+  info["displayname"] = ToJson(head.displayName);
+  info["icon"] = ToJson(head.iconDownloadPath);
+  action.core.SendAppBridgeEvent(kEvOnGetAppInfo, VexaUtil::JsonToString(info));
+  return answer == QuolAppWebService::kHeadAtHand;
+}
+
+int32_t DownloadAppIcon(const Action& action) {
+  QuolAppWebService* web = action.core.GetWebService();
+  if (!web) return 0;
+  web->DownloadVexaIcon(action.Param("appId"));
+  return 1;
+}
+
+int32_t SetHuddleActiveAlertGroup(const Action& action) {
+  IPtAppDelegate* client = VexaInterfaceImpl::GetPtAppDelegate();
+  Text channelId;
+  bool notify = false;
+  const bool isRead = Read(action.params, "channelId", channelId) && Read(action.params, "notifyWhenActive", notify);
+  const int32_t code = client && isRead ? client->SetHuddleActiveAlertGroup(channelId, notify) : 0;
+  action.Answer(kEvSetHuddleActiveAlertGroup, {}, code);
+  return code;
+}
+
+int32_t GetChannelsHuddleInfo(const Action& action) {
+  IPtAppDelegate* client = VexaInterfaceImpl::GetPtAppDelegate();
+  std::vector<Text> channelIds;
+  if (!client || !Read(action.params, "channelIds", channelIds)) return action.Answer(kEvGetChannelsHuddleInfo, {}, 0), 0;
+  Json::Value answer;
+  Json::Value& channels = answer["channelIds"];
+  for (const Text& id : channelIds) {
+    Json::Value& channel = channels[id.Str()];
+    channel["notifyWhenActive"] = client->IsHuddleNotifyWhenActive(id);
+    channel["showHuddleButton"] = client->IsShowHuddleButton(id) == 1;
+  }
+  action.Answer(kEvGetChannelsHuddleInfo, answer, 1);
+  return 1;
+}
+
+// The actions that the module serves itself; the host's handlers serve the others.
+constexpr struct {
+  DesktopLinkAction id;
+  int32_t (*serve)(const Action& action);
+} kServed[] = {
+    {kActSendMessageToOtherApp, SendMessageToOtherApp},
+    {kActJoinSpot, JoinSpot},
+    {kActOpenFileSelector, OpenFileSelector},
+    {kActRemoveSelectedFiles, RemoveSelectedFiles},
+    {kActJoinHuddleByChannel, JoinHuddle},
+    {kActGetAppInfo, GetAppInfo},
+    {kActDownloadAppIcon, DownloadAppIcon},
+    {kActSetHuddleActiveAlertGroup, SetHuddleActiveAlertGroup},
+    {kActGetChannelsHuddleInfo, GetChannelsHuddleInfo},
+};
+
+// An app is named by its id, or by its place among the user's lab apps: then its id is filled in.
+bool ReadAppToOpen(VexaInterfaceImpl& core, VExaRunningEnv env, Json::Value& params) {
+  int32_t index = -1;
+  if (!Read(params, "appIdIndex", index)) {
+    Text appId;
+    return Read(params, "appId", appId) && !appId.IsEmpty();
+  }
+  uint32_t enabled = 0;
+  const Text appId = GetLabAppIdByIndex(core.GetDataCache(), env, static_cast<uint32_t>(index), enabled);
+  params["appId"] = ToJson(appId);
+  return enabled && !appId.IsEmpty();
 }
 
 }  // namespace
@@ -45,6 +177,27 @@ void AppMessageHandler::UnregisterHandler(IAppMessageHandler* handler) {
   std::erase_if(mHandlers, [&](const auto& entry) { return entry.second == handler; });
 }
 
-int32_t AppMessageHandler::OnActionReceived(const AppBridgeActionRecord& action, const Text& callId) { return UNBUILT(0); }
+int32_t AppMessageHandler::OnActionReceived(const AppBridgeActionRecord& record, const Text& callId) {
+  Json::Value json;
+  Text name;
+  if (record.kind != kDesktopLinkMessage) return Log(kLogFailure, "OnActionReceived") << "wrong service type", 0;
+  if (!VexaUtil::ParseJsonData(record.json, json, true))
+    return Log(kLogFailure, "OnActionReceived") << " fail to parse json data", 0;
+  if (!Read(json, "action", name)) return Log(kLogFailure, "OnActionReceived") << "invalid params", 0;
+  const int32_t id = DesktopLinkActionId(name);
+  if (!id) return 0;
+
+  Json::Value& params = json["params"];
+  Action action{*mCore, params, callId, mCore->FindPendingCallOfPage(callId)};
+  Read(json, "jsCallId", action.callId);
+  if (id == kActOpenOtherApp && params.isObject() && !ReadAppToOpen(*mCore, action.call.runningEnv, params)) return 0;
+  for (const auto& served : kServed)
+    if (served.id == id) return served.serve(action);
+
+  const auto handler = mHandlers.find(id);
+  if (handler == mHandlers.end()) return 0;
+  return HostPtr(handler->second)
+      .Call(&IAppMessageHandler::HandleAppMessage, id, VexaUtil::JsonToString(params), action.callId, action.call.webviewId);
+}
 
 }  // namespace quol_apps

@@ -1,6 +1,12 @@
 #include "vExa/hosting/InClientBrowserHelper.h"
 
-#include "vExa/core/Unbuilt.h"
+#include "vExa/core/JsonRead.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/ModuleLock.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/WebViews.h"
+#include "vExa/launcher/QuolAppDataCache.h"
 
 namespace quol_apps {
 
@@ -9,27 +15,87 @@ InClientBrowserHelper& InClientBrowserHelper::GetInstance() {
   return *helper;
 }
 
-void InClientBrowserHelper::OnTolvaWebViewInstDestroyed(ITolvaWebView* webview) { UNBUILT(void()); }
+// Whoever opened the window hears once how it ended.
+void InClientBrowserHelper::EndSession(const Text& webviewId, const Json::Value& how) {
+  if (const auto session = mSessions.extract(webviewId))
+    VexaInterfaceImpl::GetInstance()->TriggerJsEventByWebviewId(session.mapped().openerWebviewId, "onUrlSessionClosed",
+                                                                VexaUtil::JsonToString(how));
+}
 
-void InClientBrowserHelper::OnNavigateStart(ITolvaWebView* webview, const Text& url, int32_t& allowState, Text& requestId,
-                                            bool& handled) {
-  UNBUILT(void());
+void InClientBrowserHelper::OnTolvaWebViewInstDestroyed(ITolvaWebView* webview) {
+  ModuleLock::Hold door;
+  if (!webview) return;
+  Json::Value how;
+  how["endBy"] = "user";
+  EndSession(HostPtr(webview).Call(&ITolvaWebView::GetWebviewId), how);
+}
+
+// The marketplace has allowed the window's first address; from there the user goes where he likes.
+void InClientBrowserHelper::OnNavigateStart(ITolvaWebView* webview, const Text&, int32_t& allowState, Text&, bool& handled) {
+  if (!webview) return;
+  allowState = kNavigateAllow;
+  handled = true;
 }
 
 void InClientBrowserHelper::OnIframeNavigateStart(ITolvaWebView* webview, const Text& url, int32_t& allowState,
                                                   Text& requestId, bool& handled) {
-  UNBUILT(void());
+  OnNavigateStart(webview, url, allowState, requestId, handled);
 }
 
-void InClientBrowserHelper::OnNavigateFinish(ITolvaWebView* webview, const Text& url, int32_t errorCode,
-                                             int32_t httpStatus) {
-  UNBUILT(void());
+void InClientBrowserHelper::OnNavigateFinish(ITolvaWebView* webview, const Text&, int32_t errorCode, int32_t httpStatus) {
+  if (webview)
+    Log(kLogInfo, "OnNavigateFinish") << ":webviewId:" << webview->GetWebviewId() << ", url: " << kMasked
+                                      << ", error: " << errorCode << ", status: " << httpStatus;
 }
 
-void InClientBrowserHelper::OnRecvWebMessage(ITolvaWebView* webview, const Text& message, bool& handled) { UNBUILT(void()); }
+void InClientBrowserHelper::OnRecvWebMessage(ITolvaWebView* webview, const Text& message, bool& handled) {
+  ModuleLock::Hold door;
+  if (!webview) return;
+  handled = true;
+  Json::Value call;
+  Text jsCallId, api;
+  VexaUtil::ParseJsonData(message, call, true);
+  Read(call, "jsCallId", jsCallId);
+  Read(call, "apiName", api);
+  if (jsCallId.IsEmpty() || api.IsEmpty()) {
+    Log(kLogInfo, "OnRecvWebMessage") << ":js msg format invalid.";
+    return;
+  }
 
-void InClientBrowserHelper::OnGetDocumentCreatedRunScript(ITolvaWebView* webview, Text& script, bool& handled) {
-  UNBUILT(void());
+  const HostPtr<ITolvaWebView> window = webview;
+  const Text webviewId = window.Call(&ITolvaWebView::GetWebviewId);
+  const auto reply = [&](const Text& result) {
+    RunNative2Js(window, VexaUtil::ComposeJsApiRespJson(jsCallId, 0, result, {}, {}));
+  };
+  if (api == "config") {
+    Json::Value config;
+    config["unsupportedApis"] = Json::arrayValue;
+    config["clientVersion"] = ToJson(QuolAppDataCache::GetClientVersion());
+    reply(VexaUtil::JsonToString(config));
+  } else if (api == "getUrlSessionRunningContext") {
+    const auto session = mSessions.find(webviewId);
+    reply(session == mSessions.end() ? Text("null") : session->second.runningContext);
+  } else if (api == "notifyUrlSessionFinished") {
+    // Without this sink first: the window closes by the page's wish, not by the user's.
+    window.Call(&ITolvaWebView::RemoveWebViewInstSink, this);
+    HostPtr(Kor::GetTolvaWebViewService()).Call(&ITolvaWebViewService::CloseTolvaWebView, webviewId);
+    bool result = false;
+    Text text;
+    if (const Json::Value* data = FindMember(call, "data")) {
+      Read(*data, "result", result);
+      Read(*data, "message", text);
+    }
+    Json::Value how;
+    how["endBy"] = "api";
+    how["result"] = result;
+    how["message"] = ToJson(text);
+    EndSession(webviewId, how);
+  }
+}
+
+void InClientBrowserHelper::OnGetDocumentCreatedRunScript(ITolvaWebView*, Text& script, bool& handled) {
+  script = "window._qx_url_session = true;";
+  handled = true;
 }
 
 }  // namespace quol_apps

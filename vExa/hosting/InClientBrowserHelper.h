@@ -34,6 +34,7 @@ class InClientBrowserHelper : public ITolvaWebViewInstSink {
  private:
   InClientBrowserHelper() = default;
   ~InClientBrowserHelper() = default;
+  void EndSession(const Text& webviewId, const Json::Value& how);
 
   std::unordered_map<Text, UrlSessionEntry> mSessions;
 };

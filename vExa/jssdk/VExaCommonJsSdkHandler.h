@@ -29,7 +29,7 @@ class VExaCommonJsSdkHandler {
   // Actions.cpp
   Body j2cShowAppInvitationDialog, j2cQxOpenUrl, j2cQxOpenSettings, j2cQxShowActionMenu, j2cLeaveMeeting, j2cJoinMeeting;
   // Info.cpp
-  Body j2cQxGetAuthToken, j2cQxGetLanguage, j2cQxGetChatInfo, j2cQxGetUserInfo, j2cQxGetClientInfo,
+  Body j2cQxGetLanguage, j2cQxGetChatInfo, j2cQxGetUserInfo, j2cQxGetClientInfo,
       j2cQxGetPAAPLogServiceInfo, j2cGetHoverContext, j2cQxGetQuolApiDomain;
   // Resources.cpp
   Body j2cQxGetStaticResourceConfiguration, j2cQxGetOpenAppParam, j2cQxTextToImage, j2cQxShowConsentDialog;
@@ -39,7 +39,7 @@ class VExaCommonJsSdkHandler {
   // Files.cpp
   Body j2cQxNotifyStaticResourceUpdate, j2cQxDownloadFile, j2cPromptUpgradeRequest, j2cQxSelectFile, j2cMakePhoneCall;
   // State.cpp
-  Body j2cSetAutoOpenState, j2cGetAutoOpenState, j2cOpenUrlSession, j2cQxGetMarketplaceConfiguration;
+  Body j2cSetAutoOpenState, j2cGetAutoOpenState, j2cOpenUrlSession, j2cQxGetMarketplaceConfiguration, j2cQxGetAuthToken;
 
   // The second half of "joinMeeting" and "leaveMeeting": asks the user, in the words that fit the situation. The new host's
   // name is empty when none was named.
@@ -95,6 +95,11 @@ bool ParseJ2CVirtualBackgroundId(const Text& params, Text& backgroundId);
 int32_t CheckCanSetVirtualBackground();
 void ComposeVirtualBackgroundDataJson(const Text& thumbnailPath, const Text& imagePath, Text& json);
 
+// Where a sent chat message stands. An empty id is left out.
+Text ComposeSentMessageJson(const Text& channelId, const Text& messageId);
+// The button texts that an invitation may have. Any other text becomes the first of them.
+Text NormalizeAcceptButtonText(const Text& text);
+Text NormalizeDeclineButtonText(const Text& text);
 // The answer to "qxGetClientInfo" from the host's date and time settings, given as JSON.
 JsSdkApiResult ComposeClientInfoJson(const Text& settings, const Text& webDomain, const Text& webviewId, VExaRunningEnv env);
 // Sends the events that waited for an environment's launcher app.

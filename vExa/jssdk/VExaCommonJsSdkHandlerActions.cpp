@@ -1,8 +1,18 @@
 // What a page asks the client to do outside the page.
-#include "vExa/core/Unbuilt.h"
+#include <algorithm>
+#include <initializer_list>
+#include <limits>
+
+#include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
+#include "vExa/jssdk/MeetingJsSdkHandler.h"
+#include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
+#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/meeting/MeetingRecords.h"
 #include "vExa/services/IPtAppDelegate.h"
+#include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelperPt.h"
 
 namespace quol_apps {
@@ -15,12 +25,150 @@ bool FindNewHost(IConfAppDelegate& meeting, JoinLeaveMeetingInfo& info, Text& na
   return !info.isHost || info.newHost.IsEmpty() || meeting.GetUserByParticipantUUID(info.newHost, name, userId);
 }
 
+// The word of the list that the text is, whatever its case.
+Text FindWord(const Text& text, std::initializer_list<const char*> words, const char* otherwise) {
+  const auto found = std::find_if(words.begin(), words.end(), [&](const char* word) { return text.CompareNoCase(word) == 0; });
+  return found == words.end() ? otherwise : *found;
+}
+
+bool MayInvite(const ApiCall& call, const Text& appId) {
+  return call.runningEnv == kMeetingEnv && call.sdk.MeetingHandler().CanSendAppInvitation(appId) != 0;
+}
+
+// 0, or why the arguments are refused.
+int32_t ReadInvitationDialog(const ApiCall& call, InvitationDialogInfo& info) {
+  constexpr size_t kLongestHeading = 40, kLongestMessage = 90;  // bytes
+  if (!call.args.IsObject()) return JsError::BadArguments;
+  Text word;
+  call.args.Read("dialogHeading", info.dialogHeading);
+  if (info.dialogHeading.GetLength() > kLongestHeading) return JsError::DialogHeadingTooLong;
+  if (call.args.Read("dialogButtonText", word)) info.dialogButtonText = FindWord(word, {"Invite", "Share", "Send", "OK"}, "");
+  call.args.Read("messageText", info.messageText);
+  if (info.messageText.GetLength() > kLongestMessage) return JsError::MessageTextTooLong;
+  if (call.args.Read("primaryButtonText", word)) info.primaryButtonText = NormalizeAcceptButtonText(word);
+  if (call.args.Read("secondaryButtonText", word)) info.secondaryButtonText = NormalizeDeclineButtonText(word);
+  if (const Json::Value* thumbnail = FindMember(call.args.Json(), "thumbnail"); thumbnail && thumbnail->isObject()) {
+    VexaImageParas image;
+    if (!VexaUtil::ParseJ2CImageParas(*thumbnail, image)) return JsError::BadArguments;
+    info.thumbnailPath = VexaUtil::GetTempBmpPath(call.requestId);
+    if (info.thumbnailPath.IsEmpty()) return JsError::NoBackgroundPath;
+    if (!VexaUtil::SaveAsBmpFile(info.thumbnailPath, image)) return JsError::BadBackgroundData;
+  }
+  for (const Text* text : {&info.messageText, &info.primaryButtonText, &info.secondaryButtonText, &info.dialogHeading,
+                           &info.dialogButtonText, &info.thumbnailPath})
+    if (!text->IsEmpty()) info.custom = 1;
+  return JsError::Ok;
+}
+
+// --- "qxShowActionMenu"
+
+enum MenuItem : int32_t { kCopyShareLink = 1, kAutoOpen = 2, kAppDetails = 3, kManageApp = 4, kCloseApp = 5, kShare = 6 };
+
+bool ReadCoordinate(const Json::Value& position, const char* key, int32_t& out) {
+  using Limits = std::numeric_limits<int32_t>;
+  double number = 0;
+  if (!Read(position, key, number)) return false;
+  out = static_cast<int32_t>(std::clamp<double>(number, Limits::min(), Limits::max()));
+  return true;
+}
+
+bool MayShare(const ApiCall& call, const Text& appId) {
+  if (IsMeetingEnv(call.runningEnv)) {
+    IConfAppDelegate* meeting = call.Meeting();
+    return (!meeting || !meeting->IsWebinar()) && MayInvite(call, appId);
+  }
+  IPtAppDelegate* client = call.MainClient();
+  return client && client->IsPtAccountStateTwo();
+}
+
+// Adds the item when the user may have it. False for one that is told wrongly.
+bool AddMenuItem(const ApiCall& call, const Json::Value& item, ActionMenuInfo& menu) {
+  if (!item.isObject()) return false;
+  Text name, link;
+  Read(item, "name", name);
+  name.Trim();
+  const auto is = [&](const char* word) { return name.CompareNoCase(word) == 0; };
+  const Json::Value* data = FindMember(item, "data");
+  if (data) Read(*data, "link", link);
+
+  if (is("copyShareLink") || is("manageApp")) {
+    if (!data || !data->isObject()) return false;
+    if (link.IsEmpty()) return true;
+    const bool shares = is("copyShareLink");
+    menu.items.push_back(shares ? kCopyShareLink : kManageApp);
+    (shares ? menu.shareLink : menu.manageLink) = link;
+  } else if (is("autoOpenInMeeting")) {
+    const VexaUserRecordPtr user = QuolAppDataCache::GetInstance()->GetUserRecord(call.runningEnv);
+    if (user->Has(VexaUserRecord::kAutoOpenApps)) menu.items.push_back(kAutoOpen);
+  } else if (is("appDetails")) {
+    menu.items.push_back(kAppDetails);
+  } else if (is("closeApp")) {
+    menu.items.push_back(kCloseApp);
+  } else if (is("share") && MayShare(call, menu.appId)) {
+    if (menu.shareLink.IsEmpty()) menu.shareLink = link;
+    menu.items.push_back(kShare);
+  }
+  return true;
+}
+
+bool ReadActionMenu(const ApiCall& call, ActionMenuInfo& menu) {
+  const Json::Value* position = FindMember(call.args.Json(), "position");
+  const Json::Value* items = FindMember(call.args.Json(), "menuItems");
+  return call.args.ReadNonEmpty("appId", menu.appId) && call.args.Read("appName", menu.appName) && position &&
+         ReadCoordinate(*position, "x", menu.x) && ReadCoordinate(*position, "y", menu.y) && items && items->isArray() &&
+         std::all_of(items->begin(), items->end(),
+                     [&](const Json::Value& item) { return AddMenuItem(call, item, menu); }) &&
+         !menu.items.empty();
+}
+
 }  // namespace
 
-int VExaCommonJsSdkHandler::j2cShowAppInvitationDialog(ApiCall&) { return UNBUILT(1); }
-int VExaCommonJsSdkHandler::j2cQxOpenUrl(ApiCall&) { return UNBUILT(1); }
-int VExaCommonJsSdkHandler::j2cQxOpenSettings(ApiCall&) { return UNBUILT(1); }
-int VExaCommonJsSdkHandler::j2cQxShowActionMenu(ApiCall&) { return UNBUILT(1); }
+Text NormalizeAcceptButtonText(const Text& text) {
+  return FindWord(text, {"Open", "Accept", "Submit", "Run", "OK"}, "Open");
+}
+
+Text NormalizeDeclineButtonText(const Text& text) {
+  return FindWord(text, {"Ignore", "Exit", "Close", "No", "Stop", "Dismiss"}, "Ignore");
+}
+
+int VExaCommonJsSdkHandler::j2cShowAppInvitationDialog(ApiCall& call) {
+  InvitationDialogInfo info;
+  if (call.runningEnv == kMeetingEnv) {
+    if (!MayInvite(call, call.appId)) return call.Fail(JsError::MayNotInvite);
+    const int32_t code = call.params.IsEmpty() ? int32_t{JsError::Ok} : ReadInvitationDialog(call, info);
+    if (code) return call.Fail(code);
+  }
+  call.Sink().Call(&IVexaServiceUISink::ShowAppInvitationDialog, call.requestId, call, info);
+  return call.Ok();
+}
+
+int VExaCommonJsSdkHandler::j2cQxOpenUrl(ApiCall& call) {
+  Text url;
+  if (!call.args.ReadNonEmpty("url", url)) return call.Fail(JsError::BadArguments);
+  const bool opened = VexaInterfaceImplV2::GetInstance().OpenUrlInSystemBrowser(url, call.runningEnv);
+  return opened ? call.Ok() : call.Fail(JsError::BadArguments);
+}
+
+int VExaCommonJsSdkHandler::j2cQxOpenSettings(ApiCall& call) {
+  if (!call.params.IsEmpty() && !call.args.IsObject()) return call.Fail(JsError::BadArguments);
+  Text tab;
+  if (!call.params.IsEmpty()) call.args.Read("settingType", tab);
+  HostPtr<IVexaServiceUISink> sink = call.Sink();
+  if (!sink) return call.Fail(JsError::Failed);
+  sink.Call(&IVexaServiceUISink::OpenSettings, call.requestId, tab == "audioTab");
+  return call.Later();
+}
+
+int VExaCommonJsSdkHandler::j2cQxShowActionMenu(ApiCall& call) {
+  ActionMenuInfo menu;
+  if (!ReadActionMenu(call, menu)) return call.Fail(JsError::BadArguments);
+  if (!menu.shareLink.IsEmpty()) QuolAppDataCache::GetInstance()->SetShareLink(call.runningEnv, menu.appId, menu.shareLink);
+  HostPtr<IVexaServiceUISink> sink = call.Sink();
+  if (!sink) return call.Fail(JsError::Failed);
+  menu.webviewId = call.webviewId;
+  sink.Call(&IVexaServiceUISink::ShowActionMenu, call.requestId, menu);
+  return call.Ok();
+}
 
 int VExaCommonJsSdkHandler::j2cLeaveMeeting(ApiCall& call) {
   const bool fromMainClient = call.runningEnv == kMainClientEnv;

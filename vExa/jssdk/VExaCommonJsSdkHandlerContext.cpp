@@ -1,9 +1,20 @@
-#include "vExa/core/Unbuilt.h"
+// What the marketplace knows of the context in which the app runs.
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
+#include "vExa/webservice/MarketplaceRequests.h"
 
 namespace quol_apps {
 
-int VExaCommonJsSdkHandler::j2cGetAppContext(ApiCall&) { return UNBUILT(1); }
-int VExaCommonJsSdkHandler::j2cGetQuolRoomContext(ApiCall&) { return UNBUILT(1); }
+int VExaCommonJsSdkHandler::j2cGetAppContext(ApiCall& call) {
+  return AskMarketplace(call, [&](VexaWebApiAccessor& accessor, const Text& webRequestId) {
+    auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaStartContextCheck>(call.appId, call.runningEnv, kTokenOfApp);
+    request->webviewVersion_ = {};
+    request->idSet_ = accessor.GetIdSet();
+    request->refText_ = call.jsCallId;
+    return accessor.SendMarketplaceRequest(std::move(request), webRequestId);
+  });
+}
+
+// Room systems answer it; this client is none.
+int VExaCommonJsSdkHandler::j2cGetQuolRoomContext(ApiCall& call) { return call.Fail(JsError::Failed); }
 
 }  // namespace quol_apps

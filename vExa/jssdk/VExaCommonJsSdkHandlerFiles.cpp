@@ -1,12 +1,89 @@
-#include "vExa/core/Unbuilt.h"
+// Files that a page sends for or picks, and what the client asks of others for it.
+#include "platform/AppBridge.h"
+#include "platform/WebView.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/DesktopLinkNames.h"
+#include "vExa/hosting/WebViews.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/services/VexaServiceHelper.h"
+#include "vExa/webservice/IWebServiceDelegate.h"
+#include "vExa/webservice/MarketplaceRequests.h"
 
 namespace quol_apps {
+namespace {
 
-int VExaCommonJsSdkHandler::j2cQxNotifyStaticResourceUpdate(ApiCall&) { return UNBUILT(1); }
-int VExaCommonJsSdkHandler::j2cQxDownloadFile(ApiCall&) { return UNBUILT(1); }
-int VExaCommonJsSdkHandler::j2cPromptUpgradeRequest(ApiCall&) { return UNBUILT(1); }
-int VExaCommonJsSdkHandler::j2cQxSelectFile(ApiCall&) { return UNBUILT(1); }
-int VExaCommonJsSdkHandler::j2cMakePhoneCall(ApiCall&) { return UNBUILT(1); }
+constexpr int32_t kPhoneRequest = 3;
+
+// The user has chosen where the file goes, or closed the dialog.
+void DownloadTo(const Text& requestId, const Text& serverFileId, HybridErrorCode error,
+                const std::vector<TolvaWebviewPath>& paths) {
+  ModuleLock::Hold door;
+  if (error != kHybridErrorNone || paths.empty() || paths[0].path.IsEmpty()) {
+    Log(kLogFailure, "j2cQxDownloadFile") << ", OpenSystemDlgSaveFile callback error: " << error
+                                          << ", paths count:" << paths.size();
+    return DeliverJsSdkCallResult(requestId, JsError::Failed);
+  }
+  IWebServiceDelegate* web = VexaInterfaceImpl::GetWebServiceDelegate();
+  if (!web || !web->DownloadFile(serverFileId, paths[0].path, requestId)) DeliverJsSdkCallResult(requestId, JsError::Failed);
+}
+
+}  // namespace
+
+int VExaCommonJsSdkHandler::j2cQxNotifyStaticResourceUpdate(ApiCall& call) {
+  VexaServiceHelper* services = call.Services();
+  if (!services) return call.Fail(JsError::Failed);
+  services->GetVexaStaticResource(call.appId, 0);
+  return call.Ok();
+}
+
+int VExaCommonJsSdkHandler::j2cQxDownloadFile(ApiCall& call) {
+  Text serverFileId;
+  SaveFileDialogRequest dialog;
+  if (!call.args.ReadNonEmpty("serverFileId", serverFileId)) return call.Fail(JsError::BadArguments);
+  call.args.Read("fileName", dialog.fileName);
+  HostPtr<ITolvaWebViewServiceEx> service = Kor::GetTolvaWebViewServiceEx();
+  if (!service || !GetTolvaWebViewById(call.webviewId)) return call.Fail(JsError::Failed);
+
+  const auto download = [requestId = call.requestId, serverFileId](HybridErrorCode error, const auto& paths) {
+    DownloadTo(requestId, serverFileId, error, paths);
+  };
+  const int32_t opened = service.Call(&ITolvaWebViewServiceEx::OpenSystemDlgSaveFile, call.webviewId, dialog, download);
+  Log(opened == 1 ? kLogInfo : kLogFailure, "j2cQxDownloadFile") << " OpenSystemDlgSaveFile called, result: " << opened;
+  return opened == 1 ? call.Later() : call.Fail(JsError::Failed);
+}
+
+int VExaCommonJsSdkHandler::j2cPromptUpgradeRequest(ApiCall& call) {
+  const bool isAnswered = AskMarketplace(call, [&](VexaWebApiAccessor& accessor, const Text& webRequestId) {
+    auto request =
+        VexaWebApiAccessor::NewRequest<MyMarketplaceVexaUpgradeRequestMeta>(call.appId, call.runningEnv, kTokenOfApp);
+    request->refText_ = call.jsCallId;
+    return accessor.SendMarketplaceRequest(std::move(request), webRequestId);
+  });
+  return isAnswered ? call.Fail(JsError::Failed) : call.Later();
+}
+
+int VExaCommonJsSdkHandler::j2cQxSelectFile(ApiCall& call) {
+  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  if (cache->GetRunningContextName(call.runningEnv, call.appId, call.webviewId) != "inFax")
+    return call.Fail(JsError::OnlyInFax);
+  VexaInterfaceImpl::GetInstance()->SendAppBridgeEvent(kEvSelectFilePicker, call.params);
+  return call.Ok();
+}
+
+int VExaCommonJsSdkHandler::j2cMakePhoneCall(ApiCall& call) {
+  if (!IsMeetingEnv(call.runningEnv)) return call.Fail(JsError::OnlyInMeeting);
+  if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
+  Json::Value action;
+  action["action"] = "DLAct_InviteByPhone";
+  action["params"] = call.args.Json();
+  action["jsCallId"] = ToJson(call.requestId);
+  const AppBridgeActionRecord request{kPhoneRequest, {}, VexaUtil::JsonToString(action)};
+  const HostPtr<IAppBridge> bridge = Kor::GetAppBridge();
+  const bool sent = bridge.Call(&IAppBridge::SendAppBridgeRequest, request, call.requestId, call.result) != 0;
+  return sent && call.result.errCode == JsError::Ok ? call.Later() : call.Fail(JsError::Failed);
+}
 
 }  // namespace quol_apps

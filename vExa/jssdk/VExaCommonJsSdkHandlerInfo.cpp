@@ -1,6 +1,11 @@
 // What a page may know about the user and the client.
+#include <optional>
+
 #include "platform/HostContext.h"
-#include "vExa/core/Unbuilt.h"
+#include "platform/MessageQueue.h"
+#include "platform/Telemetry.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
@@ -8,6 +13,8 @@
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/ProcessMessages.h"
+#include "vExa/services/VexaServiceHelper.h"
+#include "vExa/webservice/IWebServiceDelegate.h"
 
 namespace quol_apps {
 namespace {
@@ -23,6 +30,14 @@ const char* LauncherPlace(const Text& webviewId, VExaRunningEnv env) {
     case kLauncherChannel: return "CHANNEL";
     default: return "LAUNCHER";
   }
+}
+
+std::optional<TelemetryClientInfo> GetTelemetryClient() {
+  ModuleLock::Release away;
+  iQuoltelemetryAPI* telemetry =
+      FindHostInterface<iQuoltelemetryAPI>("com.Kelbrix.module.QuolTelemetry", "quolus.class.iQuoltelemetryAPI");
+  if (!telemetry) return std::nullopt;
+  return telemetry->GetClientInfo();
 }
 
 }  // namespace
@@ -46,13 +61,104 @@ JsSdkApiResult ComposeClientInfoJson(const Text& settings, const Text& webDomain
   return {JsError::Ok, VexaUtil::JsonToString(info), {}};
 }
 
-int VExaCommonJsSdkHandler::j2cQxGetAuthToken(ApiCall&) { return UNBUILT(1); }
-int VExaCommonJsSdkHandler::j2cQxGetLanguage(ApiCall&) { return UNBUILT(1); }
-int VExaCommonJsSdkHandler::j2cQxGetChatInfo(ApiCall&) { return UNBUILT(1); }
-int VExaCommonJsSdkHandler::j2cQxGetUserInfo(ApiCall&) { return UNBUILT(1); }
-int VExaCommonJsSdkHandler::j2cQxGetPAAPLogServiceInfo(ApiCall&) { return UNBUILT(1); }
-int VExaCommonJsSdkHandler::j2cGetHoverContext(ApiCall&) { return UNBUILT(1); }
-int VExaCommonJsSdkHandler::j2cQxGetQuolApiDomain(ApiCall&) { return UNBUILT(1); }
+int VExaCommonJsSdkHandler::j2cQxGetLanguage(ApiCall& call) {
+  IWebServiceDelegate* web = VexaInterfaceImpl::GetWebServiceDelegate();
+  if (!web) return call.Fail(JsError::Failed);
+  Json::Value answer;
+  const Text language = web->GetLanguage();
+  if (language.IsEmpty()) return call.Fail(JsError::NoLanguage);
+  answer["language"] = ToJson(language);
+  return call.Ok(answer);
+}
+
+int VExaCommonJsSdkHandler::j2cQxGetUserInfo(ApiCall& call) {
+  VexaServiceHelper* services = call.Services();
+  return services ? call.Ok(services->ComposeUserInfoJson()) : call.Fail(JsError::Failed);
+}
+
+int VExaCommonJsSdkHandler::j2cQxGetChatInfo(ApiCall& call) {
+  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  VexaChatContext chat;
+  if (!cache->GetChatContext(call.appId, call.runningEnv, chat)) return call.Fail(JsError::Failed);
+  Json::Value info;
+  for (const auto& [name, text] : {std::pair{"action_id", &chat.action_id}, {"message_id", &chat.message_id},
+                                   {"thread_id", &chat.thread_id}, {"session_id", &chat.session_id},
+                                   {"trigger_id", &chat.trigger_id}, {"typ", &chat.typ}, {"of", &chat.of},
+                                   {"customPayload", &chat.customPayload},
+                                   {"phone_sms_extension", &chat.phone_sms_extension}})
+    info[name] = ToJson(*text);
+  OpenAppParam opened;
+  if (VexaInterfaceImplV2::GetInstance().GetOpenAppParam(call.webviewId, opened)) info["client_id"] = ToJson(opened.auxText1);
+  if (IsMeetingEnv(call.runningEnv)) {
+    if (IConfAppDelegate* meeting = call.Meeting()) info["user_id"] = ToJson(meeting->GetMyAccountUserId());
+  } else if (IPtAppDelegate* client = call.MainClient()) {
+    info["user_id"] = ToJson(client->GetCurrentUserId());
+  }
+  info["domain"] = ToJson(cache->GetAppDomain(call.appId, call.runningEnv));
+  info["device_type"] = ToJson(QuolAppDataCache::GetDeviceType());
+  return call.Ok(info);
+}
+
+int VExaCommonJsSdkHandler::j2cQxGetPAAPLogServiceInfo(ApiCall& call) {
+  IWebServiceDelegate* web = VexaInterfaceImpl::GetWebServiceDelegate();
+  Text url;
+  int32_t toggle = 0;
+  if (!web || !web->GetLogServiceInfo(IsMeetingEnv(call.runningEnv), url, toggle)) return call.Fail(JsError::Failed);
+  Json::Value info;
+  info["url"] = ToJson(url);
+  info["toggle"] = toggle;
+  if (const std::optional<TelemetryClientInfo> client = GetTelemetryClient()) {
+    info["client_type"] = ToJson(client->clientType);
+    info["client_version"] = ToJson(client->clientVersion);
+    info["cluster_db_name"] = ToJson(client->clusterDbName);
+    info["user_id"] = ToJson(client->userId);
+    info["account_id"] = ToJson(client->accountId);
+    info["device_id"] = ToJson(client->deviceId);
+    info["device_model"] = ToJson(client->deviceModel);
+    info["os_name"] = ToJson(client->osName);
+    info["os_version"] = ToJson(client->osVersion);
+  }
+  return call.Ok(info);
+}
+
+int VExaCommonJsSdkHandler::j2cGetHoverContext(ApiCall& call) {
+  VexaChatContext chat;
+  HoverLinkAppInfo app;
+  if (!QuolAppDataCache::GetInstance()->GetChatContext(call.appId, call.runningEnv, chat)) {
+    Log(kLogFailure, "j2cGetHoverContext") << ", Get chat app info failed.";
+    return call.Fail(JsError::Failed);
+  }
+  if (!VexaInterfaceImplV2::GetInstance().FindInternalHoverAppInfo(chat.link, app)) {
+    Log(kLogFailure, "j2cGetHoverContext") << ", Get hover app info failed.";
+    return call.Fail(JsError::Failed);
+  }
+  IPtAppDelegate* client = IsMeetingEnv(call.runningEnv) ? nullptr : call.MainClient();
+  Json::Value context;
+  context["link"] = ToJson(chat.link);
+  context["biz_name"] = ToJson(app.name);
+  context["uris"]["view_post"] = ToJson(client ? client->ResolvePtUrl(app.view_post) : app.view_post);
+  return call.Ok(context);
+}
+
+int VExaCommonJsSdkHandler::j2cQxGetQuolApiDomain(ApiCall& call) {
+  Text service, domain;
+  if (!call.args.ReadNonEmpty("serviceName", service)) return call.Fail(JsError::BadArguments);
+  const VexaUserRecordPtr user = QuolAppDataCache::GetInstance()->GetUserRecord(call.runningEnv);
+  if (service.CompareNoCase("marketplace") == 0) domain = user->marketplaceDomain;
+  if (service.CompareNoCase("connector") == 0) domain = user->connectorDomain;
+  if (service.CompareNoCase("docs") == 0) {
+    IConfAppDelegate* meeting = call.Meeting();
+    IPtAppDelegate* client = call.MainClient();
+    if (IsMeetingEnv(call.runningEnv))
+      domain = meeting ? meeting->GetQuolApiDomain() : Text();
+    else
+      domain = client ? client->GetQuolApiDomain() : Text();
+  }
+  if (domain.IsEmpty()) return call.Fail(JsError::Failed);
+  Json::Value answer;
+  answer["domain"] = ToJson(domain);
+  return call.Ok(answer);
+}
 
 int VExaCommonJsSdkHandler::j2cQxGetClientInfo(ApiCall& call) {
   Text settings, webDomain;

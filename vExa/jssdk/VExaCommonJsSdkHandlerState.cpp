@@ -14,6 +14,22 @@ namespace {
 
 constexpr uint32_t kLargestWindow = 4096;
 
+int AnswerWithAccessKey(ApiCall& call, const char* method) {
+  if (!IsLoggedInForEnv(call.runningEnv)) {
+    Log(kLogInfo, method) << " user is not login";
+    return call.Ok();
+  }
+  bool valid = false;
+  Kor::Time expiry;
+  Text key;
+  if (!VexaInterfaceImpl::GetInstance()->GetValidWUX(call.requestId, valid, expiry, key)) {
+    Log(kLogInfo, method) << " GetValidWUX failed";
+    return call.Fail(JsError::Failed);
+  }
+  if (!valid) return call.Later();  // the launcher answers when it has a new key
+  return call.Ok(QuolAppLauncher::ComposeWuxAnswer(call, key, expiry));
+}
+
 }  // namespace
 
 int VExaCommonJsSdkHandler::j2cSetAutoOpenState(ApiCall& call) {
@@ -60,19 +76,9 @@ int VExaCommonJsSdkHandler::j2cOpenUrlSession(ApiCall& call) {
 
 int VExaCommonJsSdkHandler::j2cQxGetMarketplaceConfiguration(ApiCall& call) {
   if (IsMeetingEnv(call.runningEnv)) return call.Fail(JsError::NotInThisMeeting);
-  if (!IsLoggedInForEnv(call.runningEnv)) {
-    Log(kLogInfo, "j2cQxGetMarketplaceConfiguration") << " user is not login";
-    return call.Ok();
-  }
-  bool valid = false;
-  Kor::Time expiry;
-  Text key;
-  if (!VexaInterfaceImpl::GetInstance()->GetValidWUX(call.requestId, valid, expiry, key)) {
-    Log(kLogInfo, "j2cQxGetMarketplaceConfiguration") << " GetValidWUX failed";
-    return call.Fail(JsError::Failed);
-  }
-  if (!valid) return call.Later();  // the launcher answers when it has a new key
-  return call.Ok(QuolAppLauncher::ComposeWuxAnswer(call, key, expiry));
+  return AnswerWithAccessKey(call, "j2cQxGetMarketplaceConfiguration");
 }
+
+int VExaCommonJsSdkHandler::j2cQxGetAuthToken(ApiCall& call) { return AnswerWithAccessKey(call, "j2cQxGetAuthToken"); }
 
 }  // namespace quol_apps

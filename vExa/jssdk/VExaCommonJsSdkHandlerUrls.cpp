@@ -1,6 +1,5 @@
 #include "platform/Guid.h"
 #include "vExa/core/VexaInterfaceImpl.h"
-#include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
@@ -18,10 +17,7 @@ int VExaCommonJsSdkHandler::j2cOpenUrl(ApiCall& call) {
   if (!inBrowser && (call.appId.IsEmpty() || call.curUrl.IsEmpty())) return call.Fail(JsError::Failed);
   Text url;
   if (!call.args.ReadNonEmpty("url", url)) return call.Fail(JsError::BadArguments);
-  if (inBrowser) {
-    VexaInterfaceImplV2::GetInstance().OpenUrlInSystemBrowser(url, call.runningEnv);
-    return call.Ok();
-  }
+  if (inBrowser) return j2cQxOpenUrl(call);
 
   // The marketplace knows which domains an app may open.
   const JsOpenUrlInfo info{call.appId, call.curUrl, url, call.runningEnv, call.jsCallId};

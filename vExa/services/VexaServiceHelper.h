@@ -141,6 +141,7 @@ class VexaServiceHelper : public IVexaService {
   void GetMeetingViewStates(std::set<int32_t>& states) override;
 
   // --- For the rest of the module
+  AppBridgeEventHandler& BridgeEvents() { return mAppBridgeEventHandler; }
   void TriggerJsEvent(const Text& eventName, const Text& eventData);  // to the apps of this environment
   void TriggerJsEventOnMyUserContextStatus(const VexaAppInstanceInfo& instance);
   void NotifyMyUserContextChangeToAppInstances(const Text& appId);

@@ -1,0 +1,166 @@
+// What an app does in the conversation that it was opened from.
+#include "platform/AppBridge.h"
+#include "platform/PtApp.h"
+#include "tests/support/PageTest.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/jssdk/ApiRecords.h"
+
+namespace {
+
+using namespace quol_apps;
+using tests::Page;
+using tests::Parse;
+using tests::Reply;
+
+constexpr VExaRunningEnv kChatEnv = 11;
+
+class PagesAndChats : public tests::PageTest {
+ protected:
+  // The main client takes what it is sent, and answers when a test says so.
+  PagesAndChats() {
+    const auto client = platform::MainClient::Lock();
+    client->userRecords[kChatEnv] = client->userRecords[0];
+    platform::SetBridgePeer([this](const AppBridgeActionRecord& request, const Text& callId, JsSdkApiResult& result) {
+      asked = Parse(request.json.Str());
+      askedId = callId;
+      result.errCode = refusal;
+      return isThere;
+    });
+  }
+  Page OpenInChat(const Text& sessionId) {
+    OpenAppParam param("app-1", 0, kChatEnv);
+    param.SetExtra(OpenExtra::SessionId, sessionId);
+    param.SetExtra(OpenExtra::ThreadId, "thread");
+    param.SetExtra(OpenExtra::IsE2EChat, "TRUE");
+    Page page = host.OpenApp(param);
+    EXPECT_EQ(page.Call("config", Parse(R"({"js_api_lists": ["sendMessageToChat", "qxGetUserEmails", "qxGetChatInfo"]})"))
+                  .error(), "");
+    return page;
+  }
+  void Tell(const char* event, Json::Value data) {
+    data["jsCallId"] = askedId.Str();
+    platform::SendEvent({1, VexaUtil::JsonToString(data), event});
+  }
+
+  Json::Value asked;
+  Text askedId;
+  int32_t refusal = 0;
+  bool isThere = true;
+};
+
+TEST_F(PagesAndChats, AMessageGoesToTheConversation) {
+  Page page = OpenInChat("session");
+  EXPECT_EQ(page.Call("sendMessageToChat", Parse(R"({"message": 5})")).error(), "10228");
+  const Json::Value message = Parse(R"({"message": "hello"})");
+  const struct { const char *result, *error, *answer; } cases[] = {
+      {R"({"result": {"xmppError": 0, "sessionId": "session", "msgId": "m"}})", "",
+       R"({"result": [{"channelId": "session", "messageId": "m"}]})"},
+      {R"({"result": {"xmppError": 0, "msgId": "m"}})", "", R"({"result": [{"messageId": "m"}]})"},
+      {R"({"result": {"xmppError": 4}})", "10006", "null"},
+      {R"({"result": {}})", "10006", "null"},
+      {"{}", "10001", "null"},
+  };
+  for (const auto& c : cases) {
+    Reply reply = page.Call("sendMessageToChat", message);
+    EXPECT_FALSE(reply.arrived());
+    EXPECT_EQ(asked, Parse(R"({"action": "DLAct_MessageSend", "params": {"sessionId": "session", "body": "hello",
+        "replyMsgId": "thread", "msgType": 0, "isE2EMsg": true, "isMyNote": false}})"));
+    Tell("DLEv_MessageSend", Parse(c.result));
+    EXPECT_EQ(reply.error(), c.error) << c.result;
+    EXPECT_EQ(reply.result(), Parse(c.answer)) << c.result;
+  }
+  isThere = false;
+  EXPECT_EQ(page.Call("sendMessageToChat", message).error(), "10001");
+
+  // Outside a conversation the user chooses where it goes.
+  Reply reply = OpenPage().Call("sendMessageToChat", message);
+  EXPECT_FALSE(reply.arrived());
+  const VexaChatMessage handed = std::get<0>(host.ui->Calls(&IVexaServiceUISink::SendMessageToChat).back());
+  EXPECT_EQ(handed.message, "hello");
+  host.service().OnJsSdkCallReturnFromUI(handed.requestId, 0, {}, {});
+  EXPECT_EQ(reply.error(), "");
+}
+
+TEST_F(PagesAndChats, TheOtherPersonsAddressIsKnown) {
+  platform::MainClient::Lock()->contacts["ada@chat.example.com"] = {true, "ada@example.com", 2};
+  EXPECT_EQ(OpenInChat("ada@chat.example.com").Call("qxGetUserEmails").result(),
+            Parse(R"({"participants": [{"email": "ada@example.com"}]})"));
+  EXPECT_EQ(OpenInChat("bob@chat.example.com").Call("qxGetUserEmails").result(), Parse(R"({"participants": []})"));
+}
+
+TEST_F(PagesAndChats, AChannelsAddressesComePageByPage) {
+  Page page = OpenInChat("team@conference.example.com");
+  const auto answer = [&](const char* members) {
+    Tell("DLEv_GetChannelMembersEmailList", Parse(R"({"result": {"reqId": "query"}})"));
+    Json::Value event;
+    event["reqId"] = "query";
+    event["resp"] = members;
+    platform::SendEvent({1, VexaUtil::JsonToString(event), "DLEv_Ntf_GetChannelMembersEmailList"});
+  };
+  Reply first = page.Call("qxGetUserEmails", Parse(R"({"pageSize": 2})"));
+  EXPECT_FALSE(first.arrived());
+  EXPECT_EQ(asked["params"], Parse(R"({"sessionId": "team@conference.example.com", "page": 0, "size": 2, "lastValue": ""})"));
+  answer(R"({"data": [{"email": "ada@example.com"}, {"email": "user.one@example.com"}, {}, 3], "haveMore": true,
+             "lastValue": "ada", "total": 3})");
+  Json::Value result = first.result();
+  Json::Value next;
+  next["nextPageToken"] = result["nextPageToken"];
+  result.removeMember("nextPageToken");
+  EXPECT_EQ(result, Parse(R"({"participants": [{"email": "ada@example.com"}], "pageSize": 2, "totalRecords": 3})"));
+
+  Reply second = page.Call("qxGetUserEmails", next);
+  EXPECT_FALSE(second.arrived());
+  EXPECT_EQ(asked["params"]["page"], 1);
+  EXPECT_EQ(asked["params"]["lastValue"], "ada");
+  answer("{}");
+  EXPECT_EQ(second.result(), Parse(R"({"participants": [], "pageSize": 30, "totalRecords": 0})"));
+
+  Reply broken = page.Call("qxGetUserEmails");
+  EXPECT_FALSE(broken.arrived());
+  answer("[");
+  EXPECT_EQ(broken.error(), "10001");
+  Reply refused = page.Call("qxGetUserEmails");
+  EXPECT_FALSE(refused.arrived());
+  Tell("DLEv_GetChannelMembersEmailList", Json::objectValue);
+  EXPECT_EQ(refused.error(), "10006");
+
+  EXPECT_EQ(page.Call("qxGetUserEmails", Parse(R"({"pageSize": 501})")).error(), "10002");
+  EXPECT_EQ(page.Call("qxGetUserEmails", Parse(R"({"nextPageToken": "%"})")).error(), "10002");
+  EXPECT_EQ(OpenInChat("other@conference.example.com").Call("qxGetUserEmails", next).error(), "10002") << "another's token";
+  refusal = 10035;
+  EXPECT_EQ(page.Call("qxGetUserEmails").error(), "10035");
+}
+
+TEST_F(PagesAndChats, ThePageKnowsWhereItIs) {
+  const Json::Value info = OpenInChat("session").Call("qxGetChatInfo").result();
+  EXPECT_EQ(info["session_id"], "session");
+  EXPECT_EQ(info["typ"], "chat");
+  EXPECT_EQ(info["user_id"], "user-1");
+  EXPECT_EQ(info["client_id"], "");
+  EXPECT_EQ(info["action_id"], "");
+  EXPECT_EQ(OpenPage().Call("qxGetChatInfo").error(), "10001");
+}
+
+struct MeetingChat : tests::MeetingPageTest {};
+
+TEST_F(MeetingChat, APhoneCallRingsOut) {
+  Json::Value asked;
+  bool isThere = true;
+  platform::SetBridgePeer([&](const AppBridgeActionRecord& request, const Text&, JsSdkApiResult& result) {
+    asked = Parse(request.json.Str());
+    result.errCode = 0;
+    return isThere;
+  });
+  for (const auto& [code, error] : {std::pair("0", ""), {"5", "10006"}, {"\"0\"", "10006"}}) {
+    Reply reply = page.Call("makePhoneCall", Parse(R"({"number": "1"})"));
+    EXPECT_FALSE(reply.arrived());
+    EXPECT_EQ(asked["params"]["number"], "1");
+    const Text id = asked["jsCallId"].asString();
+    platform::SendEvent({3, R"({"jsCallId": ")" + id + R"(", "returnCode": )" + code + "}", "DLEv_InviteByPhone"});
+    EXPECT_EQ(reply.error(), error) << code;
+  }
+  isThere = false;
+  EXPECT_EQ(page.Call("makePhoneCall", Json::objectValue).error(), "10001");
+}
+
+}  // namespace
