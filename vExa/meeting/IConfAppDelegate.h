@@ -253,7 +253,7 @@ class IConfAppDelegate {
   virtual bool GetSpeakerNameById(const Text& deviceId, Text& name) = 0;
   virtual bool IsMyAudioConnectTypeTwo(uint32_t& isTypeTwo) = 0;
   virtual bool IsNewBreakoutRoomEnabled() = 0;
-  virtual void OnBreakoutRoomsCreated(bool renamed, bool single, uint32_t& handled) = 0;
+  virtual void OnBreakoutRoomsCreated(BreakoutRoomsReport report, uint32_t& handled) = 0;  // handled: a page waits for it
   virtual int32_t CreateBreakoutRooms(const Text& requestId, uint32_t count, const Text& assignment,
                                       const std::vector<Text>& names) = 0;
   virtual int32_t AddBreakoutRoom(const Text& requestId, const Text& name) = 0;

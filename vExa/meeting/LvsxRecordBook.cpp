@@ -219,6 +219,10 @@ void LvsxRecordBook::FillNames(std::vector<LvsxAppRecord>& from) {
     if (!FindHead(record.appId, head)) continue;
     record.displayName = head.displayName;
     record.iconPath = head.iconDownloadPath;
+    if (LvsxAppRecord* kept = Find(record.ownerIndex, record.appId)) {  // the head may be out of date before the app stops
+      kept->displayName = record.displayName;
+      kept->iconPath = record.iconPath;
+    }
   }
 }
 

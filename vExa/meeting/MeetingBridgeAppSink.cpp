@@ -12,22 +12,9 @@
 namespace quol_apps {
 namespace {
 
-// What the helper calls the events of sharing.
-enum ShareStatus : uint32_t {
-  kStarted = 1,
-  kStopped = 2,
-  kStoppedByUser = 4,
-  kMySoundStarted = 5,
-  kMySoundStopped = 6,
-  kSoundStarted = 7,
-  kSoundStopped = 8,
-  kSoundChanged = 9,
-  kResized = 10,
-  kMineStarted = 11,
-  kMineStopped = 12,
-};
+using Share = VexaServiceHelperConf::ShareStatus;
 
-void TellShare(ShareStatus status, uint32_t userId) {
+void TellShare(Share status, uint32_t userId) {
   if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->OnShareStatusChange(status, userId);
 }
 
@@ -87,15 +74,6 @@ void VexaMeetingBridgeVexaSinkHandle::OnForwardedEvent(uint32_t event, const Tex
 // --- The app that everybody is shown
 
 void VexaMeetingBridgeVexaSinkHandle::OnShareInfoAttrChange(const Text& oldAttr, const Text& newAttr) {
-  enum Kind : uint32_t {
-    kNone = 0,
-    kOpened = 1,
-    kCollaborates = 2,
-    kPushed = 3,
-    kClosed = 4,
-    kClosedForAttendees = 5,
-    kClosedForOthers = 6
-  };
   ModuleLock::Hold hold;
   IConfAppDelegate* meeting = GetMeeting();
   if (!meeting || !GetMeetingUI()) return;
@@ -107,37 +85,38 @@ void VexaMeetingBridgeVexaSinkHandle::OnShareInfoAttrChange(const Text& oldAttr,
   const bool seesAttendeesView = meeting->IsWebinarAttendee();
   const bool isSameApp = before.appId == now.appId;
   switch (now.kind) {
-    case kNone:
+    case 0:
       event.appId = before.appId;
       event.pusherId = before.pusherId;
-      event.kind = before.kind == kOpened ? kCollaborates : kClosed;
-      if (before.kind == kOpened) event.lastNumber = before.lastNumber;
+      event.kind = before.kind == kAttrCollaborate ? kAttrEndCollaborate : kAttrClosedForAll;
+      if (before.kind == kAttrCollaborate) event.lastNumber = before.lastNumber;
       break;
-    case kPushed:
+    case kAttrPushed:
       // It was closed for the attendees only: for everybody else nothing changes.
-      if (!seesAttendeesView && before.kind == kClosedForAttendees && isSameApp) return;
+      if (!seesAttendeesView && before.kind == kAttrClosedForAttendees && isSameApp) return;
       event = now;
       break;
-    case kClosedForAttendees:
+    case kAttrClosedForAttendees:
       if (!seesAttendeesView || !before.kind) return;
       event = now;
       break;
-    case kOpened:
-    case kCollaborates:
-    case kClosed:
-    case kClosedForOthers: event = now; break;
+    case kAttrCollaborate:
+    case kAttrEndCollaborate:
+    case kAttrClosedForAll:
+    case kAttrClosedForOthers: event = now; break;
     default: break;
   }
 
-  const bool replaces =
-      now.kind == kPushed && (before.kind == kPushed || (before.kind == kClosedForAttendees && !seesAttendeesView));
+  const bool replaces = now.kind == kAttrPushed &&
+                        (before.kind == kAttrPushed || (before.kind == kAttrClosedForAttendees && !seesAttendeesView));
   if (replaces) {
     const uint32_t me = meeting->GetMyUserId();
     const bool tellsStop = isSameApp ? now.pusherId != me && before.pusherId != now.pusherId : before.pusherId != me;
-    if (tellsStop) GetMeetingUI().Call(&IVexaServiceUISink::OnShareAppInfoChanged, before.appId, kClosed, now.pusherId, 0);
+    if (tellsStop)
+      GetMeetingUI().Call(&IVexaServiceUISink::OnShareAppInfoChanged, before.appId, kAttrClosedForAll, now.pusherId, 0);
   }
   GetMeetingUI().Call(&IVexaServiceUISink::OnShareAppInfoChanged, event.appId, event.kind,
-                      event.kind == kClosedForAttendees ? event.closerId : event.pusherId, event.lastNumber);
+                      event.kind == kAttrClosedForAttendees ? event.closerId : event.pusherId, event.lastNumber);
 }
 
 // --- Collaboration
@@ -216,51 +195,54 @@ void VexaMeetingBridgeVexaSinkHandle::OnUserInfoMeetingTokenResult(bool success,
 
 void VexaMeetingBridgeVexaSinkHandle::OnShareSoundChanged(uint32_t shareSourceId) {
   ModuleLock::Hold hold;
-  if (IConfAppDelegate* meeting = GetMeeting()) TellShare(kSoundChanged, meeting->GetSharerUserId(shareSourceId));
+  if (IConfAppDelegate* meeting = GetMeeting())
+    TellShare(Share::kShareSoundChanged, meeting->GetSharerUserId(shareSourceId));
 }
 void VexaMeetingBridgeVexaSinkHandle::OnShareStarted(uint32_t userId) {
   ModuleLock::Hold hold;
-  TellShare(kStarted, userId);
+  TellShare(Share::kShareStarted, userId);
 }
 void VexaMeetingBridgeVexaSinkHandle::OnShareStopped(uint32_t userId) {
   ModuleLock::Hold hold;
-  TellShare(kStoppedByUser, userId);
+  TellShare(Share::kOwnShareStopped, userId);
 }
 void VexaMeetingBridgeVexaSinkHandle::OnShareSourceStarted(uint32_t shareSourceId) {
   ModuleLock::Hold hold;
-  if (IConfAppDelegate* meeting = GetMeeting()) TellShare(kStarted, meeting->GetSharerUserId(shareSourceId));
+  if (IConfAppDelegate* meeting = GetMeeting()) TellShare(Share::kShareStarted, meeting->GetSharerUserId(shareSourceId));
 }
 void VexaMeetingBridgeVexaSinkHandle::OnShareSourceStopped(uint32_t userId) {
   ModuleLock::Hold hold;
-  TellShare(kStopped, userId);
+  TellShare(Share::kShareStopped, userId);
 }
 void VexaMeetingBridgeVexaSinkHandle::OnShareResized(uint32_t source) {
   ModuleLock::Hold hold;
-  if (IConfAppDelegate* meeting = GetMeeting()) TellShare(kResized, meeting->GetSharerUserIdBySource(source));
+  if (IConfAppDelegate* meeting = GetMeeting()) TellShare(Share::kShareResized, meeting->GetSharerUserIdBySource(source));
 }
 void VexaMeetingBridgeVexaSinkHandle::OnSoundShareStarted(uint32_t userId) {
   ModuleLock::Hold hold;
-  TellShare(kSoundStarted, userId);
+  TellShare(Share::kSoundStarted, userId);
 }
 void VexaMeetingBridgeVexaSinkHandle::OnSoundShareStopped(uint32_t userId) {
   ModuleLock::Hold hold;
-  TellShare(kSoundStopped, userId);
+  TellShare(Share::kSoundStopped, userId);
 }
 void VexaMeetingBridgeVexaSinkHandle::OnMySoundShareStarted() {
   ModuleLock::Hold hold;
-  if (IConfAppDelegate* meeting = GetMeeting()) TellShare(kMySoundStarted, meeting->GetMyUserId());
+  if (IConfAppDelegate* meeting = GetMeeting()) TellShare(Share::kOwnSoundStarted, meeting->GetMyUserId());
 }
 void VexaMeetingBridgeVexaSinkHandle::OnMySoundShareStopped() {
   ModuleLock::Hold hold;
-  if (IConfAppDelegate* meeting = GetMeeting()) TellShare(kMySoundStopped, meeting->GetMyUserId());
+  if (IConfAppDelegate* meeting = GetMeeting()) TellShare(Share::kOwnSoundStopped, meeting->GetMyUserId());
 }
 void VexaMeetingBridgeVexaSinkHandle::OnMyShareStarted(uint32_t source) {
   ModuleLock::Hold hold;
-  if (IConfAppDelegate* meeting = GetMeeting()) TellShare(kMineStarted, meeting->GetSharerUserIdBySource(source));
+  if (IConfAppDelegate* meeting = GetMeeting())
+    TellShare(Share::kLocalShareStarted, meeting->GetSharerUserIdBySource(source));
 }
 void VexaMeetingBridgeVexaSinkHandle::OnMyShareStopped(uint32_t source) {
   ModuleLock::Hold hold;
-  if (IConfAppDelegate* meeting = GetMeeting()) TellShare(kMineStopped, meeting->GetSharerUserIdBySource(source));
+  if (IConfAppDelegate* meeting = GetMeeting())
+    TellShare(Share::kLocalShareStopped, meeting->GetSharerUserIdBySource(source));
 }
 
 // --- I go from room to room
@@ -296,7 +278,10 @@ void VexaMeetingBridgeVexaSinkHandle::OnConfFlowStatusChanged(uint32_t status, u
     ClearMyThingsInRoom();
     VexaServiceHelperConf* helper = GetConfServiceHelper();
     if (helper && isNewRoom) status == kLeaving ? helper->SetBoReady() : helper->UpdateMainMeetingUUID();
-    if (status == kLeft) bridge.RemoveMultiConfInsSinkHandler(instType);
+    if (status == kLeft) {
+      if (VexaServiceHelperConf* same = GetConfServiceHelper()) same->ForgetDeferredTimerUpdates(instType);
+      bridge.RemoveMultiConfInsSinkHandler(instType);
+    }
   }
   if (isBeside && (status == kJoined || status == kJoinedAgain)) {
     if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->RunDeferredTimerUpdates();

@@ -23,9 +23,9 @@ void TellRooms(uint32_t type, uint32_t subType, std::vector<Text> roomIds) {
 }
 
 // A page may wait for these rooms; true when it does.
-bool CompleteCreation(bool renamed, bool single) {
+bool TellWaitingPage(BreakoutRoomsReport report) {
   uint32_t handled = 0;
-  if (IConfAppDelegate* meeting = GetMeeting()) meeting->OnBreakoutRoomsCreated(renamed, single, handled);
+  if (IConfAppDelegate* meeting = GetMeeting()) meeting->OnBreakoutRoomsCreated(report, handled);
   return handled != 0;
 }
 
@@ -66,18 +66,18 @@ void VexaMeetingBridgeBOEventSinkHandle::OnBreakoutRoomListChanging(const std::v
 void VexaMeetingBridgeBOEventSinkHandle::OnBreakoutRoomsCreated(bool done) {
   ModuleLock::Hold hold;
   std::vector<Text> ids = std::exchange(createdIds_, {});
-  if (!done || !GetConfServiceHelper()) return;
-  deletedIds_.clear();
-  TellRooms(Change::kCreated, Change::kNone, std::move(ids));
-  CompleteCreation(false, false);
+  if (done) {
+    deletedIds_.clear();
+    TellRooms(Change::kCreated, Change::kNone, std::move(ids));
+  }
+  TellWaitingPage(done ? BreakoutRoomsReport::Created : BreakoutRoomsReport::NotCreated);
 }
 
 void VexaMeetingBridgeBOEventSinkHandle::OnBreakoutRoomsAdded(bool done) {
   ModuleLock::Hold hold;
   std::vector<Text> ids = std::exchange(createdIds_, {});
-  if (!done || !GetConfServiceHelper()) return;
-  TellRooms(Change::kUpdated, Change::kAdded, std::move(ids));
-  CompleteCreation(false, true);
+  if (done) TellRooms(Change::kUpdated, Change::kAdded, std::move(ids));
+  TellWaitingPage(done ? BreakoutRoomsReport::Added : BreakoutRoomsReport::NotAdded);
 }
 
 void VexaMeetingBridgeBOEventSinkHandle::OnBreakoutRoomsDeleted(bool done) {
@@ -97,7 +97,8 @@ void VexaMeetingBridgeBOEventSinkHandle::OnBreakoutRoomInfoChanged(const NewBrea
   constexpr uint32_t kName = 0;
   ModuleLock::Hold hold;
   if (!GetConfServiceHelper() || std::ranges::find(changes, kName) == changes.end()) return;
-  if (!CompleteCreation(true, false)) TellRooms(Change::kUpdated, Change::kRenamed, {Kor::UIntToString(room.id)});
+  if (!TellWaitingPage(BreakoutRoomsReport::Renamed))
+    TellRooms(Change::kUpdated, Change::kRenamed, {Kor::UIntToString(room.id)});
 }
 
 void VexaMeetingBridgeBOEventSinkHandle::OnBreakoutRoomUsersChanged(const std::vector<qx::new_bo::UserChanges>& changes) {

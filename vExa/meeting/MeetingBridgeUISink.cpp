@@ -77,6 +77,10 @@ Json::Value DescribeBackground(const VirtualBackgroundItem& item) {
 }  // namespace
 
 void VexaMeetingBridgeUISinkHandle::OnUserEvent(uint32_t command, uint32_t userId) {
+  // Most are of no concern here, and a large meeting has thousands of them.
+  static constexpr uint32_t kHeard[] = {kHostChanged, kNameChanged,   kAvatarChanged,      kFeedbackChanged,
+                                        kRoleChanged, kCoHostChanged, kBotRelationChanged, kControlRightsChanged};
+  if (std::ranges::find(kHeard, command) == std::end(kHeard)) return;
   ModuleLock::Hold hold;
   IConfAppDelegate* meeting = GetMeeting();
   if (!GetConfServiceHelper() || !meeting || meeting->GetConfStatus() != kInMeeting) return;

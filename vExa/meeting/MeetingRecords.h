@@ -82,6 +82,9 @@ struct BreakoutRoomConfig {
   bool operator==(const BreakoutRoomConfig&) const = default;
 };
 
+// What became of rooms of the new kind that a page may be waiting for.
+enum class BreakoutRoomsReport { Created, NotCreated, Added, NotAdded, Renamed };
+
 // What happened to the breakout rooms.
 struct BreakoutRoomChangeRecord {
   enum Type : uint32_t { kCreated = 1, kConfigured, kUpdated, kAssigned, kJoined, kLeft, kOpened, kClosed };

@@ -232,7 +232,7 @@ class VexaConfAppDelegate : public IConfAppDelegate {
   bool GetSpeakerNameById(const Text& deviceId, Text& name) override;
   bool IsMyAudioConnectTypeTwo(uint32_t& isTypeTwo) override;
   bool IsNewBreakoutRoomEnabled() override;
-  void OnBreakoutRoomsCreated(bool renamed, bool single, uint32_t& handled) override;
+  void OnBreakoutRoomsCreated(BreakoutRoomsReport report, uint32_t& handled) override;
   int32_t CreateBreakoutRooms(const Text& requestId, uint32_t count, const Text& assignment,
                               const std::vector<Text>& names) override;
   int32_t AddBreakoutRoom(const Text& requestId, const Text& name) override;
@@ -386,7 +386,6 @@ class VexaConfAppDelegate : public IConfAppDelegate {
   std::vector<int64_t> GetAppFeatureOptions() override;
   bool IsSameUser(uint32_t nodeId, uint32_t otherNodeId) override;
   void WriteLvsxDiagLogToMeeting(const Text& tag, const Text& line) override;
-
 
  private:
   // The host's objects. Each may be missing; then its questions answer with the neutral value.

@@ -93,11 +93,16 @@ int32_t VexaConfAppDelegate::AddBreakoutRoom(const Text& requestId, const Text& 
 
 // New rooms carry default names. Those that the page asked for are given to them first; each comes back as one more report,
 // and the last of them ends the call.
-void VexaConfAppDelegate::OnBreakoutRoomsCreated(bool renamed, bool single, uint32_t& handled) {
+void VexaConfAppDelegate::OnBreakoutRoomsCreated(BreakoutRoomsReport report, uint32_t& handled) {
+  using Report = BreakoutRoomsReport;
   if (pendingRooms_.requestId.IsEmpty()) return;
   handled = 1;
+  const bool renamed = report == Report::Renamed;
+  const bool single = report == Report::Added || report == Report::NotAdded;
   if (renamed && ++pendingRooms_.renamed != pendingRooms_.names.size()) return;
   if (!renamed && single != pendingRooms_.single) return;
+  if (report == Report::NotCreated || report == Report::NotAdded)
+    return AnswerPendingRooms(JsError::CreateBreakoutRoomFailed, {});
 
   const PendingRooms pending = pendingRooms_;
   const uint32_t count = GetBreakoutRoomCount();

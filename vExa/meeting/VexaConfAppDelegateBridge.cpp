@@ -1,3 +1,4 @@
+#include "vExa/jssdk/JsError.h"
 #include "vExa/meeting/VexaConfAppDelegate.h"
 #include "vExa/meeting/VexaMeetingBridgeMgr.h"
 
@@ -5,7 +6,10 @@ namespace quol_apps {
 
 bool VexaConfAppDelegate::LoadMeetingBridgeModule() { return VexaMeetingBridgeMgr::GetInstance().LoadMeetingBridgeModule(); }
 
+// The rooms that a page may still wait for will not come, and the next meeting's are not its own.
 bool VexaConfAppDelegate::UnloadMeetingBridgeModule() {
+  ModuleLock::Hold hold;
+  AnswerPendingRooms(JsError::CreateBreakoutRoomFailed, {});
   return VexaMeetingBridgeMgr::GetInstance().UnloadMeetingBridgeModule();
 }
 

@@ -6,6 +6,11 @@
 namespace quol_apps {
 namespace {
 
+// An empty UUID is nobody's, although some attendees have none.
+ConfWebinarAttendee FindAttendee(HostPtr<IConfQA> qa, const Text& participantUUID) {
+  return participantUUID.IsEmpty() ? ConfWebinarAttendee() : qa.Call(&IConfQA::AttendeeByUUID, participantUUID);
+}
+
 std::vector<ConfWebinarAttendee> AllAttendees(HostPtr<IConfQA> qa) {
   std::vector<ConfWebinarAttendee> attendees = qa.Call(&IConfQA::Attendees, Text());
   std::erase_if(attendees, [](const ConfWebinarAttendee& attendee) { return attendee.kind != 0; });
@@ -118,8 +123,7 @@ bool VexaConfAppDelegate::ChangeToAttendee(uint32_t userId) {
 }
 
 bool VexaConfAppDelegate::GetWebinarAttendeeId(const Text& participantUUID, uint32_t& nodeId) {
-  const ConfWebinarAttendee attendee =
-      Next(GetCurrentConfInst(), &IConfInst::QA).Call(&IConfQA::AttendeeByUUID, participantUUID);
+  const ConfWebinarAttendee attendee = FindAttendee(Next(GetCurrentConfInst(), &IConfInst::QA), participantUUID);
   if (!attendee || attendee.kind != 0) return false;
   nodeId = attendee.nodeId;
   return true;
@@ -149,7 +153,7 @@ int32_t VexaConfAppDelegate::HandleAttendeesToSpeak(bool allow, const std::set<T
   // All who are listed are looked up before anybody's state changes.
   std::set<uint32_t> nodeIds;
   for (const Text& uuid : participantUUIDs) {
-    const ConfWebinarAttendee attendee = qa.Call(&IConfQA::AttendeeByUUID, uuid);
+    const ConfWebinarAttendee attendee = FindAttendee(qa, uuid);
     if (!attendee) return fail(JsError::BadUser, " One or more invalid participantUUIDs");
     if (!attendee.nodeId) return fail(failed, " GetNodeID() returned invalid ID");
     nodeIds.insert(attendee.nodeId);
@@ -179,7 +183,7 @@ int32_t VexaConfAppDelegate::ExpelWebinarAttendees(const std::set<Text>& partici
   std::set<Text> identities;
   const Text me = GetMyParticipantUUID();
   for (const Text& uuid : participantUUIDs) {
-    const ConfWebinarAttendee attendee = qa.Call(&IConfQA::AttendeeByUUID, uuid);
+    const ConfWebinarAttendee attendee = FindAttendee(qa, uuid);
     if (!attendee) return fail(JsError::BadUser, " GetBuddyByGuid() returned NULL");
     if (!attendee.nodeId) return fail(JsError::RemoveAttendeesFailed, " Retrieved invalid attendee NodeID");
     if (uuid == me) return fail(JsError::BadUser, " Cannot remove yourself from a webinar");

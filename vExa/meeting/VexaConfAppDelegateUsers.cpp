@@ -136,7 +136,10 @@ bool VexaConfAppDelegate::IsSameUser(uint32_t nodeId, uint32_t otherNodeId) {
   return !account.IsEmpty() && account == FindUserInList(GetCurrentUsers(), {}, 0, otherNodeId).accountUserId;
 }
 
+// No address is nobody's, although guests have none.
 bool VexaConfAppDelegate::GetUserByUserEncEmail(const Text& encryptedEmail, std::vector<uint32_t>& nodeIds) {
+  nodeIds.clear();
+  if (encryptedEmail.IsEmpty()) return false;
   nodeIds = GetMeetingInfo().Call(&IMeetingInfo::NodeIdsByEncEmail, encryptedEmail);
   Log(kLogInfo, "GetUserByUserEncEmail") << ", email:" << kMasked << ", users:" << nodeIds.size();
   return !nodeIds.empty();

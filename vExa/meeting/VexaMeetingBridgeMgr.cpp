@@ -99,6 +99,8 @@ void VexaMeetingBridgeMgr::Bridge::RemoveSinks(const std::set<IKorConfUIAPI*>& c
   appEvents->RemoveAppSink(&sinks.app);
   appEvents->RemoveConfFlowSink(&sinks.app);
   if (roomEvents) roomEvents->RemoveBOControlSink(&sinks.rooms);
+  for (uint32_t room : {kConfInstGreenRoom, kConfInstNewBreakoutRoom})  // the meeting may end while I am there
+    if (IBridgeInst* inst = exports->BridgeByType(room)) inst->RemoveMultiShareSink(&sinks.app);
   IBridgeInst* inst = exports->CurrentBridge();
   if (!inst) return;
   inst->RemoveMultiShareSink(&sinks.app);
@@ -127,21 +129,27 @@ bool VexaMeetingBridgeMgr::LoadMeetingBridgeModule() {
   {
     ModuleLock::Release away;
     missing = bridge->Connect();
-    if (!missing) bridge->AddSinks();
+  }
+  if (!missing) {
+    bridge_ = bridge;  // before the first event, which asks about the meeting
+    ModuleLock::Release away;
+    bridge->AddSinks();
   }
   isLoading_ = false;
+  const bool isUnwanted = std::exchange(isUnwanted_, false);
   if (missing) {
     Log(kLogInfo, "GetMeetingBridgeInstance") << missing;
     Log(kLogInfo, "LoadMeetingBridgeModule") << ", Get Meeting Bridge Instance failed.";
     return false;
   }
   Log(kLogInfo, "LoadMeetingBridgeModule") << ", Add VexasEventHandler success.";
-  bridge_ = std::move(bridge);
-  return true;
+  if (isUnwanted) UnloadMeetingBridgeModule();
+  return !isUnwanted;
 }
 
 bool VexaMeetingBridgeMgr::UnloadMeetingBridgeModule() {
   ModuleLock::Hold hold;
+  if (isLoading_) return isUnwanted_ = true;  // the meeting is over already; whoever loads it then ends it
   const std::shared_ptr<Bridge> bridge = std::exchange(bridge_, nullptr);
   const std::set<IKorConfUIAPI*> callerSinks = std::exchange(callerSinks_, {});
   ModuleLock::Release away;
@@ -162,7 +170,7 @@ HostPtr<IBridgeInst> VexaMeetingBridgeMgr::GetBridgeInst(uint32_t instType) cons
 void VexaMeetingBridgeMgr::AddMeetingBridgeEventSink(IKorConfUIAPI* sink) {
   ModuleLock::Hold hold;
   HostPtr inst = GetBridgeInst(0);
-  if (sink && inst && callerSinks_.insert(sink).second) inst.Call(&IBridgeInst::AddConfUISink, sink, false);
+  if (sink && inst && bridge_ && callerSinks_.insert(sink).second) inst.Call(&IBridgeInst::AddConfUISink, sink, false);
 }
 
 void VexaMeetingBridgeMgr::RemoveMeetingBridgeEventSink(IKorConfUIAPI* sink) {

@@ -44,6 +44,7 @@ class VexaMeetingBridgeMgr {
 
   std::shared_ptr<Bridge> bridge_;  // null while there is none
   bool isLoading_ = false;
+  bool isUnwanted_ = false;  // it was unloaded while it was loading
   std::set<IKorConfUIAPI*> callerSinks_;
 };
 

@@ -291,6 +291,9 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   void OnVexasTimerUpdateIndication(const tqv::timer_update_data_t& previous, const tqv::timer_update_data_t& current,
                                     uint32_t confInstType);
   void RunDeferredTimerUpdates();  // I am in another conference instance now
+  void ForgetDeferredTimerUpdates(uint32_t confInstType) {  // I have left it
+    std::erase_if(mDeferredTimerUpdates, [=](const auto& update) { return update.second == confInstType; });
+  }
   void AddIndicatorWebView(const Text& webviewId) { mIndicatorWebViews.insert(webviewId); }
 
   ParticipantPhotos& Photos() { return mPhotos; }

@@ -1,0 +1,262 @@
+// What the meeting's bridge reports reaches the pages, the client's window and the other participants.
+#include <gmock/gmock.h>
+
+#include "tests/support/PageTest.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/VexaServiceHelperConf.h"
+
+namespace {
+
+using namespace quol_apps;
+using platform::Meeting;
+using platform::MeetingObject;
+using platform::MeetingPlace;
+using testing::ElementsAre;
+using Events = QX_MEETING_BRIDGE::IVexasEventSink;
+using RoomEvents = qx::new_bo::IBOControlSink;
+using ShareEvents = QX_MEETING_BRIDGE::IQXBMultiShareEventSink;
+
+struct BridgeEvents : tests::MeetingPageTest {
+  void Listen(const std::string& events) { page.Call("config", tests::Parse("{\"js_api_lists\": [" + events + "]}")); }
+  // The latest of these events since the last time, or null.
+  Json::Value Heard(const char* event) {
+    const std::vector<Json::Value> all = page.Events(event);
+    size_t& before = heard[event];
+    Json::Value latest = all.size() > before ? all.back() : Json::Value();
+    before = all.size();
+    latest.removeMember("timestamp");
+    return latest;
+  }
+
+  std::map<std::string, size_t> heard;
+  const int ada = Meeting::AddPerson("Ada");
+};
+
+// A report names the rooms that were announced for it, and no others.
+TEST_F(BridgeEvents, NameTheBreakoutRoomsThatChanged) {
+  Listen("\"onMeetingConfigChanged\"");
+  const auto announce = [](uint16_t created, uint16_t deleted) {
+    std::vector<NewBreakoutRoom> in(created ? 1 : 0), out(deleted ? 1 : 0);
+    if (created) in[0].id = created;
+    if (deleted) out[0].id = deleted;
+    Meeting::RaiseRooms([=](RoomEvents& sink) { sink.OnBreakoutRoomListChanging(in, out); });
+  };
+  const auto rooms = [this](void (RoomEvents::*report)(bool), bool done) {
+    Meeting::RaiseRooms([=](RoomEvents& sink) { (sink.*report)(done); });
+    const Json::Value change = Heard("onMeetingConfigChanged");
+    std::string ids;
+    for (const Json::Value& id : change["breakoutRoomUUIDs"]) ids += id.asString() + " ";
+    return ids;
+  };
+  announce(7, 0), announce(8, 0);
+  EXPECT_EQ(rooms(&RoomEvents::OnBreakoutRoomsCreated, true), "7 8 ");
+  announce(9, 0);
+  EXPECT_EQ(rooms(&RoomEvents::OnBreakoutRoomsAdded, false), "");
+  announce(10, 7);
+  EXPECT_EQ(rooms(&RoomEvents::OnBreakoutRoomsAdded, true), "10 ");
+  EXPECT_EQ(rooms(&RoomEvents::OnBreakoutRoomsDeleted, true), "7 ");
+
+  const auto status = [this](uint32_t before, uint32_t now) {
+    Meeting::RaiseRooms([=](RoomEvents& sink) { sink.OnBreakoutRoomsStatusChanged(before, now); });
+    return Heard("onMeetingConfigChanged")["change"].asString();
+  };
+  EXPECT_EQ(status(2, 2), "");
+  EXPECT_EQ(status(1, 2), "breakoutRoomOpened");
+  EXPECT_EQ(status(2, 3), "breakoutRoomClosed");
+}
+
+// A page that waits for its rooms is answered when they cannot be made, and when the meeting ends first.
+TEST_F(BridgeEvents, EndTheWaitForBreakoutRooms) {
+  Change([](platform::MeetingRoom& room) { room.item.newBreakoutRooms = true; });
+  IConfAppDelegate& meeting = *VexaInterfaceImpl::GetConfAppDelegate();
+  meeting.UnloadMeetingBridgeModule();
+  Meeting::SetAvailable(MeetingObject::BreakoutEvents, false);  // the meeting itself reports nothing
+  meeting.LoadMeetingBridgeModule();
+
+  const auto report = [&](BreakoutRoomsReport what) {
+    ModuleLock::Hold door;
+    uint32_t handled = 0;
+    meeting.OnBreakoutRoomsCreated(what, handled);
+    return handled != 0;
+  };
+  const tests::Reply created =
+      page.Call("createBreakoutRooms", tests::Parse(R"({"assign": "manually", "numberOfRooms": 2})"));
+  EXPECT_FALSE(created.arrived());
+  EXPECT_TRUE(report(BreakoutRoomsReport::NotAdded));  // another request's
+  EXPECT_FALSE(created.arrived());
+  EXPECT_TRUE(report(BreakoutRoomsReport::NotCreated));
+  EXPECT_EQ(created.error(), "10097");
+
+  const tests::Reply added = page.Call("addBreakoutRoom", tests::Parse(R"({"name": "Third"})"));
+  EXPECT_FALSE(added.arrived());
+  meeting.UnloadMeetingBridgeModule();
+  EXPECT_EQ(added.error(), "10097");
+  EXPECT_FALSE(report(BreakoutRoomsReport::Renamed));  // news for everybody again
+}
+
+TEST_F(BridgeEvents, TellMyRoleWhileIAmInTheMeeting) {
+  Listen("\"onMyUserContextChange\"");
+  const auto role = [this](uint32_t command, int person) {
+    Meeting::RaiseUI([=](IKorConfUIAPI& sink) { sink.OnUserEvent(command, Meeting::UserId(person)); });
+    return Heard("onMyUserContextChange")["role"].asString();
+  };
+  EXPECT_EQ(role(50, 1), "host");
+  EXPECT_EQ(role(54, 1), "");  // a host is no co-host
+  EXPECT_EQ(role(50, ada), "");
+  Meeting::ChangePerson(1, [](ConfUser& me) { me.isHost = false, me.isCoHost = true; });
+  Change([](platform::MeetingRoom& room) { room.status = {}; });
+  EXPECT_EQ(role(50, 1), "cohost");
+  EXPECT_EQ(role(54, 1), "coHost");
+  Change([](platform::MeetingRoom& room) { room.info.confStatus = 14; });
+  EXPECT_EQ(role(50, 1), "");
+}
+
+// Somebody was put back into the waiting room only when the meeting says so of them.
+TEST_F(BridgeEvents, TellWhoWaits) {
+  Listen("\"onWaitingRoomParticipantJoin\", \"onWaitingRoomParticipantLeave\"");
+  Meeting::MovePerson(ada, MeetingPlace::WaitingRoom);
+  EXPECT_EQ(Heard("onWaitingRoomParticipantJoin")["participant"]["action"], "joinMeeting");
+  const std::vector<ConfUserListChange> back{
+      {Meeting::UserId(ada), ConfUserListChange::kPutBack, Meeting::ParticipantUUID(ada)}};
+  Meeting::RaiseUI([=](IKorConfUIAPI& sink) { sink.OnUserListChange(2, back); });
+  EXPECT_TRUE(Heard("onWaitingRoomParticipantJoin").isNull());
+  Meeting::ChangePerson(ada, [](ConfUser& user) { user.stateWord = ConfUser::kPutBack; });
+  Meeting::RaiseUI([=](IKorConfUIAPI& sink) { sink.OnUserListChange(2, back); });
+  EXPECT_EQ(Heard("onWaitingRoomParticipantJoin")["participant"]["action"], "putFromMainMeeting");
+}
+
+// The window hears what changed for its user: an app that somebody shows takes the place of another's.
+TEST_F(BridgeEvents, TellWhichAppIsShown) {
+  using Told = std::tuple<Text, uint32_t, uint32_t, uint32_t>;  // app, what happened, whose, number
+  const uint32_t me = Meeting::UserId(1), other = Meeting::UserId(ada);
+  const struct {
+    const char* name;
+    VexaShareInfoAttr before, now;
+    std::vector<Told> told;
+    bool attendee = false;
+  } kCases[] = {
+      {"nothing", {}, {}, {}},
+      {"a collaboration ends", {1, "a", other, 0, 0, 9}, {}, {{"a", 2, other, 9}}},
+      {"a show ends", {3, "a", other, 0, 0, 9}, {}, {{"a", 4, other, 0}}},
+      {"a show begins", {}, {3, "a", other, 0, 0, 9}, {{"a", 3, other, 9}}},
+      {"another app", {3, "a", other}, {3, "b", me}, {{"a", 4, me, 0}, {"b", 3, me, 0}}},
+      {"another app than mine", {3, "a", me}, {3, "b", other}, {{"b", 3, other, 0}}},
+      {"the same app by somebody else", {3, "a", me}, {3, "a", other}, {{"a", 4, other, 0}, {"a", 3, other, 0}}},
+      {"it was closed for attendees only", {5, "a", other, me}, {3, "a", other}, {}},
+      {"the same, for an attendee", {5, "a", other, me}, {3, "a", other}, {{"a", 3, other, 0}}, true},
+      {"it is closed for attendees only", {3, "a", other}, {5, "a", other, me}, {}},
+      {"the same, for an attendee", {3, "a", other}, {5, "a", other, me}, {{"a", 5, me, 0}}, true},
+  };
+  for (const auto& change : kCases) {
+    SCOPED_TRACE(change.name);
+    Change([&](platform::MeetingRoom& room) { room.info.imWebinarAttendee = change.attendee; });
+    const size_t before = host.ui->Calls(&IVexaServiceUISink::OnShareAppInfoChanged).size();
+    const Text old = FormatShareInfoAttrEntry(change.before), now = FormatShareInfoAttrEntry(change.now);
+    Meeting::RaiseApp([=](Events& sink) { sink.OnShareInfoAttrChange(old, now); });
+    host.Run();
+    const auto all = host.ui->Calls(&IVexaServiceUISink::OnShareAppInfoChanged);
+    EXPECT_EQ(std::vector<Told>(all.begin() + static_cast<std::ptrdiff_t>(before), all.end()), change.told);
+  }
+}
+
+// Shares of the room that I am in count. A room that I have left is heard no more, also when the whole meeting ended there.
+TEST_F(BridgeEvents, ComeFromTheRoomThatIAmIn) {
+  Listen("\"onShareScreen\"");
+  const auto hearsGreenRoom = [this] {
+    Meeting::RaiseShare([=](ShareEvents& sink) { sink.OnSoundShareStopped(0); }, MeetingPlace::GreenRoom);
+    Meeting::RaiseShare([=](ShareEvents& sink) { sink.OnShareStarted(Meeting::UserId(1, MeetingPlace::GreenRoom)); },
+                        MeetingPlace::GreenRoom);
+    return !Heard("onShareScreen").isNull();
+  };
+  EXPECT_FALSE(hearsGreenRoom());
+  Meeting::MoveMe(MeetingPlace::GreenRoom);
+  EXPECT_TRUE(hearsGreenRoom());
+  Meeting::MoveMe(MeetingPlace::Main);
+  EXPECT_FALSE(hearsGreenRoom());
+
+  Meeting::MoveMe(MeetingPlace::GreenRoom);
+  EXPECT_TRUE(hearsGreenRoom());
+  IConfAppDelegate& meeting = *VexaInterfaceImpl::GetConfAppDelegate();
+  meeting.UnloadMeetingBridgeModule();
+  meeting.LoadMeetingBridgeModule();
+  EXPECT_FALSE(hearsGreenRoom());
+}
+
+// What the meeting tells of a room before I am there waits for me. What it still tells of one that I have left is no news
+// in the next.
+TEST_F(BridgeEvents, WaitForTheirRoomOnly) {
+  Listen("\"onRemoveDynamicIndicator\"");
+  Change([](platform::MeetingRoom& room) { room.item.newBreakoutRooms = true; });
+  const auto removed = [] {
+    tqv::timer_update_data_t indicator;
+    indicator.id = "app-1";
+    indicator.action = 5;
+    Meeting::RaiseApp([=](Events& sink) { sink.OnTimerUpdateIndication({}, indicator, kConfInstGreenRoom); });
+  };
+  removed();
+  EXPECT_TRUE(Heard("onRemoveDynamicIndicator").isNull());
+  Meeting::MoveMe(MeetingPlace::GreenRoom);
+  EXPECT_FALSE(Heard("onRemoveDynamicIndicator").isNull());
+  removed();
+  Meeting::MoveMe(MeetingPlace::Main);
+  host.Run();
+  Meeting::MoveMe(MeetingPlace::GreenRoom);
+  EXPECT_TRUE(Heard("onRemoveDynamicIndicator").isNull());
+}
+
+struct SharedDocument : BridgeEvents {
+  SharedDocument() {
+    for (const char* name : {"Ben", "Cyd", "Dee"}) Meeting::AddPerson(name);
+    auto meeting = Meeting::Lock();
+    meeting->Here().shareSources[source] = Meeting::UserId(1);
+    meeting->Here().documents[source] = document;
+    meeting->encryptedEmails.erase(Meeting::ConfUserId(4));  // Cyd is a guest, and so is Dee
+    meeting->encryptedEmails.erase(Meeting::ConfUserId(5));
+  }
+  static void Invite(const std::function<void(FileCollaborationInfo&)>& change) {
+    ModuleLock::Hold door;
+    change(QuolAppDataCache::GetInstance()->mFileCollaborationInfo);
+  }
+  // What the other participants were sent since the last time.
+  std::vector<Text> Sent(std::function<void(Events&)> event) {
+    Meeting::RaiseApp(std::move(event));
+    host.Run();
+    return std::exchange(Meeting::Lock()->Here().calls, {});
+  }
+  static Text Line(const std::string& what, int person) { return what + " " + std::to_string(Meeting::NodeId(person)); }
+
+  const uint32_t source = Meeting::ShareSourceId(1);
+  const std::string own = std::to_string(source);
+  const CollaborateEntry document{1, "doc", "two", "three"};
+};
+
+TEST_F(SharedDocument, LetsInWhoWasInvited) {
+  Invite([](FileCollaborationInfo& file) {
+    file.granted = {{"ada@example.com", ""}};
+    file.denied = {{"ben@example.com", "no"}};
+    file.invitees = {{Meeting::EncryptedEmail(2), "ada@example.com", Meeting::ConfUserId(2), 0},
+                     {Meeting::EncryptedEmail(3), "ben@example.com", Meeting::ConfUserId(3), 0},
+                     {"", "", Meeting::ConfUserId(4), 0}};
+  });
+  const auto changed = [this](Events& sink) { sink.OnDocPropertyChanged(source, 0, document); };
+  EXPECT_THAT(Sent(changed), ElementsAre(Line("SendDocumentGrant " + own + " doc 1 ", 2),
+                                         Line("SendDocumentGrant " + own + " doc 0 no", 3)));
+  const auto comes = [](int person) { return [=](Events& sink) { sink.OnDocParticipantChange(Meeting::UserId(person)); }; };
+  EXPECT_THAT(Sent(comes(2)), ElementsAre(Line("SendDocumentGrant " + own + " doc 1 ", 2)));
+  EXPECT_THAT(Sent(comes(3)), ElementsAre(Line("SendDocumentGrant " + own + " doc 0 no", 3)));
+  EXPECT_THAT(Sent(comes(4)), ElementsAre());  // a guest has no address to ask for, and stands for no other guest
+}
+
+TEST_F(SharedDocument, AsksForAnAddressAndKeepsIt) {
+  Invite([](FileCollaborationInfo& file) { file.invitees = {{Meeting::EncryptedEmail(2), "", "", 0}}; });
+  const auto changed = [this](Events& sink) { sink.OnDocPropertyChanged(source, 0, document); };
+  EXPECT_THAT(Sent(changed), ElementsAre(Line("RequestDocumentCredentials " + own, 2)));
+  Sent([](Events& sink) { sink.OnDocCredentialsResponded(Meeting::UserId(3), "doc", "ben@example.com"); });  // not invited
+  Sent([](Events& sink) { sink.OnDocCredentialsResponded(Meeting::UserId(2), "doc", "ada@example.com"); });
+  Invite([](FileCollaborationInfo& file) { EXPECT_EQ(file.invitees[0].email, "ada@example.com"); });
+  EXPECT_THAT(Sent(changed), ElementsAre());
+}
+
+}  // namespace
