@@ -1,8 +1,10 @@
 // What an app does in the conversation that it was opened from.
 #include "platform/AppBridge.h"
 #include "platform/PtApp.h"
+#include "tests/support/MeetingPages.h"
 #include "tests/support/PageTest.h"
 #include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/ApiRecords.h"
 
 namespace {
@@ -32,9 +34,11 @@ class PagesAndChats : public tests::PageTest {
     param.SetExtra(OpenExtra::SessionId, sessionId);
     param.SetExtra(OpenExtra::ThreadId, "thread");
     param.SetExtra(OpenExtra::IsE2EChat, "TRUE");
+    param.SetExtra(OpenExtra::HoverLink, "https://docs.example.com/1");
     Page page = host.OpenApp(param);
-    EXPECT_EQ(page.Call("config", Parse(R"({"js_api_lists": ["sendMessageToChat", "qxGetUserEmails", "qxGetChatInfo"]})"))
-                  .error(), "");
+    const Json::Value names =
+        Parse(R"({"js_api_lists": ["sendMessageToChat", "qxGetUserEmails", "qxGetChatInfo", "getHoverContext"]})");
+    EXPECT_EQ(page.Call("config", names).error(), "");
     return page;
   }
   void Tell(const char* event, Json::Value data) {
@@ -99,7 +103,8 @@ TEST_F(PagesAndChats, AChannelsAddressesComePageByPage) {
   };
   Reply first = page.Call("qxGetUserEmails", Parse(R"({"pageSize": 2})"));
   EXPECT_FALSE(first.arrived());
-  EXPECT_EQ(asked["params"], Parse(R"({"sessionId": "team@conference.example.com", "page": 0, "size": 2, "lastValue": ""})"));
+  EXPECT_EQ(asked["params"],
+            Parse(R"({"sessionId": "team@conference.example.com", "page": 0, "size": 2, "lastValue": ""})"));
   answer(R"({"data": [{"email": "ada@example.com"}, {"email": "user.one@example.com"}, {}, 3], "haveMore": true,
              "lastValue": "ada", "total": 3})");
   Json::Value result = first.result();
@@ -141,7 +146,32 @@ TEST_F(PagesAndChats, ThePageKnowsWhereItIs) {
   EXPECT_EQ(OpenPage().Call("qxGetChatInfo").error(), "10001");
 }
 
+// An app that is opened for a link may show more of it.
+TEST_F(PagesAndChats, ALinkIsKnownToItsApp) {
+  VexaInterfaceImplV2::GetInstance().SetHoverApps(
+      {{.id = "app-1", .name = "Docs", .view_post = "https://docs.example.com/v",
+        .hover_domain_list = {"docs.example.com"}}});
+  platform::MainClient::Lock()->resolvedUrls["https://docs.example.com/v"] = "https://eu.docs.example.com/v";
+  EXPECT_EQ(OpenInChat("session").Call("getHoverContext").result(), Parse(R"({"link": "https://docs.example.com/1",
+      "biz_name": "Docs", "uris": {"view_post": "https://eu.docs.example.com/v"}})"));
+}
+
 struct MeetingChat : tests::MeetingPageTest {};
+
+TEST_F(MeetingChat, AMessageGoesToEverybody) {
+  EXPECT_EQ(page.Call("sendMessageToChat", Parse(R"({"message": "hello"})")).error(), "");
+  ASSERT_EQ(platform::Meeting::Lock()->chatMessages.size(), 1u);
+  EXPECT_EQ(platform::Meeting::Lock()->chatMessages[0].text, "hello");
+  platform::Meeting::Lock()->refuses = true;
+  EXPECT_EQ(page.Call("sendMessageToChat", Parse(R"({"message": "hello"})")).error(), "10001");
+}
+
+TEST_F(MeetingChat, TheLaunchersHeadersComeWithTheMeetingsToken) {
+  Reply reply = page.Call("qxGetVexaRequestInfo");
+  EXPECT_FALSE(reply.arrived());
+  tests::AnswerTokenRequests(host);
+  EXPECT_EQ(reply.result()["meetingToken"], "meeting-token");
+}
 
 TEST_F(MeetingChat, APhoneCallRingsOut) {
   Json::Value asked;

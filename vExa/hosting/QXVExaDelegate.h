@@ -58,6 +58,7 @@ struct QXVExaDelegate {
   std::function<std::map<Text, Text>()> getExtraRequestHeader;
   std::function<void(int32_t type)> onProductTokenExpired;
   std::function<void(const Text& appId, int32_t action)> onChatAppStatusChange;
+  std::function<bool(const Text& button)> onCustomButtonInDownloadViewClicked;
 };
 
 }  // namespace quol_apps

@@ -6,7 +6,8 @@ namespace quol_apps {
 
 int VExaCommonJsSdkHandler::j2cGetAppContext(ApiCall& call) {
   return AskMarketplace(call, [&](VexaWebApiAccessor& accessor, const Text& webRequestId) {
-    auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaStartContextCheck>(call.appId, call.runningEnv, kTokenOfApp);
+    auto request =
+        VexaWebApiAccessor::NewRequest<MyMarketplaceVexaStartContextCheck>(call.appId, call.runningEnv, kTokenOfApp);
     request->webviewVersion_ = {};
     request->idSet_ = accessor.GetIdSet();
     request->refText_ = call.jsCallId;
