@@ -206,6 +206,62 @@ TEST_F(BridgeEvents, WaitForTheirRoomOnly) {
   EXPECT_TRUE(Heard("onRemoveDynamicIndicator").isNull());
 }
 
+// Whatever the meeting lacks at that moment, and when nobody serves it any more.
+TEST_F(BridgeEvents, NeedNobodyToBeThere) {
+  const auto raiseAll = [this] {
+    const uint32_t adaId = Meeting::UserId(ada), myNode = Meeting::NodeId(1);
+    Meeting::RaiseUI([=](IKorConfUIAPI& sink) {
+      for (uint32_t command : {1, 17, 49, 50, 54, 127, 143}) sink.OnUserEvent(command, Meeting::UserId(1));
+      for (uint32_t command : {0, 8, 22, 46, 96, 170, 278, 282, 286}) sink.OnConfEvent(command, 1);
+      sink.OnUserListChange(2, {{adaId, 1, "a"}, {adaId, 3, "a"}});
+      sink.OnVirtualBackgroundChange({1, "picture"});
+      sink.OnVirtualBackgroundAdded("background");
+      sink.OnVirtualBackgroundDeleted({});
+      sink.OnP2PDataReceived(adaId, 8, {{"", "{}"}});
+    });
+    Meeting::RaiseQA([=](IQuolQAUI& sink) { sink.OnAttendeeRaiseHand(myNode); });
+    Meeting::RaiseLanguages();
+    Meeting::RaiseRooms([=](RoomEvents& sink) {
+      sink.OnBreakoutRoomsCreated(true);
+      sink.OnBreakoutRoomInfoChanged({}, {0});
+      sink.OnBreakoutRoomUsersChanged({{{{adaId, 2, 1, true}}, {}, {}}});
+      sink.OnBreakoutRoomsReady();
+    });
+    Meeting::RaiseApp([=](Events& sink) {
+      const LvsxAppStatusInfo stream{.appInstId = 1, .ownerIndex = myNode, .state = 1, .appId = "app-1"};
+      sink.OnShareInfoAttrChange("3 a 1 0 0;", "3 b 2 0 0;");
+      sink.OnMyVideoSizeChange(adaId, 2);
+      sink.OnCollaborationSignal1();
+      sink.OnCollaborationDataChange({"a", adaId, adaId, {}}, {}, 0);
+      sink.OnSetDynamicIndicatorResult(1, true, 0);
+      sink.OnLvsxAppStatusChange(stream);
+      sink.OnLvsxAppOwnerIndexUpdated(stream);
+      sink.OnLvsxAppPermissionRequest({1, myNode, 1, "app-1", 0}, 1);
+      sink.OnLvsxHostSetting(1);
+      sink.OnCreateLvsxSessionFailed(13310, "app-1");
+      sink.OnContentAppListChanged(true);
+      sink.OnLvsxAppInstanceEnded(stream);
+      sink.OnDocPropertyChanged(1, 0, {1, "a", "b", "c"});
+      sink.OnDocParticipantChange(adaId);
+    });
+    Meeting::RaiseShare([](ShareEvents& sink) { sink.OnMyShareStarted(1), sink.OnMySoundShareStarted(); },
+                        MeetingPlace::Main);
+    for (uint32_t status : {3, 17, 19, 20, 21}) Meeting::RaiseFlow(status, kConfInstGreenRoom);
+    host.Run();
+  };
+  for (int object = 0; object < static_cast<int>(MeetingObject::Count); ++object) {
+    Meeting::SetAvailable(static_cast<MeetingObject>(object), false);
+    raiseAll();
+    Meeting::SetAvailable(static_cast<MeetingObject>(object), true);
+  }
+  host.service().SetVexaUISink(nullptr);
+  raiseAll();
+  host.module().SetConfAppDelegate(nullptr);
+  raiseAll();
+  host.module().ReleaseConfService();
+  raiseAll();
+}
+
 struct SharedDocument : BridgeEvents {
   SharedDocument() {
     for (const char* name : {"Ben", "Cyd", "Dee"}) Meeting::AddPerson(name);

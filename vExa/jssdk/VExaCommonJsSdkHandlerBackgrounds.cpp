@@ -12,6 +12,7 @@
 #include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/JsEvents.h"
 #include "vExa/services/VexaServiceHelperPt.h"
 #include "vExa/webservice/IWebServiceDelegate.h"
 #include "vExa/webservice/QuolAppWebService.h"
@@ -209,14 +210,7 @@ bool VExaCommonJsSdkHandler::ComposeCurrentVirtualBackgroundJson(Text& json) {
   if (!meeting || !meeting->GetCurrentVirtualBackground(item)) return false;
   Json::Value answer;
   answer["currentBackgroundSetting"] = item.isNone ? "none" : item.isBlur ? "blur" : "background";
-  if (!item.isNone && !item.isBlur) {
-    Json::Value& background = answer["currentBackground"];
-    background["id"] = ToJson(item.id);
-    background["name"] = ToJson(item.name);
-    background["type"] = ToJson(item.type);
-    background["uploadedByAdmin"] = item.uploadedByAdmin != 0;
-    background["lastSet"] = static_cast<Json::Int64>(item.lastSet);
-  }
+  if (!item.isNone && !item.isBlur) answer["currentBackground"] = DescribeBackground(item);
   json = VexaUtil::JsonToString(answer);
   return true;
 }

@@ -64,16 +64,6 @@ void TellQueryPrivilege(int32_t id) {
   Trigger("qxOnMeetingQueryPrivilegeSettingChange", setting);
 }
 
-Json::Value DescribeBackground(const VirtualBackgroundItem& item) {
-  Json::Value background;
-  background["id"] = ToJson(item.id);
-  background["type"] = ToJson(item.type);
-  background["name"] = ToJson(item.name);
-  background["uploadedByAdmin"] = item.uploadedByAdmin != 0;
-  background["lastSet"] = static_cast<Json::Int64>(item.lastSet);
-  return background;
-}
-
 }  // namespace
 
 void VexaMeetingBridgeUISinkHandle::OnUserEvent(uint32_t command, uint32_t userId) {

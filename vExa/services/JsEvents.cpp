@@ -7,6 +7,7 @@
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/meeting/MeetingRecords.h"
 #include "vExa/services/IVexaServiceUISink.h"
 
 namespace quol_apps {
@@ -87,6 +88,16 @@ Text ComposeAppInvitationJson(const Text& invitationUUID, uint32_t invitedUserCo
   if (invitedUserCount) json["invitedUserCount"] = invitedUserCount;
   if (!mode.IsEmpty()) json["mode"] = ToJson(mode);
   return VexaUtil::JsonToString(json);
+}
+
+Json::Value DescribeBackground(const VirtualBackgroundItem& item) {
+  Json::Value json;
+  json["id"] = ToJson(item.id);
+  json["name"] = ToJson(item.name);
+  json["type"] = ToJson(item.type);
+  json["uploadedByAdmin"] = item.uploadedByAdmin != 0;
+  json["lastSet"] = static_cast<Json::Int64>(item.lastSet);
+  return json;
 }
 
 Text ComposeClientEventJson(const Text& clientId, int32_t eventCode) {

@@ -12,6 +12,7 @@
 namespace quol_apps {
 
 class IVexaServiceUISink;
+struct VirtualBackgroundItem;
 
 // Non-zero when the app takes the event.
 int32_t TriggerJsEventToApp(const VexaAppInstanceInfo& instance, const Text& eventName, const Text& eventData);
@@ -40,6 +41,7 @@ const char* FindUserActionCode(int32_t action);
 // Data of events. Members without a value are left out; nothing at all is the JSON null.
 Text ComposeMember(const char* name, const Json::Value& value);  // alone in its object
 Text ComposeAppInvitationJson(const Text& invitationUUID, uint32_t invitedUserCount, const Text& mode);
+Json::Value DescribeBackground(const VirtualBackgroundItem& item);
 Text ComposeClientEventJson(const Text& clientId, int32_t eventCode);
 
 }  // namespace quol_apps

@@ -21,16 +21,6 @@ IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
 
 Text NewPicturePath() { return VexaUtil::GetTempBmpPath(Kor::KorGUID().ToText()); }
 
-Json::Value Describe(const VirtualBackgroundItem& item) {
-  Json::Value json;
-  json["id"] = ToJson(item.id);
-  json["name"] = ToJson(item.name);
-  json["type"] = ToJson(item.type);
-  json["uploadedByAdmin"] = item.uploadedByAdmin != 0;
-  json["lastSet"] = static_cast<Json::Int64>(item.lastSet);
-  return json;
-}
-
 }  // namespace
 
 // --- The foreground
@@ -225,7 +215,7 @@ Text VexaServiceHelperConf::ComposeVirtualBackgroundListJson() {
   Meeting()->GetVirtualBackgroundItems(items);
   Json::Value json;
   json["backgrounds"] = Json::arrayValue;
-  for (const VirtualBackgroundItem& item : items) json["backgrounds"].append(Describe(item));
+  for (const VirtualBackgroundItem& item : items) json["backgrounds"].append(DescribeBackground(item));
   if (Meeting() && Meeting()->GetCurrentVirtualBackground(current)) {
     json["currentBackgroundSetting"] = current.isNone ? "none" : current.isBlur ? "blur" : "background";
     if (!current.isNone && !current.isBlur) json["currentBackgroundId"] = ToJson(current.id);
@@ -234,7 +224,7 @@ Text VexaServiceHelperConf::ComposeVirtualBackgroundListJson() {
 }
 
 Text VexaServiceHelperConf::ComposeVirtualBackgroundChangeJson(const VirtualBackgroundItem& item, bool added) {
-  return ComposeMember(added ? "addedBackground" : "deletedBackground", Describe(item));
+  return ComposeMember(added ? "addedBackground" : "deletedBackground", DescribeBackground(item));
 }
 
 }  // namespace quol_apps
