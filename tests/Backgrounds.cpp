@@ -62,6 +62,13 @@ TEST_F(Backgrounds, ComeFromOtherParticipants) {
   const tests::Reply third = page.Call("getSharedBackground");
   host.service().RunDownloadCallback(Transfers()[1].id, 0);
   EXPECT_EQ(third.error(), "10260");
+
+  Offer("https://files.example.com/3");
+  const Text last = Transfers()[2].path;
+  std::ofstream(last.Str()) << "picture";
+  host.service().RunDownloadCallback(Transfers()[2].id, 1);
+  host.module().ReleaseConfService();
+  EXPECT_FALSE(Kor::CFileName(last).IsExists());
 }
 
 TEST_F(Backgrounds, GoToThoseWhomTheUserChooses) {

@@ -109,28 +109,61 @@ TEST_F(MeetingEvents, AShareEndsAsItBegan) {
   EXPECT_EQ(heard(), "start stop start+sound stop+sound ");
   meeting().OnShareStatusChange(VexaServiceHelperConf::kShareStopped, me);
   EXPECT_EQ(heard(), "start stop start+sound stop+sound stop ");
+
+  meeting().OnShareStatusChange(VexaServiceHelperConf::kShareStarted, adaId);
+  Meeting::RemovePerson(ada);
+  meeting().OnShareStatusChange(VexaServiceHelperConf::kShareStopped, adaId);
+  EXPECT_EQ(heard(), "start stop start+sound stop+sound stop start stop ");
 }
 
-// From one room straight to the next: both are named, each once.
-TEST_F(MeetingEvents, LeavesOneRoomForAnother) {
+// A page hears of each room once, by the name that it knows, although the meeting tells late what I have left.
+TEST_F(MeetingEvents, FollowMeFromRoomToRoom) {
+  using Place = platform::MeetingPlace;
   Page page = Open("app-1", "\"onBreakoutRoomChange\"");
-  const auto heard = [&] {
-    std::vector<std::string> all;
-    for (const Json::Value& event : page.Events("onBreakoutRoomChange")) all.push_back(event["action"].asString());
-    return all;
-  };
-  (*Meeting::Lock())[platform::MeetingPlace::Main].item.newBreakoutRooms = true;
-  Meeting::MoveMe(platform::MeetingPlace::NewRoom);
-  meeting().TriggerJsEventOnLeaveBoMeeting();
-  EXPECT_EQ(heard(), std::vector<std::string>{"join"});
-  meeting().UpdateMainMeetingUUID();
-  meeting().TriggerJsEventOnLeaveBoMeeting();
-  EXPECT_EQ(heard(), (std::vector<std::string>{"join", "leave", "join"}));
-  meeting().UpdateMainMeetingUUID();
-  Meeting::MoveMe(platform::MeetingPlace::Main);
-  meeting().TriggerJsEventOnLeaveBoMeeting();
-  meeting().TriggerJsEventOnLeaveBoMeeting();
-  EXPECT_EQ(heard(), (std::vector<std::string>{"join", "leave", "join", "leave"}));
+  (*Meeting::Lock())[Place::Main].item.newBreakoutRooms = true;
+  const std::pair<Place, std::string> kWay[] = {{Place::NewRoom, "join uuid-of-new "},
+                                                {Place::GreenRoom, "leave uuid-of-new "},
+                                                {Place::ClassicRoom, "join uuid-of-classic "},
+                                                {Place::NewRoom, "leave uuid-of-classic join uuid-of-new "},
+                                                {Place::WaitingRoom, "leave uuid-of-new "},
+                                                {Place::Main, ""}};
+  for (const auto& [place, expected] : kWay) {
+    const size_t before = page.Events("onBreakoutRoomChange").size();
+    Meeting::MoveMe(place);
+    host.Run();
+    for (int twice = 0; twice < 2; ++twice) meeting().TriggerJsEventOnLeaveBoMeeting();
+    std::string heard;
+    const auto events = page.Events("onBreakoutRoomChange");
+    for (size_t i = before; i < events.size(); ++i)
+      heard += events[i]["action"].asString() + " " + events[i]["breakoutRoomUUID"].asString() + " ";
+    EXPECT_EQ(heard, expected);
+  }
+}
+
+// The main client tells a change twice when it began here.
+TEST_F(MeetingEvents, AnAppOpensByItselfOrNoLonger) {
+  Page page = Open("app-1", "\"onAutoOpenStateChange\"");
+  for (const char* change : {"app-1 true true", "app-1 true true", "app-1 false false", "app-1 true false"})
+    host.service().HandleMessageFromPt(4, std::string(R"({"reqId": "", "type": "setAutoOpenedInMeeting", "settingValue": ")") +
+                                              change + "\"}");
+  const auto events = page.Events("onAutoOpenStateChange");
+  ASSERT_EQ(events.size(), 2u);
+  EXPECT_EQ(events[0]["autoOpen"], true);
+  EXPECT_EQ(events[1]["autoOpen"], false);
+}
+
+// An app's half in the main client speaks to both of its pages here.
+TEST_F(MeetingEvents, BothPagesOfAnAppHearItsOtherHalf) {
+  Page page = Open("app-1", "\"onMessage\""), drawing = Open("app-1", "\"onMessage\"");
+  host.ui->On(&IVexaServiceUISink::GetAppInstanceList, [&](std::vector<VexaAppInstanceInfo>& instances) {
+    instances.push_back({"app-1", page.url(), 1, page.id(), 1});
+  });
+  host.service().SetRenderedAppState("app-1", "immersive", page.id(), 0);
+  host.service().TriggerJsEventOnRenderedAppOpened("app-1", drawing.id(), false);
+  host.service().HandleMessageFromPt(9, R"({"appId": "app-1", "connected": true, "targetWebviewId": "there"})");
+  host.service().HandleMessageFromPt(7, R"({"appId": "app-1", "payload": {"move": "e4"}})");
+  EXPECT_EQ(page.Events("onMessage").size(), 1u);
+  EXPECT_EQ(drawing.Events("onMessage").size(), 1u);
 }
 
 }  // namespace

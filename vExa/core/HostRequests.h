@@ -37,6 +37,7 @@ class HostRequests {
     return !waiting.empty();
   }
 
+  void Forget() { waiting_.clear(); }
   size_t size() const { return waiting_.size(); }
 
  private:

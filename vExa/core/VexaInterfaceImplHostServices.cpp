@@ -1,7 +1,6 @@
 // Small services for the host: stores, deep links, the meeting's token, desktop links, picked files, lab apps.
 #include "platform/AppBridge.h"
 #include "platform/Convert.h"
-#include "platform/Guid.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
@@ -12,8 +11,6 @@
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/VexaServiceHelperConf.h"
 #include "vExa/services/VexaServiceHelperPt.h"
-#include "vExa/webservice/MarketplaceRequests.h"
-#include "vExa/webservice/QuolAppWebService.h"
 
 namespace quol_apps {
 namespace {
@@ -102,20 +99,7 @@ void VexaInterfaceImpl::OnGetMyMeetingUserToken(const Text& token, int result, u
   Log(kLogInfo, "OnGetMyMeetingUserToken")
       << ", token is empty:" << token.IsEmpty() << ", result:" << result << ", reqId:" << requestNumber;
   OnMeetingToken(token, requestNumber);
-
-  VexaServiceHelperConf* meeting = GetMeetingHelper();
-  VexaServiceHelperConf::EmailShareRequest share;
-  if (!meeting || !meeting->TakeEmailShareRequest(requestNumber, share)) return;
-  if (!mConfAppDelegate || result == 0 || token.IsEmpty() || !mWebServiceFacade) return;
-  Log(kLogInfo, "ReportShareMyEmailRequestResult") << ", start";
-  const Text userMeetingToken = mConfAppDelegate->GetUserMeetingToken();
-  auto report = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaReportShareMyEmailResult>(share.appId, kMeetingEnv,
-                                                                                          kTokenOfMeetingUser);
-  report->requestorId_ = share.requesterId;
-  report->answerText_ = share.requesterHexId;
-  report->meetingToken_ = token;
-  report->userMeetingToken_ = userMeetingToken;
-  mWebServiceFacade->GetAccessor()->SendMarketplaceRequest(std::move(report), Kor::KorGUID().ToText());
+  if (VexaServiceHelperConf* meeting = GetMeetingHelper()) meeting->OnMeetingUserToken(requestNumber, result ? token : Text());
 }
 
 bool VexaInterfaceImpl::RegisterAppMessageHandler(int actionId, IAppMessageHandler* handler) {

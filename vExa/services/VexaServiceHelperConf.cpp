@@ -50,8 +50,12 @@ int32_t FindParticipant(const Text& participantUUID, ConfUser& user) {
 
 VexaServiceHelperConf::VexaServiceHelperConf() : VexaServiceHelper(kMeetingService) {}
 
-VexaServiceHelperConf::~VexaServiceHelperConf() {
-  Retire();
+VexaServiceHelperConf::~VexaServiceHelperConf() { Retire(); }
+
+void VexaServiceHelperConf::Retire() {
+  ModuleLock::Hold hold;
+  VexaServiceHelper::Retire();
+  if (std::exchange(mIsRetired, true)) return;
   OnOtherProcessGone();
   if (IWebServiceDelegate* webService = VexaInterfaceImpl::GetWebServiceDelegate())
     webService->GetSideService(true).Call(&KX_webservice::ISideService::Stop);
@@ -61,6 +65,8 @@ VexaServiceHelperConf::~VexaServiceHelperConf() {
   Core()->SetKeptAppId({});
   Core()->SetBoReady(false);
   if (Meeting()) Meeting()->UnloadMeetingBridgeModule();
+  for (const auto& [appId, background] : std::exchange(mSharedVBOffers, {})) RemoveFile(background.path);
+  for (const auto& [key, path] : std::exchange(mDownloadedVBFiles, {})) RemoveFile(path);
   if (MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler()) handler->Cleanup();
 }
 
@@ -101,7 +107,7 @@ void VexaServiceHelperConf::ResetMeetingEnvData() {
     }
   }
   if (MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler()) handler->ClearPendingSpotlightRequests();
-  mEmailShareRequests.clear();
+  mEmailShareRequests.Forget();
 }
 
 void VexaServiceHelperConf::UpdateMainMeetingUUID() {

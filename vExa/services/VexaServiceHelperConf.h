@@ -27,7 +27,8 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   VexaServiceHelperConf();
   ~VexaServiceHelperConf() override;
 
-  // --- IVexaService: its life and the meeting's state
+  // --- Its life and the meeting's state
+  void Retire() override;
   void SetVexaUISink(IVexaServiceUISink* sink) override;
   uint32_t InitVexaService() override;
   void ReloadEnvData() override;
@@ -251,13 +252,7 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   void OnSharedVBOffer(const Text& appId, const SharedVBOffer& offer);
   static Text ComposeParticipantEmailResult(uint32_t userId, uint32_t code, const Text& email);
   void ForwardMessageToConnectApp(const Text& appId, const Text& payload);
-  struct EmailShareRequest {
-    Text appId;
-    uint32_t requesterId = 0;
-    Text requesterHexId;
-  };
-  // The meeting token for an answer that waits for it has arrived.
-  bool TakeEmailShareRequest(uint32_t tokenRequestNumber, EmailShareRequest& request);
+  void OnMeetingUserToken(uint32_t tokenRequestNumber, const Text& token);  // empty: there is none
 
   // --- Collaboration, shared apps and invitations
   static VexaCollaborationData ParseCollaborationData(const MeetingCollaborationRecord& record);
@@ -267,8 +262,6 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   void OnCollaborationSpecificStateChange();
   // An upload into the meeting's chat. HandleVexaMeetingRequest hears of its end.
   static bool SendFileToMeetingChat(const Text& path, uint32_t target, Text& uploadId);
-  // False when the upload was for no invitation.
-  bool FinishInvitationUpload(const Text& uploadId, bool success, const Text& downloadUrl, uint32_t alg, uint32_t generateKey);
   bool CanUpdateShareInfoAttr(const Text& appId, uint32_t kind);
   bool SendMeetingAttrToServer(const MeetingAttrToServerStruct& attr);
   // The payload goes to the other page of an app that is rendered into the meeting.
@@ -423,6 +416,8 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   void TriggerJsEventOnShareScreen(const Text& participantUUID, const char* action, bool withSound);
   void TriggerJsEventOnShareComputerAudio(const Text& participantUUID, bool start);
 
+  bool mIsRetired = false;
+
   // Settings, as the main client has told them.
   std::vector<Text> mAutoOpenInMeeting;
   bool mAutoOpenInMeetingReceived = false;
@@ -448,12 +443,14 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   uint32_t mMyVideoHeight = 0;
 
   struct ShareSoundState {
+    uint32_t userId = 0;
     bool withSound = false;
     bool audioSender = false;
   };
   std::map<Text, ShareSoundState> mShareSoundStates;            // by participant UUID
   std::map<VexaRunningAppKey, bool> mMyActiveSpeakerStates;     // what each instance was told
   std::vector<uint32_t> mLastGalleryOrder;
+  Text mToldBreakoutRoom;  // the UUID of the room that I am in, as pages know it
   bool mLauncherRefreshPending = false;
 
   HostRequests<uint32_t, int32_t> mIndicatorRequests;  // answered with a code
@@ -481,12 +478,8 @@ class VexaServiceHelperConf : public VexaServiceHelper {
 
   void TellIndicatorWebViews(const Text& appId, const char* event, const Text& data);
   std::set<Text> mIndicatorWebViews;
-  std::map<uint32_t, EmailShareRequest> mEmailShareRequests;  // by the number of the token request
-  struct PendingInvitation {
-    VexaShareInfo invitation;
-    std::function<void(const VexaShareInfo&)> send;
-  };
-  std::map<Text, PendingInvitation> mPendingInvitations;  // by the id of their picture's upload
+  HostRequests<uint32_t, Text> mEmailShareRequests;  // answered with the meeting token
+  HostRequests<Text, UploadedFile> mInvitationPictures;
 
   // The apps that stream the meeting's media. The meeting's window has a book of its own, with the service.
   enum LvsxInfoPurpose : uint32_t { kShowLvsxInfo = 1, kAskHostForLvsx = 2, kStartLvsx = 3 };

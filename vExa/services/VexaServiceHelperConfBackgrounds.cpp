@@ -74,7 +74,7 @@ bool VexaServiceHelperConf::HandleVexaMeetingRequest(bool success, const Text& i
   const Text uploadId = id;
   const UploadedFile uploaded{success ? downloadUrl : Text(), alg, generateKey};
   if (mVBShares.Finish(uploadId, uploaded)) return true;
-  FinishInvitationUpload(uploadId, success, uploaded.url, alg, generateKey);
+  mInvitationPictures.Finish(uploadId, uploaded);
   return false;
 }
 

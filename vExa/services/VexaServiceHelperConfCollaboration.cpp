@@ -326,29 +326,21 @@ bool VexaServiceHelperConf::SendFileToMeetingChat(const Text& path, uint32_t tar
 // True: `send` follows, once, with where the picture is; or without a picture, when the upload fails.
 bool VexaServiceHelperConf::UploadInvitationPicture(const VexaShareInfo& invitation, uint32_t target,
                                                     std::function<void(const VexaShareInfo&)> send) {
-  const Text& path = invitation.dialog.thumbnailPath;
-  Text uploadId;
-  if (SendFileToMeetingChat(path, target, uploadId)) {
-    mPendingInvitations[uploadId] = {invitation, std::move(send)};
+  const Text path = invitation.dialog.thumbnailPath;
+  const auto finish = [invitation, send = std::move(send)](const UploadedFile& picture) {
+    VexaShareInfo ready = invitation;
+    Core()->PumpMsg_DelThumbnailPath(std::exchange(ready.dialog.thumbnailPath, {}));
+    if (!picture.url.IsEmpty()) {
+      ready.downloadUrl = picture.url;
+      ready.alg = picture.alg;
+      ready.generateKey = picture.generateKey;
+    }
+    send(ready);
+  };
+  if (mInvitationPictures.Start([&](Text& uploadId) { return SendFileToMeetingChat(path, target, uploadId); }, finish))
     return true;
-  }
   if (!path.IsEmpty()) Core()->PumpMsg_DelThumbnailPath(path);
   return false;
-}
-
-bool VexaServiceHelperConf::FinishInvitationUpload(const Text& uploadId, bool success, const Text& downloadUrl, uint32_t alg,
-                                                   uint32_t generateKey) {
-  auto waiting = mPendingInvitations.extract(uploadId);
-  if (!waiting) return false;
-  PendingInvitation& pending = waiting.mapped();
-  Core()->PumpMsg_DelThumbnailPath(std::exchange(pending.invitation.dialog.thumbnailPath, {}));
-  if (success) {
-    pending.invitation.downloadUrl = downloadUrl;
-    pending.invitation.alg = alg;
-    pending.invitation.generateKey = generateKey;
-  }
-  pending.send(pending.invitation);
-  return true;
 }
 
 bool VexaServiceHelperConf::SendInvitation(VexaShareInfo invitation, const Text& notice, uint32_t target, uint32_t userId) {

@@ -51,9 +51,10 @@ bool FindParticipantUUID(uint32_t userId, Text& participantUUID) {
   return Meeting() && Meeting()->GetParticipantUUIDByUserId(userId, participantUUID);
 }
 
-// Somebody who has just left may still be known by the share.
+// Who shares may be in another room.
 bool FindSharerUUID(uint32_t userId, Text& participantUUID) {
   return FindParticipantUUID(userId, participantUUID) ||
+         (Meeting() && Meeting()->FindParticipantUUID(userId, participantUUID)) ||
          (Meeting() && Meeting()->GetSharerParticipantUUID(userId, participantUUID));
 }
 
@@ -215,10 +216,13 @@ void VexaServiceHelperConf::TriggerJsEventOnLeaveBoMeeting() {
     data["breakoutRoomUUID"] = quol_apps::ToJson(room);
     Send("onBreakoutRoomChange", data);
   };
-  const Text left = std::exchange(Cache()->mBoMeetingConfId, {});
+  const Text room = Meeting() && Meeting()->IsInBreakoutRoom() && Meeting() ? Meeting()->GetMainMeetingUUID() : Text();
+  const Text left = std::exchange(Cache()->mBoMeetingConfId, {}), told = std::exchange(mToldBreakoutRoom, room);
   Log(kLogInfo, "[TriggerJsEventOnLeaveBoMeeting]") << " boMeetingConfId : " << left;
-  send("leave", left);
-  if (Meeting() && Meeting()->IsInBreakoutRoom()) send("join", Meeting()->GetMainMeetingUUID());
+  if (left.IsEmpty() && told == room) return;
+  // The meeting says late that I left, and names the place where I am by then.
+  send("leave", told.IsEmpty() ? left : told);
+  send("join", room);
 }
 
 void VexaServiceHelperConf::TriggerJsEventOnMeetingConfigChanged(const BreakoutRoomChangeRecord& record) {
@@ -475,7 +479,12 @@ void VexaServiceHelperConf::OnQuerySummarySwitchChange(bool isSummary, bool enab
 
 void VexaServiceHelperConf::OnShareStatusChange(uint32_t status, uint32_t userId) {
   Text sharer;
-  if (!FindSharerUUID(userId, sharer)) return;
+  if (!FindSharerUUID(userId, sharer)) {  // gone, or I have left the room: who it was is known from the share's beginning
+    const auto known = std::find_if(mShareSoundStates.begin(), mShareSoundStates.end(),
+                                    [&](const auto& share) { return share.second.userId == userId; });
+    if (known == mShareSoundStates.end()) return;
+    sharer = known->first;
+  }
   if (status == kShareStopped || status == kOwnShareStopped) {
     // What the share carried is only known from its beginning.
     const auto known = mShareSoundStates.extract(sharer);
@@ -485,7 +494,8 @@ void VexaServiceHelperConf::OnShareStatusChange(uint32_t status, uint32_t userId
     return;
   }
   ShareSoundState state;
-  state.withSound = Meeting()->IsUserSharing(userId);
+  state.userId = userId;
+  state.withSound = Meeting() && Meeting()->IsUserSharing(userId);
   state.audioSender = Meeting() && Meeting()->IsActiveSharer(userId);
   mShareSoundStates[sharer] = state;
   switch (status) {

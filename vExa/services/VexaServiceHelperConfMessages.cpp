@@ -219,11 +219,11 @@ void VexaServiceHelperConf::HandleAIGenerateVBResult(const Text& text) {
 // --- Apps that are open in both processes
 
 void VexaServiceHelperConf::HandleMessageToConnectApp(const Text& text) {
-  Text appId, webviewId;
+  Text appId, told;
   Json::Value payload;
   if (!Sink() || !ParseReceivedMessageFromConnectApp(text, appId, payload)) return;
-  if (GetConnectedAppState(appId) == 1) TriggerJsEventOnMessageToInstance(appId, payload, webviewId);
-  DeliverMessageToConnectedApp(appId, payload, {});
+  if (GetConnectedAppState(appId) == 1) TriggerJsEventOnMessageToInstance(appId, payload, told);
+  DeliverMessageToConnectedApp(appId, payload, told);  // the app's other page hears it too
 }
 
 void VexaServiceHelperConf::OnNotifyAppConnectEventFromPt(const Text& text) {
@@ -289,8 +289,8 @@ void VexaServiceHelperConf::HandleOnSetAutoOpenedInMeeting(const UserDataMessage
   bool isSet = false, opens = false;
   Kor::StringToBool(words[1], isSet);
   Kor::StringToBool(words[2], opens);
-  // Without the list itself there is nothing to keep in step.
-  if (isSet && mAutoOpenInMeetingReceived && IsAutoOpenListChangeAllowed(mAutoOpenInMeeting, appId, opens)) {
+  // The main client tells a change of ours twice.
+  if (isSet && IsAutoOpenListChangeAllowed(mAutoOpenInMeeting, appId, opens)) {
     if (opens) mAutoOpenInMeeting.push_back(appId);
     else std::erase(mAutoOpenInMeeting, appId);
     TriggerJsEventOnAutoOpenStateChange(appId, opens);
@@ -349,7 +349,7 @@ void VexaServiceHelperConf::HandleOnGetAutoOpenAppsInfo(const UserDataMessage& a
   const std::vector<AutoOpenAppEntry> apps = ConvertAutoOpenAppInfos(mAutoOpenInfos);
   auto call = mAutoOpenStateCalls.extract(answer.reqId);
   const bool opensLvsxApps = mLvsxAutoOpenRequests.erase(answer.reqId) && Meeting();
-  if (call) AnswerAutoOpenState(call.mapped());
+  if (call && OnAnswerOfOtherProcess(call.mapped().requestId)) AnswerAutoOpenState(call.mapped());
   Sink().Call(&IVexaServiceUISink::OnAutoOpenAppsInfoResult, apps, answer.reqId);
   if (!opensLvsxApps) return;
 

@@ -186,15 +186,22 @@ void VexaServiceHelperConf::HandleJ2cShareMyEmailRequestResult(uint32_t requeste
   }
   // The marketplace passes the address on; it wants to know from the meeting that I am in it.
   Text identity;
-  uint32_t tokenRequest = 0;
   if (!Meeting() || !Meeting()->GetUserEmailText(requesterId, identity) || identity.IsEmpty()) return;
-  if (Meeting() && Meeting()->GetMyMeetingUserToken(tokenRequest))
-    mEmailShareRequests[tokenRequest] = {app, requesterId, Kor::StringToHex(identity)};
+  const auto report = [requesterId, app, identity](const Text& token) {
+    if (token.IsEmpty() || !Meeting()) return;
+    auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaReportShareMyEmailResult>(app, 1, kTokenOfMeetingUser);
+    request->requestorId_ = requesterId;
+    request->answerText_ = Kor::StringToHex(identity);
+    request->meetingToken_ = token;
+    request->userMeetingToken_ = Meeting()->GetUserMeetingToken();
+    VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor();
+    if (accessor) accessor->SendMarketplaceRequest(std::move(request), Kor::KorGUID().ToText());
+  };
+  mEmailShareRequests.Start([](uint32_t& number) { return Meeting() && Meeting()->GetMyMeetingUserToken(number); }, report);
 }
 
-bool VexaServiceHelperConf::TakeEmailShareRequest(uint32_t tokenRequestNumber, EmailShareRequest& request) {
-  auto waiting = mEmailShareRequests.extract(tokenRequestNumber);
-  return waiting && (request = std::move(waiting.mapped()), true);
+void VexaServiceHelperConf::OnMeetingUserToken(uint32_t tokenRequestNumber, const Text& token) {
+  mEmailShareRequests.Finish(tokenRequestNumber, token);
 }
 
 void VexaServiceHelperConf::HandleGetEmailRequestResultReceived(uint32_t senderId, const Text& appId, const Json::Value& json) {

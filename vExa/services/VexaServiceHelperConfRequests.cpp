@@ -11,7 +11,6 @@
 namespace quol_apps {
 namespace {
 
-
 IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
 
 bool Leave() { return Meeting() && Meeting()->LeaveConference(); }

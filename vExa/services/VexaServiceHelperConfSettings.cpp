@@ -72,7 +72,9 @@ bool VexaServiceHelperConf::GetAutoOpenAppsFeature(Text& requestId) {
 
 bool VexaServiceHelperConf::SetAutoOpenedInMeeting(const Text& appId, bool opens, Text& requestId) {
   ModuleLock::Hold hold;
-  if (!mAutoOpenInMeeting.empty() && !IsAutoOpenListChangeAllowed(mAutoOpenInMeeting, appId, opens))
+  // Before the list has come, it holds the changes of this meeting only.
+  if (mAutoOpenInMeetingReceived && !mAutoOpenInMeeting.empty() &&
+      !IsAutoOpenListChangeAllowed(mAutoOpenInMeeting, appId, opens))
     return requestId = {}, false;
   return AskUserData(ProcessMessage::SetUserData, UserData::kSetAutoOpenedInMeeting, appId + " " + Kor::BoolToString(opens),
                      requestId);
