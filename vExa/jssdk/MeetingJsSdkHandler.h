@@ -122,7 +122,8 @@ class MeetingJsSdkHandler final : public Kor::CTimerProc {
   bool TrySpotlight(const PendingSpotlightRequest& request, int32_t& code);
   bool TakeSpotlightRequest(const Text& requestId);
   void WaitForLeadership();
-  Body FinishAddParticipantSpotlight, FinishClearImage, FinishDrawParticipant, FinishDeleteVideoFilter;
+  Body FinishAddParticipantSpotlight, FinishClearImage, FinishDrawParticipant, FinishDeleteVideoFilter,
+      FinishShareApp, FinishInviteEverybody;
   Body FinishScreenName, FinishAllowParticipantToRecord, FinishParticipantsEmail, FinishWaitingRoomState,
       FinishWaitingRoomMove, FinishParticipantMediaAudio, FinishParticipantMediaVideo, FinishIncomingParticipantAudioState;
 

@@ -29,6 +29,8 @@ int MeetingJsSdkHandler::ContinueJsCallAfterConsent(ApiCall& call, ConsentItem i
       {"setVideoMirrorEffect", &MeetingJsSdkHandler::FinishMirrorMyVideo},
       {"setVideoSettings", &MeetingJsSdkHandler::FinishVideoSettings},
       {"setAudioSettings", &MeetingJsSdkHandler::FinishAudioSettings},
+      {"shareApp", &MeetingJsSdkHandler::FinishShareApp},
+      {"sendAppInvitationToAllParticipants", &MeetingJsSdkHandler::FinishInviteEverybody},
       {"clearImage", &MeetingJsSdkHandler::FinishClearImage},
       {"drawParticipant", &MeetingJsSdkHandler::FinishDrawParticipant},
       {"clearParticipant", &MeetingJsSdkHandler::FinishDrawParticipant},

@@ -1,25 +1,266 @@
-#include "vExa/core/Unbuilt.h"
+// An app shares itself or the screen, invites others to open it, and talks to its pages on their clients.
+#include <algorithm>
+
+#include "platform/Convert.h"
 #include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
 #include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/JsEvents.h"
+#include "vExa/services/VexaServiceHelperConf.h"
+#include "vExa/webservice/VexaHead.h"
 
 namespace quol_apps {
+namespace {
 
-int MeetingJsSdkHandler::j2cShareApp(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cSendAppInvitationToMeetingOwner(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cSendAppInvitation(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cSendAppInvitationToAllParticipants(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cPromptShareScreen(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cStopShareScreen(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cShowMeetingInvitationDialog(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cSendMessage(ApiCall&) { return UNBUILT(1); }
+// Whom an app may invite.
+enum Right : uint32_t { kEverybody = 1, kAnybody = 2, kHosts = 4, kAnybodyToo = 16, kAnybodyAsWell = 32, kOwner = 64 };
+
+bool CanShareScreen(const ApiCall& call) { return call.Meeting() && call.Meeting()->IsScreenShareAllowed(false); }
+
+bool IsAttendee(IConfAppDelegate& meeting) { return meeting.IsWebinar() && meeting.IsWebinarAttendee(); }
+
+int AnswerInvitation(ApiCall& call, const Text& invitationUUID, const std::vector<uint32_t>& failed) {
+  Json::Value answer;
+  for (const uint32_t userId : failed) answer["fail_user_list"].append(std::to_string(userId));
+  if (!invitationUUID.IsEmpty()) answer["invitationUUID"] = ToJson(invitationUUID);
+  return call.Ok(answer);
+}
+
+bool MakeInvitation(const ApiCall& call, VexaServiceHelperConf& services, VexaShareInfo& invitation) {
+  VexaHead head;
+  if (!services.GetCachedVexaHead(call.appId, head)) return false;
+  invitation.appId = call.appId;
+  invitation.appDisplayName = head.displayName;
+  invitation.number = 1;
+  invitation.invitationUUID = services.GenerateUuid();
+  return true;
+}
+
+}  // namespace
 
 uint32_t MeetingJsSdkHandler::CanSendAppInvitation(const Text& appId) const {
   IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
   if (!meeting) return 0;
   const bool inWebinar = !appId.IsEmpty() && meeting->IsWebinar();
   return meeting->GetMyAppActionMask(inWebinar && QuolAppDataCache::GetInstance()->IsPushAppEnabled(appId, 1));
+}
+
+// --- Sharing
+
+static int32_t ReadShareApp(const ApiCall& call, bool& start, bool& withSound) {
+  Text action;
+  if (!call.args.Read("action", action)) return JsError::BadArguments;
+  action.Trim();
+  start = action.CompareNoCase("start") == 0;
+  call.args.Read("withSound", withSound);
+  return start || action.CompareNoCase("stop") == 0 ? JsError::Ok : JsError::BadArguments;
+}
+
+// The computer's sound is never shared unasked.
+int MeetingJsSdkHandler::j2cShareApp(ApiCall& call) {
+  bool start = false, withSound = false;
+  if (!CanShareScreen(call)) return call.Fail(JsError::ScreenShareDisabled);
+  if (const int32_t code = ReadShareApp(call, start, withSound)) return call.Fail(code);
+  if (!start && !call.Meeting()->IsScreenShareRunning()) return call.Fail(JsError::ScreenShareNotStarted);
+  return AskConsent(call, start ? ConsentItem::ShareApp : ConsentItem::StopSharingApp, [&](JsCallConsentRequest& request) {
+    request.withSound = withSound;
+    request.needsConsent = (start && withSound) || call.popup != 0;
+    request.hostPerforms = true;
+  });
+}
+
+int MeetingJsSdkHandler::FinishShareApp(ApiCall& call) {
+  bool start = false, withSound = false;
+  if (ReadShareApp(call, start, withSound) || !start || !withSound || !call.Meeting() || call.Meeting()->CanShareApp())
+    return call.Ok();
+  return call.Ok(ComposeMember("message", "Screen sharing has started without computer audio."));
+}
+
+int MeetingJsSdkHandler::j2cPromptShareScreen(ApiCall& call) {
+  ShareScreenPromptOptions options;
+  if (!CanShareScreen(call)) return call.Fail(JsError::ScreenShareDisabled);
+  if (!call.params.IsEmpty() && !call.args.IsObject()) return call.Fail(JsError::BadArguments);
+  if (!call.params.IsEmpty()) {
+    call.args.Read("shareToBreakoutRooms", options.shareToBreakoutRooms);
+    call.args.Read("shareSound", options.shareSound);
+    call.args.Read("optimizeForVideoClip", options.optimizeForVideoClip);
+    call.args.Read("shareWithApp", options.shareWithApp);
+  }
+  const RenderingMode mode = QuolAppDataCache::GetInstance()->GetRenderingContext(call.appId).mode;
+  if (options.shareWithApp && mode != RenderingMode::Camera) return call.Fail(JsError::ScreenshareOnlyInCameraMode);
+  const HostPtr<IVexaServiceUISink> sink = call.Sink();
+  if (!sink) return call.Fail(JsError::Failed);
+  if (options.shareToBreakoutRooms) {
+    if (call.Meeting()->IsBreakoutRoomsNotOpen()) return call.Fail(JsError::ShareToRoomsFailed);
+    if (!IsHostOrCoHost()) return call.Fail(JsError::OnlyHostSharesToRooms);
+  }
+  int32_t code = JsError::Ok;
+  sink.Call(&IVexaServiceUISink::PromptShareScreen, code, options);
+  return code ? call.Fail(code) : call.Ok();
+}
+
+int MeetingJsSdkHandler::j2cStopShareScreen(ApiCall& call) {
+  const HostPtr<IVexaServiceUISink> sink = call.Sink();
+  if (!sink) return call.Fail(JsError::Failed);
+  sink.Call(&IVexaServiceUISink::StopShareScreen, call.requestId);
+  return call.Later();
+}
+
+// --- Invitations
+
+int MeetingJsSdkHandler::j2cShowMeetingInvitationDialog(ApiCall& call) {
+  const HostPtr<IVexaServiceUISink> sink = call.Sink();
+  IConfAppDelegate* meeting = call.Meeting();
+  if (!sink || !meeting) return call.Fail(JsError::Failed);
+  if (meeting->IsInBreakoutRoom() || meeting->IsWebinarAttendee() || !meeting->IsMeetingJoinUrlAvailable())
+    return call.Fail(JsError::InviteParticipantsFailed);
+  sink.Call(&IVexaServiceUISink::ShowMeetingInvitationDialog, call.requestId);
+  return call.Later();
+}
+
+int MeetingJsSdkHandler::j2cSendAppInvitationToAllParticipants(ApiCall& call) {
+  if (!(CanSendAppInvitation(call.appId) & kEverybody)) return call.Fail(JsError::MayNotInvite);
+  return AskConsent(call, ConsentItem::InviteEverybody);
+}
+
+int MeetingJsSdkHandler::FinishInviteEverybody(ApiCall& call) {
+  VexaServiceHelperConf* services = call.MeetingServices();
+  VexaShareInfo invitation;
+  invitation.deepLink = call.curUrl;
+  const bool isSent = services && CanSendAppInvitation(call.appId) && MakeInvitation(call, *services, invitation) &&
+                      services->SendAppInvitationToAll(invitation, services->GetAppInvitationSentNotice(), kChatEveryone);
+  return isSent ? AnswerInvitation(call, invitation.invitationUUID, {}) : call.Fail(JsError::InvitationNotSent);
+}
+
+int MeetingJsSdkHandler::j2cSendAppInvitationToMeetingOwner(ApiCall& call) {
+  IConfAppDelegate* meeting = call.Meeting();
+  VexaServiceHelperConf* services = call.MeetingServices();
+  if (!meeting || !services || meeting->IsOriginalHost()) return call.Fail(JsError::InvitationNotSent);
+  const uint32_t rights = IsAttendee(*meeting) ? 0 : CanSendAppInvitation(call.appId);
+  if (!rights) return call.Fail(JsError::MayNotInvite);
+  uint32_t owner = 0;
+  const bool mayInviteOwner = (rights & kAnybody) || (rights & (kEverybody | kOwner)) == (kEverybody | kOwner);
+  if (!meeting->IsWebinar() && !mayInviteOwner && !((rights & kHosts) && meeting->GetMeetingOwnerIfHost(owner)))
+    return call.Fail(JsError::MayNotInvite);
+  if (!owner) owner = meeting->GetMeetingOwnerUserId();
+  VexaShareInfo invitation;
+  std::vector<uint32_t> failed;
+  const bool isSent = owner && MakeInvitation(call, *services, invitation) &&
+                      services->SendAppInvitationToIndividuals(kChatParticipants, invitation,
+                                                               services->GetAppInvitationSentNotice(), {owner}, failed);
+  return isSent && failed.empty() ? AnswerInvitation(call, invitation.invitationUUID, {})
+                                  : call.Fail(JsError::InvitationNotSent);
+}
+
+namespace {
+
+// The first list that names anybody counts; the second names them by their old ids.
+std::set<uint32_t> ReadInvited(const ApiCall& call, bool& byOldId) {
+  std::set<uint32_t> userIds;
+  IConfAppDelegate* meeting = call.Meeting();
+  for (const char* key : {"user_UUID_list", "user_list", "participantUUIDs"}) {
+    std::vector<Text> ids;
+    const Json::Value* list = FindMember(call.args.Json(), key);
+    if (!meeting || !list || !ReadValue(*list, ids) || list->empty()) continue;
+    byOldId = key == std::string("user_list");
+    for (const Text& id : ids) {
+      uint32_t userId = 0;
+      if (byOldId ? meeting->IsValidUserIdText(id) && Kor::StringToUInt(id, userId)
+                  : meeting->GetVisibleUserIdByParticipantUUID(id, userId))
+        userIds.insert(userId);
+    }
+    break;
+  }
+  return userIds;
+}
+
+// An invitation's buttons have one of a few words.
+Text ButtonWord(const Text& word, std::initializer_list<const char*> words) {
+  const auto found = std::ranges::find_if(words, [&](const char* known) { return word.CompareNoCase(known) == 0; });
+  return found == words.end() ? *words.begin() : *found;
+}
+
+int32_t ReadInvitationTexts(const CallArgs& args, InvitationDialogInfo& dialog) {
+  constexpr size_t kLongestMessage = 90;
+  Text accept, decline;
+  args.Read("messageText", dialog.messageText);
+  args.Read("primaryButtonText", accept);
+  args.Read("secondaryButtonText", decline);
+  args.Read("htmlPageTitle", dialog.htmlPageTitle);
+  args.Read("deeplinkURL", dialog.deeplinkURL);
+  if (dialog.messageText.GetLength() > kLongestMessage) return JsError::MessageTextTooLong;
+  for (const Text* text : {&dialog.messageText, &accept, &decline, &dialog.htmlPageTitle, &dialog.deeplinkURL})
+    if (!text->IsEmpty()) dialog.custom = 1;
+  dialog.primaryButtonText = ButtonWord(accept, {"Open", "Accept", "Submit", "Run", "OK"});
+  dialog.secondaryButtonText = ButtonWord(decline, {"Ignore", "Exit", "Close", "No", "Stop", "Dismiss"});
+  return JsError::Ok;
+}
+
+bool MayInvite(IConfAppDelegate& meeting, uint32_t rights, uint32_t userId) {
+  if (rights & (kAnybody | kAnybodyToo | kAnybodyAsWell)) return true;
+  return (rights & kHosts) &&
+         (meeting.IsUserHost(userId) || meeting.IsUserCoHost(userId) || meeting.HasUserCoHostPrivilege(userId));
+}
+
+}  // namespace
+
+int MeetingJsSdkHandler::j2cSendAppInvitation(ApiCall& call) {
+  constexpr size_t kMostInvited = 10;
+  bool byOldId = false;
+  VexaShareInfo invitation;
+  VexaServiceHelperConf* services = call.MeetingServices();
+  IConfAppDelegate* meeting = call.Meeting();
+  const std::set<uint32_t> wanted = ReadInvited(call, byOldId);
+  int32_t code = wanted.empty() ? int32_t{JsError::BadArguments} : ReadInvitationTexts(call.args, invitation.dialog);
+  if (!code && wanted.size() > kMostInvited) code = JsError::TooManyInvitees;
+  if (!code && !(services && meeting && MakeInvitation(call, *services, invitation))) code = JsError::InvitationNotSent;
+  if (code) return WarnOfOldId(call, byOldId, call.Fail(code));
+  invitation.deepLink = invitation.dialog.deeplinkURL;
+
+  const uint32_t rights = IsAttendee(*meeting) ? 0 : CanSendAppInvitation(call.appId);
+  std::vector<uint32_t> attendees, participants, failed;
+  for (const uint32_t userId : wanted) {
+    if (meeting->IsMyself(userId)) continue;
+    if (!MayInvite(*meeting, rights, userId))
+      failed.push_back(userId);
+    else
+      (meeting->IsUserWebinarAttendee(userId) ? attendees : participants).push_back(userId);
+  }
+  const Text notice = services->GetAppInvitationSentNotice();
+  if (!attendees.empty()) services->SendAppInvitationToIndividuals(kChatAttendees, invitation, notice, attendees, failed);
+  if (!participants.empty())
+    services->SendAppInvitationToIndividuals(kChatParticipants, invitation, notice, participants, failed);
+  return WarnOfOldId(call, byOldId, AnswerInvitation(call, invitation.invitationUUID, failed));
+}
+
+// --- Messages
+
+// To the app's pages on all clients, and to its other page here: the one that collaborates, or the one beside it.
+int MeetingJsSdkHandler::j2cSendMessage(ApiCall& call) {
+  constexpr size_t kLongestMessage = 1024;
+  VexaServiceHelperConf* services = call.MeetingServices();
+  if (!services) return call.Fail(JsError::Failed);
+  const Json::Value* payload = FindMember(call.args.Json(), "payload");
+  if (!payload || !payload->isObject()) return call.Fail(JsError::BadArguments);
+  const Text text = VexaUtil::JsonToString(*payload);
+  if (text.GetLength() > kLongestMessage) return call.Fail(JsError::MessageTooLarge);
+  const bool isSent = services->SendVexaCmdMessage(0, call.appId, VexaServiceHelperConf::kAppData, text);
+  services->ForwardMessageToConnectApp(call.appId, text);
+
+  const Text context = QuolAppDataCache::GetInstance()->GetRunningContextName(1, call.appId, call.webviewId);
+  std::vector<VexaAppInstanceInfo> pages;
+  if (context == "inCollaborateSidecar") pages = ListAppInstances(call.Sink().Get());
+  if (context == "inCollaborate") VexaInterfaceImplV2::GetInstance().ListAppInstancesOfPurpose24(pages);
+  Json::Value message;
+  message["participantUUID"] = ToJson(call.Meeting() ? call.Meeting()->GetMyParticipantUUID() : Text());
+  message["payload"] = *payload;
+  for (const VexaAppInstanceInfo& page : pages)
+    if (page.appId == call.appId) TriggerJsEventToApp(page, "onMessage", VexaUtil::JsonToString(message));
+  return isSent ? call.Ok() : call.Fail(JsError::Failed);
 }
 
 }  // namespace quol_apps

@@ -218,14 +218,16 @@ void ParticipantPhotos::OnMessage(uint32_t senderId, const Text& json) {
 // --- Photos of me, one after the other
 
 void ParticipantPhotos::Wake() {
-  if (std::exchange(*isAwake_, true)) return;
-  VexaInterfaceImpl::GetInstance()->PostTask([this, alive = std::weak_ptr(isAwake_)] {
+  if (!task_.expired()) return;
+  auto task = std::make_shared<bool>();
+  task_ = task;
+  VexaInterfaceImpl::GetInstance()->PostTask([this, task, alive = std::weak_ptr(alive_)] {
     if (alive.lock()) Run();
   });
 }
 
 void ParticipantPhotos::Run() {
-  *isAwake_ = false;
+  task_.reset();
   for (Queue* queue : {&mine_, &others_, &mine_}) Advance(*queue);  // the second may leave the camera to the first
   while (!answers_.empty() && downloads_.size() < kMostDownloads) {
     const Photo photo = answers_.front();

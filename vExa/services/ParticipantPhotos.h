@@ -72,7 +72,8 @@ class ParticipantPhotos {
   Queue* camera_ = nullptr;                    // whose first photo it takes
   Queue answers_;                              // uploaded by others, not yet downloaded
   HostRequests<Text, bool> downloads_;
-  std::shared_ptr<bool> isAwake_ = std::make_shared<bool>(false);  // a task is on its way; gone with the photos
+  const std::shared_ptr<bool> alive_ = std::make_shared<bool>();
+  std::weak_ptr<bool> task_;  // that is on its way; a sign-off may drop it
 };
 
 }  // namespace quol_apps
