@@ -62,6 +62,12 @@ TEST_F(PageArgumentsInMeeting, OfAnotherTypeAreMissing) {
 
 // A page asks for everything a hundred times in a second, and the user for peace.
 TEST_F(PageArgumentsInMeeting, AreAnsweredOnceHoweverManyCome) {
+  // What the client's window has begun, it also ends.
+  const auto answer = [this](const Text& requestId) { host.service().OnJsSdkCallReturnFromUI(requestId, 0, {}, {}); };
+  host.ui->On(&IVexaServiceUISink::StopShareScreen, answer);
+  host.ui->On(&IVexaServiceUISink::ShowMeetingInvitationDialog, answer);
+  host.ui->On(&IVexaServiceUISink::StartFileCollaboration,
+              [=](const Text&, const J2CAPIInfo&, const Text&, const Text&, const Text&, const Text& id) { answer(id); });
   std::vector<std::pair<const char*, tests::Reply>> calls;
   for (int round = 0; round < 100; ++round) {
     for (const JsApi& api : AllJsApis()) calls.emplace_back(api.name, page.Call(api.name));

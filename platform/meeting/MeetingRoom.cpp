@@ -515,8 +515,7 @@ class Room final : public IConfInst,
     return Lock()->collaboration[kind ? 1 : 0];
   }
   bool SetCollaboration(const Text& record) override {
-    const uint32_t me = Lock()->myUserId;
-    return ChangeCollaboration({record, me, me, {}});
+    return ChangeCollaboration({record, Meeting::NodeId(1), Meeting::NodeId(1), {}});
   }
   bool ClearCollaboration() override { return ChangeCollaboration({}); }
   bool SetShareInfoAttr(const Text& attribute) override {

@@ -1,21 +1,313 @@
-#include "vExa/core/Unbuilt.h"
+// Participants use an app, or a document, together.
+#include <algorithm>
+#include <iterator>
+
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/hosting/OpenParams.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/VexaServiceHelperConf.h"
 
 namespace quol_apps {
+namespace {
 
-int MeetingJsSdkHandler::j2cStartCollaborate(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cEndCollaborate(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cJoinCollaborate(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cLeaveCollaborate(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cStartCollaborateSidecar(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cEndCollaborateSidecar(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cQxConfirmCollaborate(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cQxSystemBrowserCollaboration(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cQxGetCollaborateButtonState(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cQxSetCollaborateButtonState(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cGetCollaborateContext(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cQxStartFileScreenShare(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cQxStartFileCollaboration(ApiCall&) { return UNBUILT(1); }
-int MeetingJsSdkHandler::j2cQxAddParticipantToCollaboration(ApiCall&) { return UNBUILT(1); }
+constexpr const char* kTogether = "inCollaborate";
+constexpr const char* kBeside = "inCollaborateSidecar";
+
+QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
+
+// How the meeting stands to the app that it uses together.
+struct Collaboration {
+  uint32_t kind = 0;
+  VexaCollaborationData data;
+  uint32_t starter = 0;  // a user id here
+  bool IsActive() const { return !data.appId.IsEmpty(); }
+  bool IsMine(const ApiCall& call) const { return kind == 0 && starter && call.Meeting()->IsMyself(starter); }
+};
+
+bool FindStarter(const ApiCall& call, Collaboration& collaboration) {
+  return !collaboration.IsActive() || GetConfInstUserAttr(call.Meeting()->GetConfInstType(), collaboration.kind,
+                                                          collaboration.data.contentActorId, collaboration.starter);
+}
+
+// A collaboration of the other kind can be joined and left, not more.
+int32_t FindCollaboration(const ApiCall& call, Collaboration& collaboration, bool ofAnyKind) {
+  VexaServiceHelperConf* services = call.MeetingServices();
+  if (!services || !call.Meeting()) return JsError::Failed;
+  if (call.Meeting()->IsWebinar()) return JsError::NoCollaborationInWebinar;
+  if (ofAnyKind)
+    services->GetAnyCollaborationData(collaboration.kind, collaboration.data);
+  else
+    services->GetCollaborationData(0, collaboration.data);
+  return FindStarter(call, collaboration) ? JsError::Ok : JsError::Failed;
+}
+
+// The app takes part already.
+int32_t FindOwnCollaboration(const ApiCall& call, Collaboration& collaboration, bool ofAnyKind) {
+  if (const int32_t code = FindCollaboration(call, collaboration, ofAnyKind)) return code;
+  return collaboration.data.appId == call.appId ? JsError::Ok : JsError::AppNotCollaborating;
+}
+
+int32_t CheckStart(const ApiCall& call) {
+  constexpr uint32_t kMayStart = 0;
+  Collaboration current;
+  if (const int32_t code = FindCollaboration(call, current, false)) return code;
+  if (current.data.appId == call.appId) return JsError::CollaboratesAlready;
+  if (!call.Meeting()->GetMeetingAppSetting(kMayStart)) return JsError::NotPermitted;
+  return call.MeetingServices()->IsAppInCollaborationList(call.appId) ? JsError::Ok : JsError::CollaborationNotSupported;
+}
+
+bool IsPageInIt(const ApiCall& call) {
+  return call.Sink().Call(&IVexaServiceUISink::IsAppInCollaborateMode, call.appId, call.webviewId);
+}
+
+// The host carries it out once the user agrees.
+int Ask(ApiCall& call, ConsentItem item) {
+  return AskConsent(call, item, [](JsCallConsentRequest& request) { request.hostPerforms = true; });
+}
+
+Text ContextOf(const ApiCall& call, const Text& webviewId) {
+  return Cache()->GetRunningContextName(call.runningEnv, call.appId, webviewId);
+}
+
+}  // namespace
+
+// --- Taking part
+
+int MeetingJsSdkHandler::j2cStartCollaborate(ApiCall& call) {
+  RemoveCollaborateInvitationTimer(call.appId);
+  if (const int32_t code = CheckStart(call)) return call.Fail(code);
+  if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
+  CollaborateRequest request;
+  call.args.Read("shareScreen", request.shareScreen);
+  call.args.Read("messageText", request.messageText);
+  SetCollaborateRequest(call.appId, request);
+  return Ask(call, ConsentItem::StartCollaborate);
+}
+
+int MeetingJsSdkHandler::j2cEndCollaborate(ApiCall& call) {
+  constexpr uint32_t kMayEnd = 1;
+  Collaboration current;
+  if (const int32_t code = FindOwnCollaboration(call, current, false)) return call.Fail(code);
+  if (!call.Meeting()->GetMeetingAppSetting(kMayEnd)) return call.Fail(JsError::NotPermitted);
+  return Ask(call, ConsentItem::EndCollaborate);
+}
+
+int MeetingJsSdkHandler::j2cJoinCollaborate(ApiCall& call) {
+  Collaboration current;
+  if (const int32_t code = FindOwnCollaboration(call, current, true)) return call.Fail(code);
+  if (current.IsMine(call) || IsPageInIt(call)) return call.Fail(JsError::UserCollaboratesAlready);
+  return Ask(call, ConsentItem::JoinCollaborate);
+}
+
+int MeetingJsSdkHandler::j2cLeaveCollaborate(ApiCall& call) {
+  Collaboration current;
+  if (const int32_t code = FindOwnCollaboration(call, current, true)) return call.Fail(code);
+  if (current.IsMine(call)) return call.Fail(JsError::MayOnlyEndCollaboration);
+  if (call.Sink() && !IsPageInIt(call)) return call.Fail(JsError::UserNotCollaborating);
+  return Ask(call, ConsentItem::LeaveCollaborate);
+}
+
+int MeetingJsSdkHandler::j2cGetCollaborateContext(ApiCall& call) {
+  Collaboration current;
+  if (!call.Sink()) return call.Fail(JsError::Failed);
+  if (const int32_t code = FindCollaboration(call, current, true)) return call.Fail(code);
+  Text starter;
+  if (current.IsActive()) {
+    IConfAppDelegate* meeting = call.Meeting();
+    meeting->IsInBreakoutRoom() ? meeting->FindParticipantUUID(current.starter, starter)
+                                : meeting->GetParticipantUUIDByUserId(current.starter, starter);
+  }
+  Json::Value answer;
+  answer["isActiveCollaboration"] = current.IsActive();
+  answer["collaborationInitiator"]["participantUUID"] = ToJson(starter);
+  const Text context = ContextOf(call, call.webviewId);
+  if (context == kTogether || context == kBeside) answer["collaborateUUID"] = ToJson(Cache()->mCollaborationInvitationUUID);
+  return call.Ok(answer);
+}
+
+// --- The user's own request, which the page confirms or declines
+
+int MeetingJsSdkHandler::j2cQxConfirmCollaborate(ApiCall& call) {
+  enum Flag : uint32_t { kAppOption = 2, kUnconfirmed = 4, kHasMessage = 16 };
+  constexpr int64_t kNeedsNoConfirmation = 8;
+  bool starts = false;
+  Text message;
+  if (!HasCollaborateInvitationTimer(call.appId)) return call.Fail(JsError::CollaborationNotStarted);
+  const HostPtr<IVexaServiceUISink> sink = call.Sink();
+  if (!sink) return call.Fail(JsError::Failed);
+  if (!call.args.Read("startCollaborate", starts)) return call.Fail(JsError::BadArguments);  // the prompt stays open
+  call.args.Read("messageText", message);
+  RemoveCollaborateInvitationTimer(call.appId);
+  const auto close = [&] { sink.Call(&IVexaServiceUISink::CloseCollaborateRequest, call.webviewId, call.appId, 0u); };
+  if (!starts) return close(), call.Ok();
+  if (const int32_t code = CheckStart(call)) return close(), call.Fail(code);
+
+  VexaServiceHelperConf* services = call.MeetingServices();
+  uint32_t flags = 0;
+  if (!message.IsEmpty()) flags |= kHasMessage;
+  if (Cache()->HasCollaborateFeatureOption2(call.appId, kMeetingEnv)) flags |= kAppOption;
+  if (Cache()->GetUserRecord(kMeetingEnv)->Has(VexaUserRecord::kConfirmCollaboration) &&
+      !(Cache()->mAppFeatures.Get(call.appId, kMeetingEnv).collaborateFeatureOption & kNeedsNoConfirmation))
+    flags |= kUnconfirmed;
+  MeetingAttrToServerStruct attr;
+  attr.appId = call.appId;
+  attr.text2 = services->GenerateUuid();
+  attr.kind = kAttrCollaborate;
+  attr.text3 = FormatMeetingAttrEntry(call.appId, flags);
+  if (call.Meeting()->IsInBreakoutRoom()) attr.text4 = call.Meeting()->GetMainMeetingUUID();
+  attr.text5 = message;
+  Cache()->mCollaborationInvitationUUID = attr.text2;  // what pages are told is what the others get
+  return services->SendMeetingAttrToServer(attr) ? call.Ok() : (close(), call.Fail(JsError::Failed));
+}
+
+int MeetingJsSdkHandler::j2cQxSystemBrowserCollaboration(ApiCall& call) {
+  RemoveCollaborateInvitationTimer(call.appId);
+  if (const int32_t code = CheckStart(call)) return call.Fail(code);
+  CollaborateRequest request;
+  Text fileUrl;
+  if (!call.args.IsObject()) return call.Fail(JsError::Failed);
+  call.args.Read("fileUrl", fileUrl);
+  call.args.Read("messageText", request.messageText);
+  SetCollaborateRequest(call.appId, request);
+  const HostPtr<IVexaServiceUISink> sink = call.Sink();
+  if (fileUrl.IsEmpty() || !sink) return call.Fail(JsError::Failed);
+  sink.Call(&IVexaServiceUISink::StartSystemBrowserCollaboration, call.requestId, call.webviewId, call, fileUrl);
+  return call.Later();
+}
+
+namespace {
+
+constexpr const char* kButtonStates[] = {"hidden", "enabled", "disabled"};  // from 1
+
+int32_t ReadButton(const ApiCall& call, uint32_t& state) {
+  const HostPtr<IVexaServiceUISink> sink = call.Sink();
+  VexaServiceHelperConf* services = call.MeetingServices();
+  if (!sink || !services) return JsError::Failed;
+  if (!services->IsAppInCollaborationList(call.appId)) return JsError::CollaborationNotSupported;
+  sink.Call(&IVexaServiceUISink::GetCollaborateButtonState, call.webviewId, call, state);
+  return JsError::Ok;
+}
+
+}  // namespace
+
+int MeetingJsSdkHandler::j2cQxGetCollaborateButtonState(ApiCall& call) {
+  uint32_t state = 0;
+  if (const int32_t code = ReadButton(call, state)) return call.Fail(code);
+  if (state < 1 || state > std::size(kButtonStates)) return call.Fail(JsError::Failed);
+  Json::Value answer;
+  answer["currentState"] = kButtonStates[state - 1];
+  return call.Ok(answer);
+}
+
+int MeetingJsSdkHandler::j2cQxSetCollaborateButtonState(ApiCall& call) {
+  enum State : uint32_t { kEnabled = 2 };
+  uint32_t current = 0;
+  Text word;
+  if (const int32_t code = ReadButton(call, current)) return call.Fail(code);
+  call.args.Read("setState", word);
+  const auto known = std::find(std::begin(kButtonStates), std::end(kButtonStates), word);
+  if (known == std::end(kButtonStates)) return call.Fail(JsError::BadArguments);
+  const uint32_t state = static_cast<uint32_t>(known - kButtonStates) + 1;
+  if (state == current) return call.Fail(JsError::StateUnchanged);
+  VexaCollaborationData running;
+  if (state == kEnabled && call.MeetingServices()->GetCollaborationData(0, running) && running.appId == call.appId)
+    return call.Fail(JsError::CollaboratesAlready);
+  int32_t code = JsError::Ok;
+  call.Sink().Call(&IVexaServiceUISink::SetCollaborateButtonState, call.webviewId, call, state, code);
+  return code ? call.Fail(code) : call.Ok();
+}
+
+// --- A second page of the app, beside the one that takes part
+
+int MeetingJsSdkHandler::j2cStartCollaborateSidecar(ApiCall& call) {
+  constexpr uint32_t kInSystemBrowser = 8;
+  VexaServiceHelperConf* services = call.MeetingServices();
+  uint32_t kind = 0;
+  VexaCollaborationData running;
+  if (!services) return call.Fail(JsError::Failed);
+  if (ContextOf(call, call.webviewId) != kTogether) return call.Fail(JsError::AppNotCollaborating);
+  if (services->GetAnyCollaborationData(kind, running) && (running.feature & kInSystemBrowser))
+    return call.Fail(JsError::NotInBrowserCollaboration);
+  OpenAppParam param(call.appId, kOpenSidecar, kMeetingEnv);
+  param.auxText4 = call.requestId;  // the open answers it
+  Text openId = services->GenerateUuid();
+  return services->OpenApp(param, openId) ? call.Later() : call.Fail(JsError::Failed);
+}
+
+int MeetingJsSdkHandler::j2cEndCollaborateSidecar(ApiCall& call) {
+  constexpr uint32_t kCloseSidecar = 8, kByPage = 13;
+  if (ContextOf(call, call.webviewId) != kBeside && ContextOf(call, {}) != kTogether)
+    return call.Fail(JsError::NotInCollaborateContext);
+  const HostPtr<IVexaServiceUISink> sink = call.Sink();
+  if (!sink) return call.Fail(JsError::Failed);
+  const VexaAppActionRequest action{call.appId, kCloseSidecar, kByPage, 0, call.curUrl, {}};
+  sink.Call(&IVexaServiceUISink::PerformAppAction, call.requestId, action);
+  return call.Ok();
+}
+
+// --- Documents
+
+int MeetingJsSdkHandler::j2cQxStartFileScreenShare(ApiCall& call) {
+  const HostPtr<IVexaServiceUISink> sink = call.Sink();
+  Text fileUrl;
+  if (!sink) return call.Fail(JsError::Failed);
+  if (!call.args.ReadNonEmpty("fileUrl", fileUrl)) return call.Fail(JsError::BadArguments);
+  sink.Call(&IVexaServiceUISink::StartFileScreenShare, call.webviewId, call, fileUrl, call.requestId);
+  return call.Later();
+}
+
+static void ReadByEmail(const CallArgs& args, const char* key, const char* member, std::map<Text, Text>& byEmail) {
+  const Json::Value* list = FindMember(args.Json(), key);
+  if (!list || !list->isArray()) return;
+  for (const Json::Value& entry : *list) {
+    Text email, text;
+    Read(entry, member, text);
+    if (Read(entry, "email", email) && !email.IsEmpty()) byEmail[email] = text;
+  }
+}
+
+int MeetingJsSdkHandler::j2cQxStartFileCollaboration(ApiCall& call) {
+  const HostPtr<IVexaServiceUISink> sink = call.Sink();
+  if (!sink) return call.Fail(JsError::Failed);
+  if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
+  FileCollaborationInfo& document = Cache()->mFileCollaborationInfo;
+  document.Clear();
+  call.args.Read("fileUrl", document.fileUrl);
+  call.args.Read("fileName", document.fileName);
+  call.args.Read("appName", document.appName);
+  ReadByEmail(call.args, "collaborateList", "shareUrl", document.granted);
+  ReadByEmail(call.args, "excludedFromCollaborate", "reason", document.denied);
+  sink.Call(&IVexaServiceUISink::StartFileCollaboration, call.webviewId, call, Text(document.fileUrl),
+            Text(document.fileName), Text(document.appName), call.requestId);
+  return call.Later();
+}
+
+// For participants who asked for the document that I share.
+int MeetingJsSdkHandler::j2cQxAddParticipantToCollaboration(ApiCall& call) {
+  if (!call.Meeting() || !call.MeetingServices()) return call.Fail(JsError::Failed);
+  uint32_t shareSourceId = 0;
+  const CollaborateEntry shared = call.Meeting()->GetMyMeetingAppOwnerEntry(shareSourceId);
+  if (!shared.IsValid()) return call.Fail(JsError::CollaborationEnded);
+  Text email, url, reason;
+  bool isGranted = false;
+  if (!call.args.ReadNonEmpty("email", email) || !call.args.Read("collaborate", isGranted))
+    return call.Fail(JsError::BadArguments);
+  call.args.Read("shareUrl", url);
+  call.args.Read("reason", reason);
+  const std::vector<MeetingInviteeInfo> invitees = Cache()->mFileCollaborationInfo.invitees;
+  const auto invitee = std::ranges::find(invitees, email, &MeetingInviteeInfo::email);
+  if (invitee == invitees.end()) return call.Fail(JsError::Failed);
+  std::vector<uint32_t> nodeIds;
+  if (VexaServiceHelperConf::GetMeetingInviteesNodeIds(invitee->confUserId, invitee->encryptedEmail, nodeIds))
+    call.Meeting()->NotifyThirdPartyDocCollaborationGrantResult(shareSourceId, nodeIds, url.IsEmpty() ? shared.url : url,
+                                                                isGranted, reason);
+  FileCollaborationInfo& document = Cache()->mFileCollaborationInfo;
+  (isGranted ? document.denied : document.granted).erase(email);
+  (isGranted ? document.granted : document.denied)[email] = isGranted ? url : reason;
+  return call.Ok();
+}
 
 }  // namespace quol_apps
