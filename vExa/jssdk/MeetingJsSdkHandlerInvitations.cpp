@@ -6,6 +6,7 @@
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
+#include "vExa/jssdk/VExaCommonJsSdkHandler.h"
 #include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
@@ -178,12 +179,6 @@ std::set<uint32_t> ReadInvited(const ApiCall& call, bool& byOldId) {
   return userIds;
 }
 
-// An invitation's buttons have one of a few words.
-Text ButtonWord(const Text& word, std::initializer_list<const char*> words) {
-  const auto found = std::ranges::find_if(words, [&](const char* known) { return word.CompareNoCase(known) == 0; });
-  return found == words.end() ? *words.begin() : *found;
-}
-
 int32_t ReadInvitationTexts(const CallArgs& args, InvitationDialogInfo& dialog) {
   constexpr size_t kLongestMessage = 90;
   Text accept, decline;
@@ -195,8 +190,8 @@ int32_t ReadInvitationTexts(const CallArgs& args, InvitationDialogInfo& dialog) 
   if (dialog.messageText.GetLength() > kLongestMessage) return JsError::MessageTextTooLong;
   for (const Text* text : {&dialog.messageText, &accept, &decline, &dialog.htmlPageTitle, &dialog.deeplinkURL})
     if (!text->IsEmpty()) dialog.custom = 1;
-  dialog.primaryButtonText = ButtonWord(accept, {"Open", "Accept", "Submit", "Run", "OK"});
-  dialog.secondaryButtonText = ButtonWord(decline, {"Ignore", "Exit", "Close", "No", "Stop", "Dismiss"});
+  dialog.primaryButtonText = NormalizeAcceptButtonText(accept);
+  dialog.secondaryButtonText = NormalizeDeclineButtonText(decline);
   return JsError::Ok;
 }
 
