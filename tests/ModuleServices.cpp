@@ -87,4 +87,21 @@ TEST(ModuleStarts, ServePagesEachTime) {
   }
 }
 
+// Neither a reply that never came to the last start, nor the end of its timers, keeps the next one waiting.
+TEST(ModuleStarts, OweTheirAnswersThemselves) {
+  constexpr uint32_t kLauncherToken = 3510;
+  {
+    tests::Host host({.process = Kor::kEmbeddedProcess});
+    host.marketplace.Hold(kLauncherToken);
+    host.OpenApp("app-1");
+    ASSERT_EQ(host.marketplace.Waiting(kLauncherToken).size(), 1u);
+  }
+  tests::Host host({.process = Kor::kEmbeddedProcess});
+  host.marketplace.Hold(kLauncherToken);
+  host.OpenApp("app-1");
+  EXPECT_EQ(host.marketplace.Waiting(kLauncherToken).size(), 1u);
+  host.Advance(16 * 60000);
+  EXPECT_EQ(host.sink->Calls(&IVexaSink::OnAppOpen).size(), 1u);
+}
+
 }  // namespace

@@ -94,6 +94,7 @@ std::unique_ptr<VexaInterfaceImpl::Parts> VexaInterfaceImpl::TakeParts() {
   mPendingTokenRetries.clear();
   mSelectedFiles.clear();
   mRunningApps = {};
+  mWebServiceFacade->SignOff();  // it outlives the core, and answers nobody of it
   mConfAppDelegate = nullptr;
   mPtAppDelegate = nullptr;
   return std::make_unique<Parts>(std::exchange(mParts, {}));

@@ -200,6 +200,7 @@ void WebRequestCollector::DropPendingRequests(uint32_t isMeetingEnv) {
 void WebRequestCollector::ForgetRequests() {
   pendingRequests.clear();
   inFlightIds.clear();
+  isWatching_ = false;  // a client that ends has stopped the watch, and may start again
 }
 
 void WebRequestCollector::DeliverAsFailed(std::unique_ptr<MarketplaceRequest> request) {
