@@ -3,6 +3,7 @@
 #include "vExa/core/RunningApps.h"
 #include "vExa/jssdk/ConsentRequest.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
+#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/VexaServiceHelperConf.h"
 
 namespace {
@@ -20,7 +21,8 @@ struct CollaboratingPages : tests::MeetingPages {
                           .context = Parse(R"({"features": {"startCollaborateV2": true, "endCollaborateV2": true}})")});
     page.emplace(Open("shared", R"("startCollaborate", "endCollaborate", "joinCollaborate", "leaveCollaborate",
         "getCollaborateContext", "startCollaborateSidecar", "endCollaborateSidecar", "qxConfirmCollaborate",
-        "qxSetCollaborateButtonState", "qxStartFileScreenShare", "qxAddParticipantToCollaboration")"));
+        "qxGetCollaborateButtonState", "qxSetCollaborateButtonState", "qxStartFileScreenShare",
+        "qxStartFileCollaboration", "qxAddParticipantToCollaboration")"));
     host.ui->On(&IVexaServiceUISink::IsAppInCollaborateMode, [this](const Text&, const Text&) { return takesPart; });
     const VexaAppInstanceInfo instance{"shared", page->url(), 1, page->id(), 1};
     host.ui->On(&IVexaServiceUISink::GetAppInstanceList,
@@ -79,7 +81,8 @@ TEST_F(CollaboratingPages, StartJoinLeaveAndEnd) {
 TEST_F(CollaboratingPages, ConfirmWhatTheUserBegan) {
   TryAll({{"qxConfirmCollaborate", R"({"startCollaborate": true})", "10293"}});
   GetMeetingJsSdkHandler()->AddCollaborateInvitationTimer("shared");
-  TryAll({{"qxConfirmCollaborate", R"({"startCollaborate": "true"})", "10002"},
+  TryAll({{"qxConfirmCollaborate", "[]", "10001"},
+          {"qxConfirmCollaborate", R"({"startCollaborate": "true"})", "10002"},
           {"qxConfirmCollaborate", R"({"startCollaborate": true})", ""},
           {"qxConfirmCollaborate", R"({"startCollaborate": true})", "10293"},
           {"startCollaborate", "{}", "10084"},
@@ -87,6 +90,67 @@ TEST_F(CollaboratingPages, ConfirmWhatTheUserBegan) {
           {"qxSetCollaborateButtonState", R"({"setState": "hidden"})", ""},
           {"qxStartFileScreenShare", R"({"fileUrl": 5})", "10002"},
           {"qxAddParticipantToCollaboration", R"({"email": "ada@example.com", "collaborate": true})", "10269"}});
+}
+
+// The call ends when the second page's app has been found.
+TEST_F(CollaboratingPages, OpenAnotherBesideThem) {
+  TryAll({{"startCollaborate", "{}", ""}});
+  takesPart = true;
+  TryAll({{"startCollaborateSidecar", "{}", ""}, {"endCollaborateSidecar", "{}", ""}});
+  EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::PerformAppAction).size(), 1u);
+  Meeting::Lock()->Here().collaboration[0].text = "shared 8;";  // it runs in the system's browser
+  TryAll({{"startCollaborateSidecar", "{}", "10287"}});
+}
+
+TEST_F(CollaboratingPages, SetTheButtonThatStartsThem) {
+  uint32_t shown = 0;
+  host.ui->On(&IVexaServiceUISink::GetCollaborateButtonState,
+              [&](const Text&, const J2CAPIInfo&, uint32_t& state) { state = shown; });
+  host.ui->On(&IVexaServiceUISink::SetCollaborateButtonState,
+              [&](const Text&, const J2CAPIInfo&, uint32_t state, int32_t&) { shown = state; });
+  TryAll({{"qxGetCollaborateButtonState", "{}", "10001"}, {"qxSetCollaborateButtonState", "[]", "10001"}});
+  for (const char* state : {"hidden", "enabled", "disabled"}) {
+    const std::string args = std::string(R"({"setState": ")") + state + "\"}";
+    TryAll({{"qxSetCollaborateButtonState", args.c_str(), ""}, {"qxSetCollaborateButtonState", args.c_str(), "10288"}});
+    EXPECT_EQ(page->Call("qxGetCollaborateButtonState").result()["currentState"], state);
+  }
+  TryAll({{"startCollaborate", "{}", ""}, {"qxSetCollaborateButtonState", R"({"setState": "enabled"})", "10084"}});
+}
+
+TEST_F(CollaboratingPages, LetInviteesIntoADocumentOneByOne) {
+  const auto document = [] {
+    ModuleLock::Hold door;
+    return QuolAppDataCache::GetInstance()->mFileCollaborationInfo;
+  };
+  {
+    ModuleLock::Hold door;
+    QuolAppDataCache::GetInstance()->mFileCollaborationInfo.invitees = {
+        {Meeting::EncryptedEmail(ada), "ada@example.com", {}, 0}};
+  }
+  host.ui->On(&IVexaServiceUISink::StartFileCollaboration,
+              [this](const Text&, const J2CAPIInfo&, const Text&, const Text&, const Text&, const Text& id) {
+                host.service().OnJsSdkCallReturnFromUI(id, 0, {}, {});
+              });
+  TryAll({{"qxStartFileCollaboration", R"({"fileUrl": "doc", "fileName": 1, "collaborateList":
+      [{"email": "b", "shareUrl": "old"}, {"email": "b", "shareUrl": "new"}, {"shareUrl": "x"}, 7],
+      "excludedFromCollaborate": [{"email": "ada@example.com", "reason": "no"}]})", ""}});
+  EXPECT_EQ(document().fileUrl, "doc");
+  EXPECT_EQ(document().granted, (std::map<Text, Text>{{"b", "new"}}));
+
+  const uint32_t source = Meeting::ShareSourceId(1);
+  Meeting::Lock()->Here().shareSources[source] = Meeting::UserId(1);
+  Meeting::Lock()->Here().documents[source] = {1, "doc", "two", "three"};
+  Meeting::Lock()->Here().calls.clear();
+  const char* api = "qxAddParticipantToCollaboration";
+  TryAll({{api, R"({"email": "b", "collaborate": true})", "10001"},  // not invited
+          {api, R"({"email": "ada@example.com", "collaborate": true, "shareUrl": "hers"})", ""}});
+  EXPECT_TRUE(document().denied.empty());
+  TryAll({{api, R"({"email": "ada@example.com", "collaborate": false, "reason": "full"})", ""}});
+  EXPECT_EQ(document().denied, (std::map<Text, Text>{{"ada@example.com", "full"}}));
+  EXPECT_EQ(document().granted, (std::map<Text, Text>{{"b", "new"}}));
+  const Text to = "SendDocumentGrant " + Text(std::to_string(source));
+  const Text node(std::to_string(Meeting::NodeId(ada)));
+  EXPECT_EQ(Meeting::Lock()->Here().calls, (std::vector<Text>{to + " hers 1  " + node, to + " doc 0 full " + node}));
 }
 
 }  // namespace

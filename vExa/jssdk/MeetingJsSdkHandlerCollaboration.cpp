@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/hosting/OpenParams.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
@@ -24,19 +25,24 @@ struct Collaboration {
   VexaCollaborationData data;
   uint32_t starter = 0;  // a user id here
   bool IsActive() const { return !data.appId.IsEmpty(); }
-  bool IsMine(const ApiCall& call) const { return kind == 0 && starter && call.Meeting()->IsMyself(starter); }
+  bool IsOf(const ApiCall& call) const { return IsActive() && data.appId == call.appId; }
+  bool IsMine(const ApiCall& call) const {
+    return kind == 0 && starter && call.Meeting() && call.Meeting()->IsMyself(starter);
+  }
 };
 
 bool FindStarter(const ApiCall& call, Collaboration& collaboration) {
-  return !collaboration.IsActive() || GetConfInstUserAttr(call.Meeting()->GetConfInstType(), collaboration.kind,
-                                                          collaboration.data.contentActorId, collaboration.starter);
+  if (!collaboration.IsActive()) return true;
+  const uint32_t instType = call.Meeting() ? call.Meeting()->GetConfInstType() : 0;
+  return GetConfInstUserAttr(instType, collaboration.kind, collaboration.data.contentActorId, collaboration.starter);
 }
 
 // A collaboration of the other kind can be joined and left, not more.
 int32_t FindCollaboration(const ApiCall& call, Collaboration& collaboration, bool ofAnyKind) {
-  VexaServiceHelperConf* services = call.MeetingServices();
-  if (!services || !call.Meeting()) return JsError::Failed;
+  if (!call.MeetingServices() || !call.Meeting()) return JsError::Failed;
   if (call.Meeting()->IsWebinar()) return JsError::NoCollaborationInWebinar;
+  VexaServiceHelperConf* services = call.MeetingServices();
+  if (!services) return JsError::Failed;
   if (ofAnyKind)
     services->GetAnyCollaborationData(collaboration.kind, collaboration.data);
   else
@@ -47,16 +53,21 @@ int32_t FindCollaboration(const ApiCall& call, Collaboration& collaboration, boo
 // The app takes part already.
 int32_t FindOwnCollaboration(const ApiCall& call, Collaboration& collaboration, bool ofAnyKind) {
   if (const int32_t code = FindCollaboration(call, collaboration, ofAnyKind)) return code;
-  return collaboration.data.appId == call.appId ? JsError::Ok : JsError::AppNotCollaborating;
+  return collaboration.IsOf(call) ? JsError::Ok : JsError::AppNotCollaborating;
+}
+
+enum Permission : uint32_t { kMayStart = 0, kMayEnd = 1 };
+bool IsPermitted(const ApiCall& call, Permission permission) {
+  return call.Meeting() && call.Meeting()->GetMeetingAppSetting(permission);
 }
 
 int32_t CheckStart(const ApiCall& call) {
-  constexpr uint32_t kMayStart = 0;
   Collaboration current;
   if (const int32_t code = FindCollaboration(call, current, false)) return code;
-  if (current.data.appId == call.appId) return JsError::CollaboratesAlready;
-  if (!call.Meeting()->GetMeetingAppSetting(kMayStart)) return JsError::NotPermitted;
-  return call.MeetingServices()->IsAppInCollaborationList(call.appId) ? JsError::Ok : JsError::CollaborationNotSupported;
+  if (current.IsOf(call)) return JsError::CollaboratesAlready;
+  if (!IsPermitted(call, kMayStart)) return JsError::NotPermitted;
+  VexaServiceHelperConf* services = call.MeetingServices();
+  return services && services->IsAppInCollaborationList(call.appId) ? JsError::Ok : JsError::CollaborationNotSupported;
 }
 
 bool IsPageInIt(const ApiCall& call) {
@@ -79,7 +90,10 @@ Text ContextOf(const ApiCall& call, const Text& webviewId) {
 int MeetingJsSdkHandler::j2cStartCollaborate(ApiCall& call) {
   RemoveCollaborateInvitationTimer(call.appId);
   if (const int32_t code = CheckStart(call)) return call.Fail(code);
-  if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
+  if (!call.args.IsObject()) {
+    Log(kLogFailure, "ParseJ2CStartCollaborateParams") << "fail to parse json data";
+    return call.Fail(JsError::BadArguments);
+  }
   CollaborateRequest request;
   call.args.Read("shareScreen", request.shareScreen);
   call.args.Read("messageText", request.messageText);
@@ -88,10 +102,9 @@ int MeetingJsSdkHandler::j2cStartCollaborate(ApiCall& call) {
 }
 
 int MeetingJsSdkHandler::j2cEndCollaborate(ApiCall& call) {
-  constexpr uint32_t kMayEnd = 1;
   Collaboration current;
   if (const int32_t code = FindOwnCollaboration(call, current, false)) return call.Fail(code);
-  if (!call.Meeting()->GetMeetingAppSetting(kMayEnd)) return call.Fail(JsError::NotPermitted);
+  if (!IsPermitted(call, kMayEnd)) return call.Fail(JsError::NotPermitted);
   return Ask(call, ConsentItem::EndCollaborate);
 }
 
@@ -115,11 +128,10 @@ int MeetingJsSdkHandler::j2cGetCollaborateContext(ApiCall& call) {
   if (!call.Sink()) return call.Fail(JsError::Failed);
   if (const int32_t code = FindCollaboration(call, current, true)) return call.Fail(code);
   Text starter;
-  if (current.IsActive()) {
-    IConfAppDelegate* meeting = call.Meeting();
-    meeting->IsInBreakoutRoom() ? meeting->FindParticipantUUID(current.starter, starter)
-                                : meeting->GetParticipantUUIDByUserId(current.starter, starter);
-  }
+  const bool inRoom = IsConfInBreakoutRoom();
+  if (IConfAppDelegate* meeting = call.Meeting(); meeting && current.IsActive())
+    inRoom ? meeting->FindParticipantUUID(current.starter, starter)
+           : meeting->GetParticipantUUIDByUserId(current.starter, starter);
   Json::Value answer;
   answer["isActiveCollaboration"] = current.IsActive();
   answer["collaborationInitiator"]["participantUUID"] = ToJson(starter);
@@ -137,7 +149,7 @@ int MeetingJsSdkHandler::j2cQxConfirmCollaborate(ApiCall& call) {
   Text message;
   if (!HasCollaborateInvitationTimer(call.appId)) return call.Fail(JsError::CollaborationNotStarted);
   const HostPtr<IVexaServiceUISink> sink = call.Sink();
-  if (!sink) return call.Fail(JsError::Failed);
+  if (!sink || !call.args.IsObject()) return call.Fail(JsError::Failed);
   if (!call.args.Read("startCollaborate", starts)) return call.Fail(JsError::BadArguments);  // the prompt stays open
   call.args.Read("messageText", message);
   RemoveCollaborateInvitationTimer(call.appId);
@@ -145,7 +157,6 @@ int MeetingJsSdkHandler::j2cQxConfirmCollaborate(ApiCall& call) {
   if (!starts) return close(), call.Ok();
   if (const int32_t code = CheckStart(call)) return close(), call.Fail(code);
 
-  VexaServiceHelperConf* services = call.MeetingServices();
   uint32_t flags = 0;
   if (!message.IsEmpty()) flags |= kHasMessage;
   if (Cache()->HasCollaborateFeatureOption2(call.appId, kMeetingEnv)) flags |= kAppOption;
@@ -154,13 +165,17 @@ int MeetingJsSdkHandler::j2cQxConfirmCollaborate(ApiCall& call) {
     flags |= kUnconfirmed;
   MeetingAttrToServerStruct attr;
   attr.appId = call.appId;
-  attr.text2 = services->GenerateUuid();
   attr.kind = kAttrCollaborate;
   attr.text3 = FormatMeetingAttrEntry(call.appId, flags);
-  if (call.Meeting()->IsInBreakoutRoom()) attr.text4 = call.Meeting()->GetMainMeetingUUID();
+  if (IsConfInBreakoutRoom() && call.Meeting()) attr.text4 = call.Meeting()->GetMainMeetingUUID();
   attr.text5 = message;
-  Cache()->mCollaborationInvitationUUID = attr.text2;  // what pages are told is what the others get
-  return services->SendMeetingAttrToServer(attr) ? call.Ok() : (close(), call.Fail(JsError::Failed));
+  if (VexaServiceHelperConf* services = call.MeetingServices()) {
+    attr.text2 = services->GenerateUuid();
+    Cache()->mCollaborationInvitationUUID = attr.text2;  // what pages are told is what the others get
+    if (services->SendMeetingAttrToServer(attr)) return call.Ok();
+  }
+  Log(kLogInfo, "j2cQxConfirmCollaborate") << "j2cQxConfirmCollaborateerror";
+  return close(), call.Fail(JsError::Failed);
 }
 
 int MeetingJsSdkHandler::j2cQxSystemBrowserCollaboration(ApiCall& call) {
@@ -207,13 +222,15 @@ int MeetingJsSdkHandler::j2cQxSetCollaborateButtonState(ApiCall& call) {
   uint32_t current = 0;
   Text word;
   if (const int32_t code = ReadButton(call, current)) return call.Fail(code);
+  if (!call.args.IsObject()) return call.Fail(JsError::Failed);
   call.args.Read("setState", word);
   const auto known = std::find(std::begin(kButtonStates), std::end(kButtonStates), word);
   if (known == std::end(kButtonStates)) return call.Fail(JsError::BadArguments);
   const uint32_t state = static_cast<uint32_t>(known - kButtonStates) + 1;
   if (state == current) return call.Fail(JsError::StateUnchanged);
   VexaCollaborationData running;
-  if (state == kEnabled && call.MeetingServices()->GetCollaborationData(0, running) && running.appId == call.appId)
+  VexaServiceHelperConf* services = call.MeetingServices();
+  if (state == kEnabled && services && services->GetCollaborationData(0, running) && running.appId == call.appId)
     return call.Fail(JsError::CollaboratesAlready);
   int32_t code = JsError::Ok;
   call.Sink().Call(&IVexaServiceUISink::SetCollaborateButtonState, call.webviewId, call, state, code);
@@ -224,17 +241,18 @@ int MeetingJsSdkHandler::j2cQxSetCollaborateButtonState(ApiCall& call) {
 
 int MeetingJsSdkHandler::j2cStartCollaborateSidecar(ApiCall& call) {
   constexpr uint32_t kInSystemBrowser = 8;
-  VexaServiceHelperConf* services = call.MeetingServices();
   uint32_t kind = 0;
   VexaCollaborationData running;
-  if (!services) return call.Fail(JsError::Failed);
+  if (!call.MeetingServices()) return call.Fail(JsError::Failed);
   if (ContextOf(call, call.webviewId) != kTogether) return call.Fail(JsError::AppNotCollaborating);
-  if (services->GetAnyCollaborationData(kind, running) && (running.feature & kInSystemBrowser))
+  VexaServiceHelperConf* services = call.MeetingServices();
+  if (services && services->GetAnyCollaborationData(kind, running) && (running.feature & kInSystemBrowser))
     return call.Fail(JsError::NotInBrowserCollaboration);
   OpenAppParam param(call.appId, kOpenSidecar, kMeetingEnv);
   param.auxText4 = call.requestId;  // the open answers it
-  Text openId = services->GenerateUuid();
-  return services->OpenApp(param, openId) ? call.Later() : call.Fail(JsError::Failed);
+  Text openId;
+  services = call.MeetingServices();
+  return services && services->OpenApp(param, openId) ? call.Later() : call.Fail(JsError::Failed);
 }
 
 int MeetingJsSdkHandler::j2cEndCollaborateSidecar(ApiCall& call) {
@@ -301,7 +319,9 @@ int MeetingJsSdkHandler::j2cQxAddParticipantToCollaboration(ApiCall& call) {
   const auto invitee = std::ranges::find(invitees, email, &MeetingInviteeInfo::email);
   if (invitee == invitees.end()) return call.Fail(JsError::Failed);
   std::vector<uint32_t> nodeIds;
-  if (VexaServiceHelperConf::GetMeetingInviteesNodeIds(invitee->confUserId, invitee->encryptedEmail, nodeIds))
+  const bool isHere =
+      VexaServiceHelperConf::GetMeetingInviteesNodeIds(invitee->confUserId, invitee->encryptedEmail, nodeIds);
+  if (isHere && call.Meeting())
     call.Meeting()->NotifyThirdPartyDocCollaborationGrantResult(shareSourceId, nodeIds, url.IsEmpty() ? shared.url : url,
                                                                 isGranted, reason);
   FileCollaborationInfo& document = Cache()->mFileCollaborationInfo;
