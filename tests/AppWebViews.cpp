@@ -44,12 +44,19 @@ TEST_F(AppWebViews, KeepTheirAppsApart) {
   host.marketplace.Hold(KX_webservice::MarketplaceVexaJsSdkCheck::kType);
   tests::Reply late = page.Call("getAppContext");
   EXPECT_FALSE(late.arrived());
+  Trigger("onMyMediaChange");
+  EXPECT_TRUE(page.Events("onMyMediaChange").empty());
+  host.marketplace.Hold(KX_webservice::MarketplaceVexaJsSdkConfig::kType);
+  tests::Reply config = page.Call("config", tests::Parse(R"({"js_api_lists": ["onMyMediaChange"]})"));
 
   EXPECT_TRUE(host.apps().OpenApp(page.id(), OpenAppParam("app-2", 0, 0), nullptr));
   host.Run();
   EXPECT_EQ(page.url(), "https://app-2.example.com/index.html");
   EXPECT_EQ(Results().size(), 2u) << "the sink stays";
   host.marketplace.LetGo(KX_webservice::MarketplaceVexaJsSdkCheck::kType);
+  host.marketplace.LetGo(KX_webservice::MarketplaceVexaJsSdkConfig::kType);
+  host.Run();
+  EXPECT_FALSE(config.arrived());
   Trigger("onMyMediaChange");
   EXPECT_FALSE(late.arrived());
   EXPECT_TRUE(page.Events("onMyMediaChange").empty());

@@ -147,6 +147,9 @@ TEST_F(PageAndClient, AUrlOpensOnceItIsAllowed) {
   host.marketplace.On(3506, Parse(R"({"result": false})"));
   EXPECT_EQ(page.Call("openUrl", Parse(R"({"url": "https://b.example.com/"})")).error(), "10015");
   EXPECT_EQ(opened(), 1u);
+
+  Page inWaitingRoom = OpenPage({.env = 10});  // no marketplace is asked there
+  EXPECT_EQ(inWaitingRoom.Call("openUrl", Parse(R"({"url": "file:///etc/passwd"})")).error(), "10002");
 }
 
 TEST_F(PageAndClient, AnswersWhatThePageMayKnow) {

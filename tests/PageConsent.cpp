@@ -135,12 +135,15 @@ using PageConsentInMeeting = tests::MeetingPageTest;
 // What the host carries out it ends too, with its own code and text.
 TEST_F(PageConsentInMeeting, HandsOverWhatTheHostCarriesOut) {
   platform::Meeting::ChangePerson(1, [](ConfUser& me) { me.video.hasSource = true; });
+  size_t runsSoFar = 0;
   for (const auto& [code, error] : {std::pair(0, ""), std::pair(10074, "10074")}) {
     tests::Reply reply = page.Call("setVideoState", tests::Parse(R"({"video": true})"));
     Decide(0);
+    Decide(0);      // a second click
+    Decide(10017);  // the prompt closes
     EXPECT_FALSE(reply.arrived());
     const auto runs = host.ui->Calls(&IVexaServiceUISink::RunJsCallInUI);
-    ASSERT_FALSE(runs.empty()) << reply.error();
+    ASSERT_EQ(runs.size(), ++runsSoFar) << reply.error();
     EXPECT_EQ(std::get<2>(runs.back()).consentItem, ConsentItem::StartMyVideo);
     host.service().OnJsSdkCallReturnFromUI(std::get<0>(runs.back()), code, "!", {0, 17});
     EXPECT_EQ(reply.error(), error);

@@ -207,6 +207,7 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   struct PendingWebRequest {
     Text jsReqId;
     J2CAPIInfo call;
+    bool pageIsGone = false;
   };
   struct TokenRetry {
     int32_t retries = 0;

@@ -28,7 +28,15 @@ void VexaInterfaceImpl::RemoveRunningAppInfo(const Text& appId, const Text& webv
   mRunningApps.Remove({appId, env, webviewId});
 }
 
-void VexaInterfaceImpl::RemoveRunningAppsByWebviewId(const Text& webviewId) { mRunningApps.RemoveByWebviewId(webviewId); }
+// The page ends, or gives way to another app's, which must not hear what is still under way for this one.
+void VexaInterfaceImpl::RemoveRunningAppsByWebviewId(const Text& webviewId) {
+  mRunningApps.RemoveByWebviewId(webviewId);
+  std::erase_if(mPendingCalls, [&](const auto& waiting) {
+    return !waiting.second->eventName.IsEmpty() && waiting.second->webviewId == webviewId;
+  });
+  for (auto& [webRequestId, request] : mPendingWebRequests)
+    if (request.call.webviewId == webviewId) request.pageIsGone = true;
+}
 
 void VexaInterfaceImpl::ClearMeetingRunningApps() { mRunningApps.ClearMeeting(mKeptAppId); }
 

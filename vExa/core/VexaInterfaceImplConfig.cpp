@@ -45,6 +45,12 @@ void VexaInterfaceImpl::OnVerifyJsConfig(const Text& webRequestId, const VerifyJ
                                          const VexaJsConfigResult& reply, const Text& message, int32_t failureCode) {
   ModuleLock::Hold door;
   if (mClosed) return;
+  if (auto waiting = mPendingWebRequests.find(webRequestId);
+      waiting != mPendingWebRequests.end() && waiting->second.pageIsGone) {
+    const Text requestId = waiting->second.jsReqId;
+    mPendingWebRequests.erase(waiting);
+    return DeliverJsSdkCallResult(requestId, JsError::Failed);
+  }
   StoreJsConfig(request, reply);
 
   JsSdkApiResult result(JsError::Failed, {}, {});

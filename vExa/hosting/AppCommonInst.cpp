@@ -237,8 +237,8 @@ void AppCommonInst::OnOpenHybridApp(const TolvaHybridOpenResult& opened) {
   OpenAppResult result;
   result.appId = opened.appId;
   if (opened.success) {
-    if (mContext.appId != opened.appId) {
-      VexaContext context;  // it needs no headers, least of all those of the app before
+    if (mContext.appId != opened.appId || mContext.launchMode == kLaunchModeErrorPage) {
+      VexaContext context;  // it needs no headers, least of all those of the app before, and no error page's rights
       context.appId = opened.appId;
       TakeContext(context);
     }

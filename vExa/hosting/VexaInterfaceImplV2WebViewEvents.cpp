@@ -268,7 +268,7 @@ void VexaInterfaceImplV2::OnGetDocumentCreatedRunScript(ITolvaWebView* webview, 
   add(ofHost);
   if (instance->Context().IsLocalResource() || IsHybridAppFromLocalResources(instance->Webview()))
     script += "window.vexa_local_load = \"yes\";";
-  script += kSecurityPolicyListener;
+  add(kSecurityPolicyListener);
   handled = true;
 }
 

@@ -47,6 +47,7 @@ void QuolAppJsSdkHandler::OnCallJsSdkApi(const Text& requestId, const JsApiCallI
 void QuolAppJsSdkHandler::OnSignOff() {
   rememberedConsents_.clear();
   inExtendedProcessing_.clear();
+  undecided_.clear();
   meeting_->OnSignOff();
   preMeeting_->OnSignOff();
   common_->OnSignOff();

@@ -68,6 +68,7 @@ class QuolAppJsSdkHandler : public IVexaJSHandler {
   std::unique_ptr<VExaCommonJsSdkHandler> common_;
   std::map<ConsentKey, ConsentDecision> rememberedConsents_;
   std::set<Text> inExtendedProcessing_;  // request ids of the calls whose page was told that they wait for the user
+  std::set<Text> undecided_;             // those whose prompt has no answer yet; a prompt's second answer counts for nothing
 };
 
 // The core's dispatcher; null while there is no core.

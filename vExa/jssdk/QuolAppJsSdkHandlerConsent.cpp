@@ -48,6 +48,7 @@ int QuolAppJsSdkHandler::BeginJsCallConsent(ApiCall& call, JsCallConsentRequest&
 
   // First, because the host may have the answer before the prompt's call returns.
   inExtendedProcessing_.insert(call.requestId);
+  undecided_.insert(call.requestId);
   SendExtendedProcessingEvent(call, "extended_processing_begin");
   HostPtr<IVexaServiceUISink> sink = call.Sink();
   if (!sink) return call.Fail(JsError::Failed);
@@ -77,6 +78,7 @@ int QuolAppJsSdkHandler::ContinueJsCallAfterConsent(ApiCall& call, const JsCallC
 
 // What a body has put aside for the time after the consent.
 void QuolAppJsSdkHandler::ForgetCall(const Text& requestId, int32_t code) {
+  undecided_.erase(requestId);
   meeting_->ForgetCall(requestId);
   common_->ForgetCall(requestId, code);
   if (VexaServiceHelperConf* meeting = VexaInterfaceImpl::GetMeetingHelper()) meeting->DropSettingsRequest(requestId);
@@ -94,7 +96,7 @@ void QuolAppJsSdkHandler::OnJsSdkCallConsentResultFromUI(const Text& requestId, 
       << " ,JsCallErrorType = " << error << " , action = " << static_cast<uint32_t>(request.consentItem)
       << ", bRememberConsentState = " << request.rememberDecision << " ";
   J2CAPIInfo waiting;
-  if (!VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, waiting)) return;
+  if (!undecided_.erase(requestId) || !VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, waiting)) return;
 
   // Who may read the user's pictures or add one is never asked again.
   const bool always = waiting.funcName == "getVirtualBackgroundData" || waiting.funcName == "addVirtualBackground";
