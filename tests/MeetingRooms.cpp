@@ -97,6 +97,20 @@ TEST_F(MeetingRooms, FindsPeopleAcrossRooms) {
   EXPECT_FALSE(meeting.GetVisibleUserIdByParticipantUUID(Meeting::ParticipantUUID(kAda), userId));
 }
 
+// A host stays one in every room, although the ids there are others.
+TEST_F(MeetingRooms, RightsComeAlong) {
+  Change([](platform::MeetingRoom& room) { room.item.isWebinar = true; });
+  Meeting::ChangePerson(kAda, [](ConfUser& user) { user.isCoHost = true; });
+  Meeting::MovePerson(kAda, MeetingPlace::NewRoom);
+  for (MeetingPlace place : {MeetingPlace::GreenRoom, MeetingPlace::NewRoom}) {
+    Meeting::MoveMe(place);
+    EXPECT_EQ(meeting.HandleAttendeesToSpeak(true, {}), 0);
+  }
+  EXPECT_EQ(meeting.GetUserRole(Meeting::UserId(kAda, MeetingPlace::NewRoom)), 2u);
+  EXPECT_EQ(meeting.GetUserRole(Meeting::UserId(kMe, MeetingPlace::NewRoom)), 1u);
+  EXPECT_EQ(meeting.GetUserRole(Meeting::UserId(99)), 0u);
+}
+
 // In a breakout room of the new kind a person is known by the id there and by the one in the main meeting.
 TEST_F(MeetingRooms, KnowsTheIdsOfBothRooms) {
   Meeting::MovePerson(kAda, MeetingPlace::NewRoom);

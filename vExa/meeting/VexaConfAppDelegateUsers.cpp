@@ -195,8 +195,10 @@ uint32_t VexaConfAppDelegate::GetUserRole(uint32_t userId) {
   enum : uint32_t { kOther, kHost, kCoHost, kPanelist };
   HostPtr status = GetMyConfStatus();
   if (!status) return kOther;
-  if (status.Call(&IConfLocalStatus::IsHostUser, userId)) return kHost;
-  const ConfUser user = userId ? GetCurrentUserById(userId) : GetCurrentUsers().Call(&IConfUserList::Me);
+  ConfUser user = userId ? GetCurrentUserById(userId) : GetCurrentUsers().Call(&IConfUserList::Me);
+  // A room of the new kind lists its people by ids of its own. Their rights are those in the main meeting.
+  if (!user) user = FindUserInList(GetCurrentUsers(), FindUserInNewBO(userId).participantUUID, 0, 0);
+  if (status.Call(&IConfLocalStatus::IsHostUser, userId && user ? user.userId : userId)) return kHost;
   if (!user) return kOther;
   if (user.isCoHost || user.hasCoHostPrivilege) return kCoHost;
   if (!CurrentItem().isWebinar) return kOther;
