@@ -90,17 +90,22 @@ TEST(ModuleStarts, ServePagesEachTime) {
 // Neither a reply that never came to the last start, nor the end of its timers, keeps the next one waiting.
 TEST(ModuleStarts, OweTheirAnswersThemselves) {
   constexpr uint32_t kLauncherToken = 3510;
+  std::vector<platform::WebRequest> late;
   {
     tests::Host host({.process = Kor::kEmbeddedProcess});
     host.marketplace.Hold(kLauncherToken);
     host.OpenApp("app-1");
-    ASSERT_EQ(host.marketplace.Waiting(kLauncherToken).size(), 1u);
+    late = host.marketplace.Waiting(kLauncherToken);
+    ASSERT_EQ(late.size(), 1u);
   }
   tests::Host host({.process = Kor::kEmbeddedProcess});
   host.marketplace.Hold(kLauncherToken);
   host.OpenApp("app-1");
   EXPECT_EQ(host.marketplace.Waiting(kLauncherToken).size(), 1u);
   host.Advance(16 * 60000);
+  EXPECT_EQ(host.sink->Calls(&IVexaSink::OnAppOpen).size(), 1u);
+  late[0].Reply({});
+  host.Run();
   EXPECT_EQ(host.sink->Calls(&IVexaSink::OnAppOpen).size(), 1u);
 }
 
