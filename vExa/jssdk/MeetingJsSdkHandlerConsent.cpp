@@ -9,12 +9,12 @@ namespace quol_apps {
 
 int MeetingJsSdkHandler::FinishVideoSettings(ApiCall& call) {
   VexaServiceHelperConf* services = call.MeetingServices();
-  return services ? services->ApplyVideoSettings(call) : 1;
+  return services ? services->ApplyVideoSettings(call) : call.Fail(JsError::Failed);
 }
 
 int MeetingJsSdkHandler::FinishAudioSettings(ApiCall& call) {
   VexaServiceHelperConf* services = call.MeetingServices();
-  return services ? services->ApplyAudioSettings(call) : 1;
+  return services ? services->ApplyAudioSettings(call) : call.Fail(JsError::Failed);
 }
 
 int MeetingJsSdkHandler::ContinueJsCallAfterConsent(ApiCall& call, ConsentItem item, const Text& hostText) {
