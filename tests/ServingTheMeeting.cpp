@@ -1,5 +1,4 @@
-// What the main client answers its meeting's process, and what it tells it
-// unasked, seen from there.
+// What the main client answers its meeting's process, and what it tells it unasked, seen from there.
 #include "platform/Policy.h"
 #include "platform/PtApp.h"
 #include "tests/support/HostTest.h"
@@ -23,25 +22,22 @@ struct ServingTheMeeting : HostTest {
   }
 
   // Texts that hold JSON are read, too.
-  static Json::Value Read(const std::string &text) {
-    if (text.empty() || text[0] != '{')
-      return text;
+  static Json::Value Read(const std::string& text) {
+    if (text.empty() || text[0] != '{') return text;
     Json::Value json = Parse(text);
-    for (const std::string &name : json.getMemberNames())
-      if (json[name].isString())
-        json[name] = Read(json[name].asString());
+    for (const std::string& name : json.getMemberNames())
+      if (json[name].isString()) json[name] = Read(json[name].asString());
     return json;
   }
   // What the meeting gets while `act` runs: [[type, message], ...].
-  Json::Value Sent(const std::function<void()> &act) {
+  Json::Value Sent(const std::function<void()>& act) {
     host.Run();
     platform::MainClient::Lock()->messagesToConf.clear();
     act();
     host.Run();
     Json::Value sent(Json::arrayValue);
-    for (const auto &[type, text] :
-         platform::MainClient::Lock()->messagesToConf) {
-      Json::Value &message = sent.append(Json::arrayValue);
+    for (const auto& [type, text] : platform::MainClient::Lock()->messagesToConf) {
+      Json::Value& message = sent.append(Json::arrayValue);
       message.append(type);
       message.append(Read(text.Str()));
     }
@@ -50,20 +46,16 @@ struct ServingTheMeeting : HostTest {
 };
 
 TEST_F(ServingTheMeeting, AnswersItsQuestions) {
-  const std::string now =
-      std::to_string(Kor::Time::Now().ToMicroseconds() / 1000000);
+  const std::string now = std::to_string(Kor::Time::Now().ToMicroseconds() / 1000000);
   const struct {
     int type;
     std::string question, answers;
   } kQuestions[] = {
       {3, R"({"reqId": "r", "type": "setClearCacheTime"})",
-       R"([[4, {"reqId": "r", "type": "getClearCacheTime", "settingValue": ")" +
-           now + R"("}]])"},
+       R"([[4, {"reqId": "r", "type": "getClearCacheTime", "settingValue": ")" + now + R"("}]])"},
       {5, R"({"reqId": "r", "type": "getClearCacheTime"})",
-       R"([[6, {"reqId": "r", "type": "getClearCacheTime", "settingValue": ")" +
-           now + R"("}]])"},
-      {3,
-       R"({"reqId": "r", "type": "setKeepAppsOpen", "settingValue": "true"})",
+       R"([[6, {"reqId": "r", "type": "getClearCacheTime", "settingValue": ")" + now + R"("}]])"},
+      {3, R"({"reqId": "r", "type": "setKeepAppsOpen", "settingValue": "true"})",
        R"([[4, {"reqId": "r", "type": "setKeepAppsOpen", "settingValue": "true"}]])"},
       {5, R"({"reqId": "r", "type": "getKeepAppsOpen"})",
        R"([[6, {"reqId": "r", "type": "getKeepAppsOpen", "settingValue": "true"}]])"},
@@ -72,17 +64,13 @@ TEST_F(ServingTheMeeting, AnswersItsQuestions) {
       {5, R"({"reqId": "r", "type": "getAutoOpenAppsFeature"})",
        R"([[6, {"reqId": "r", "type": "getAutoOpenAppsFeature", "settingValue": "true"}]])"},
       // The change is told for itself, then as the answer.
-      {3,
-       R"({"reqId": "r", "type": "setAutoOpenedInMeeting", "settingValue": "app-1 1"})",
+      {3, R"({"reqId": "r", "type": "setAutoOpenedInMeeting", "settingValue": "app-1 1"})",
        R"([[4, {"reqId": "", "type": "setAutoOpenedInMeeting", "settingValue": "app-1 true true"}],
            [4, {"reqId": "r", "type": "setAutoOpenedInMeeting", "settingValue": "app-1 true 1"}]])"},
-      {3,
-       R"({"reqId": "r", "type": "setAutoOpenedInMeeting", "settingValue": ""})",
-       "[]"},
+      {3, R"({"reqId": "r", "type": "setAutoOpenedInMeeting", "settingValue": ""})", "[]"},
       {5, R"({"reqId": "r", "type": "getAutoOpenedInMeeting"})",
        R"([[6, {"reqId": "r", "type": "getAutoOpenedInMeeting", "settingValue": "app-1;"}]])"},
-      {3,
-       R"({"reqId": "r", "type": "setAutoOpenAppInfo", "settingValue": "{\"appId\": \"app-2\", \"targetType\": 2}"})",
+      {3, R"({"reqId": "r", "type": "setAutoOpenAppInfo", "settingValue": "{\"appId\": \"app-2\", \"targetType\": 2}"})",
        R"([[4, {"reqId": "r", "type": "setAutoOpenAppInfo",
                 "settingValue": {"appId": "app-2", "targetType": 2, "isSuccess": false}}]])"},
       {5, R"({"reqId": "r", "type": "getAutoOpenAppsInfo"})",
@@ -92,17 +80,13 @@ TEST_F(ServingTheMeeting, AnswersItsQuestions) {
       {5, R"({"reqId": "r", "type": 7})", "[]"},
       {17, "app-1;;app-2;", "[]"},
       {18, "", R"([[19, "app-1;app-2;"]])"},
-      {42, R"({"reqId": "r", "more": 1})",
-       R"([[42, {"reqId": "r", "more": 1, "dateFormat": ""}]])"},
+      {42, R"({"reqId": "r", "more": 1})", R"([[42, {"reqId": "r", "more": 1, "dateFormat": ""}]])"},
       // The launcher has no address, so nothing can open.
       {8, R"({"appId": "app-1", "srcWebviewId": "w"})",
        R"([[9, {"appId": "app-1", "connected": false, "targetWebviewId": "w"}]])"},
   };
-  for (const auto &[type, question, answers] : kQuestions)
-    EXPECT_EQ(
-        Sent([&] { host.service().OnConfMessageReceived(type, question); }),
-        Parse(answers))
-        << type << question;
+  for (const auto& [type, question, answers] : kQuestions)
+    EXPECT_EQ(Sent([&] { host.service().OnConfMessageReceived(type, question); }), Parse(answers)) << type << question;
 }
 
 // The meeting's page waits for "onConnect".
@@ -111,28 +95,19 @@ TEST_F(ServingTheMeeting, TellsItWhenAnAppCannotBeOpenedToConnect) {
   record.launcherHomeUrl = "https://launcher.example.com/";
   platform::MainClient::SetUserRecord(0, record);
   host.marketplace.On(3502, 500);
-  const auto connect = [&] {
-    host.service().OnConfMessageReceived(
-        8, R"({"appId": "app-1", "srcWebviewId": "w"})");
-  };
-  EXPECT_EQ(
-      Sent(connect),
-      Parse(
-          R"([[9, {"appId": "app-1", "connected": false, "targetWebviewId": "w"}]])"));
+  const auto connect = [&] { host.service().OnConfMessageReceived(8, R"({"appId": "app-1", "srcWebviewId": "w"})"); };
+  EXPECT_EQ(Sent(connect), Parse(R"([[9, {"appId": "app-1", "connected": false, "targetWebviewId": "w"}]])"));
   EXPECT_FALSE(host.service().IsAppConnected("app-1"));
 }
 
 TEST_F(ServingTheMeeting, AsksTheMarketplaceForIt) {
-  const auto ask = [&](const char *type, const char *value) {
+  const auto ask = [&](const char* type, const char* value) {
     return Sent([&] {
       host.service().OnConfMessageReceived(
-          5, std::string(R"({"reqId": "r", "type": ")") + type +
-                 R"(", "settingValue": ")" + value + "\"}");
+          5, std::string(R"({"reqId": "r", "type": ")") + type + R"(", "settingValue": ")" + value + "\"}");
     });
   };
-  const Json::Value head = ask("getHead", "app-1"),
-                    none = ask("getHead", "nobody"),
-                    list = ask("getInstallList", "");
+  const Json::Value head = ask("getHead", "app-1"), none = ask("getHead", "nobody"), list = ask("getInstallList", "");
   ASSERT_EQ(head.size(), 1u);
   EXPECT_EQ(head[0][0], 6);
   EXPECT_EQ(head[0][1]["reqId"], "r");
@@ -146,7 +121,7 @@ TEST_F(ServingTheMeeting, AsksTheMarketplaceForIt) {
 }
 
 TEST_F(ServingTheMeeting, TellsItWhatConcernsIt) {
-  IVexaService &service = host.service();
+  IVexaService& service = host.service();
   VexaTransferredAppInfo app;
   app.appId = "app-1";
   app.qxcEnv = 1;
@@ -157,37 +132,27 @@ TEST_F(ServingTheMeeting, TellsItWhatConcernsIt) {
   app.accessInfo.headers = {{"a", "1"}, {"b", "2"}};
   const struct {
     std::function<void()> act;
-    const char *messages;
+    const char* messages;
   } kNews[] = {
-      {[&] { service.NotifyRefreshWUXResult(3); },
-       R"([[20, {"result": "3"}]])"},
-      {[&] { platform::SetPolicy(461, 1); },
-       R"([[35, {"policyIds": [{"policyId": 461}]}]])"},
+      {[&] { service.NotifyRefreshWUXResult(3); }, R"([[20, {"result": "3"}]])"},
+      {[&] { platform::SetPolicy(461, 1); }, R"([[35, {"policyIds": [{"policyId": 461}]}]])"},
       {[&] { platform::SetPolicy(5, 1); }, "[]"},
       {[&] { service.ForwardRedPacketToConf(""); }, "[]"},
-      {[&] { service.ForwardRedPacketToConf("{\"name\": \"x\"}"); },
-       R"([[38, {"name": "x"}]])"},
-      {[&] { service.ResetConnectedAppStatus("app-1"); },
-       R"([[11, {"appId": "app-1"}]])"},
-      {[&] { service.PostMessageToConnectApp("app-1", "{\"a\": 1}"); },
-       R"([[7, {"appId": "app-1", "payload": {"a": 1}}]])"},
-      {[&] { service.PostMessageToConnectApp("app-1", "[1]"); },
-       R"([[7, {"appId": "app-1"}]])"},
-      {[&] { service.OpenTransferredAppForQH(app); },
-       "[]"}, // the room system is in no meeting
-      {[&] {
-         app.accessInfo.isInMeeting = 1, service.OpenTransferredAppForQH(app);
-       },
+      {[&] { service.ForwardRedPacketToConf("{\"name\": \"x\"}"); }, R"([[38, {"name": "x"}]])"},
+      {[&] { service.ResetConnectedAppStatus("app-1"); }, R"([[11, {"appId": "app-1"}]])"},
+      {[&] { service.PostMessageToConnectApp("app-1", "{\"a\": 1}"); }, R"([[7, {"appId": "app-1", "payload": {"a": 1}}]])"},
+      {[&] { service.PostMessageToConnectApp("app-1", "[1]"); }, R"([[7, {"appId": "app-1"}]])"},
+      {[&] { service.OpenTransferredAppForQH(app); }, "[]"},  // the room system is in no meeting
+      {[&] { app.accessInfo.isInMeeting = 1, service.OpenTransferredAppForQH(app); },
        R"([[33, {"appId": "app-1", "qxcEnv": 1, "openPurpose": 3, "targetUrl": "https://t/",
                  "accessInfo": {"isInMeeting": 1, "userId": "ada", "meetingToken": "token",
                                 "requestHeaders": [{"key": "a", "value": "1"}, {"key": "b", "value": "2"}]}}]])"},
       {[&] { service.UpdateWebAutoOpenAppsInfo({}); },
        R"([[4, {"reqId": "", "type": "updateWebAutoOpenAppsInfo", "settingValue": {"autoOpenApps": []}}]])"},
   };
-  for (const auto &[act, messages] : kNews)
-    EXPECT_EQ(Sent(act), Parse(messages));
+  for (const auto& [act, messages] : kNews) EXPECT_EQ(Sent(act), Parse(messages));
   platform::MainClient::Lock()->meetingState = 0;
   EXPECT_EQ(Sent([&] { service.NotifyRefreshWUXResult(3); }), Parse("[]"));
 }
 
-} // namespace
+}  // namespace

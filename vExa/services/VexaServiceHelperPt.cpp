@@ -19,19 +19,16 @@ namespace quol_apps {
 namespace {
 
 constexpr int32_t kCameraPolicy = 461;
-constexpr int32_t kConnectPending =
-    2; // the app is being opened for the meeting's
-constexpr int32_t kStaticResourceRequest =
-    10; // of the web-view framework's private service
+constexpr int32_t kConnectPending = 2;          // the app is being opened for the meeting's
+constexpr int32_t kStaticResourceRequest = 10;  // of the web-view framework's private service
 
-VexaInterfaceImpl *Core() { return VexaInterfaceImpl::GetInstance(); }
-QuolAppDataCache *Cache() { return QuolAppDataCache::GetInstance(); }
-IPtAppDelegate *MainClient() { return VexaInterfaceImpl::GetPtAppDelegate(); }
+VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
+QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
+IPtAppDelegate* MainClient() { return VexaInterfaceImpl::GetPtAppDelegate(); }
 
-} // namespace
+}  // namespace
 
-VexaServiceHelperPt::VexaServiceHelperPt(uint32_t serviceType)
-    : VexaServiceHelper(serviceType) {}
+VexaServiceHelperPt::VexaServiceHelperPt(uint32_t serviceType) : VexaServiceHelper(serviceType) {}
 
 VexaServiceHelperPt::~VexaServiceHelperPt() { Retire(); }
 
@@ -64,8 +61,7 @@ int32_t VexaServiceHelperPt::GetPtAppOption() {
 
 bool VexaServiceHelperPt::GetGlobalNavAppsFeature() {
   ModuleLock::Hold hold;
-  return IsRunningEnvReady() &&
-         Cache()->GetUserRecord(0)->Has(VexaUserRecord::kGlobalNavigation);
+  return IsRunningEnvReady() && Cache()->GetUserRecord(0)->Has(VexaUserRecord::kGlobalNavigation);
 }
 
 bool VexaServiceHelperPt::IsLabAppAt2Enabled() {
@@ -74,31 +70,25 @@ bool VexaServiceHelperPt::IsLabAppAt2Enabled() {
   return MainClient() && Cache()->GetEnv14LauncherRecord(app) && app.enable;
 }
 
-bool VexaServiceHelperPt::GetLabAppInfo(const Text &appId,
-                                        VexaLabAppInfo &app) {
+bool VexaServiceHelperPt::GetLabAppInfo(const Text& appId, VexaLabAppInfo& app) {
   ModuleLock::Hold hold;
   return !appId.IsEmpty() && Cache()->FindLabApp(appId, app, 14);
 }
 
-void VexaServiceHelperPt::GetVexaStaticResource(const Text &appId,
-                                                uint32_t kind) {
+void VexaServiceHelperPt::GetVexaStaticResource(const Text& appId, uint32_t kind) {
   ModuleLock::Hold hold;
   if (!MainClient() || !MainClient()->IsLoggedIn()) {
-    Log(kLogInfo, "GetVexaStaticResource")
-        << "ptapp null or pt not login, ignore. ptApp=" << MainClient();
+    Log(kLogInfo, "GetVexaStaticResource") << "ptapp null or pt not login, ignore. ptApp=" << MainClient();
     return;
   }
   HostPtr<ITolvaWebViewPrivService> service = Kor::GetTolvaWebViewPrivService();
-  service.Call(&ITolvaWebViewPrivService::SetPrivServiceOption,
-               kStaticResourceRequest, &kind);
+  service.Call(&ITolvaWebViewPrivService::SetPrivServiceOption, kStaticResourceRequest, &kind);
 }
 
 // The name stands between two colons.
-bool VexaServiceHelperPt::GetEmojiInfo(const Text &text, EmojiInfo &emoji,
-                                       uint32_t skinTone) {
-  const std::string &name = text.Str();
-  return name.size() >= 3 && FindEmoji(name.substr(1, name.size() - 2),
-                                       EmojiKey::Name, skinTone, emoji);
+bool VexaServiceHelperPt::GetEmojiInfo(const Text& text, EmojiInfo& emoji, uint32_t skinTone) {
+  const std::string& name = text.Str();
+  return name.size() >= 3 && FindEmoji(name.substr(1, name.size() - 2), EmojiKey::Name, skinTone, emoji);
 }
 
 // --- Meetings
@@ -110,53 +100,45 @@ bool VexaServiceHelperPt::IsMeetingEnded() {
 
 void VexaServiceHelperPt::OnMeetingStatusChanged(uint32_t status) {
   ModuleLock::Hold hold;
-  if (status != 0)
-    return;
+  if (status != 0) return;
   OnOtherProcessGone();
   TriggerJsEventOnMeeting(0);
   AppStatusNotice notice;
   notice.meetingEnded = true;
-  if (MainClient())
-    MainClient()->NotifyAppStatusToHost(notice);
+  if (MainClient()) MainClient()->NotifyAppStatusToHost(notice);
 }
 
 void VexaServiceHelperPt::JoinMeetingAndOpenApp() {
   ModuleLock::Hold hold;
   const VexaJoinNewMeetingInfo info = Cache()->mJoinNewMeetingInfo;
-  if (info.appId.IsEmpty() || info.reqId.IsEmpty())
-    return;
+  if (info.appId.IsEmpty() || info.reqId.IsEmpty()) return;
   Core()->PumpMsgJoinMeetingAndOpenApp(info);
   Cache()->ClearJoinMeetingInfo();
 }
 
 void VexaServiceHelperPt::DeliverPendingMtgParams() {
   ModuleLock::Hold hold;
-  IPtAppDelegate *mainClient = MainClient();
-  if (!mainClient)
-    return;
+  IPtAppDelegate* mainClient = MainClient();
+  if (!mainClient) return;
   for (const int32_t kind : {1, 2}) {
     std::map<Text, Text> params;
     mainClient->GetPendingMeetingParams(kind, params);
-    if (!params.empty() && Core()->ExtractVexaMtgParam(params, kind))
-      mainClient->ClearPendingMeetingParams(kind);
+    if (!params.empty() && Core()->ExtractVexaMtgParam(params, kind)) mainClient->ClearPendingMeetingParams(kind);
   }
 }
 
 void VexaServiceHelperPt::ClearMeetingEnvAppStates() {
   ModuleLock::Hold hold;
-  if (!IsRunningEnvReady())
-    return;
+  if (!IsRunningEnvReady()) return;
   Cache()->mConnectStatus.Clear();
-  if (QuolAppJsSdkHandler *dispatcher = GetQuolAppJsSdkHandler())
-    dispatcher->ForgetMeetingConsents();
+  if (QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler()) dispatcher->ForgetMeetingConsents();
 }
 
 // --- The access key
 
 void VexaServiceHelperPt::NotifyRefreshWUXResult(uint32_t result) {
   ModuleLock::Hold hold;
-  if (!MainClient())
-    return;
+  if (!MainClient()) return;
   if (MainClient()->IsInMeeting()) {
     Json::Value json;
     json["result"] = ToJson(Kor::UInt64ToString(result));
@@ -169,110 +151,87 @@ void VexaServiceHelperPt::NotifyRefreshingWUX() { OnRefreshingWUX(); }
 
 // --- The user's settings. The meeting gets every change.
 
-void VexaServiceHelperPt::SendUserData(ProcessMessage message,
-                                       const Text &requestId, const char *type,
-                                       const Text &value) {
+void VexaServiceHelperPt::SendUserData(ProcessMessage message, const Text& requestId, const char* type, const Text& value) {
   SendToConf(message, ComposeVexaUserDataJson({requestId, type, value}));
 }
 
-int64_t VexaServiceHelperPt::GetClearCacheTime(Text &requestId) {
+int64_t VexaServiceHelperPt::GetClearCacheTime(Text& requestId) {
   ModuleLock::Hold hold;
   requestId = {};
-  return IsRunningEnvReady() && MainClient() ? MainClient()->GetClearCacheTime()
-                                             : 0;
+  return IsRunningEnvReady() && MainClient() ? MainClient()->GetClearCacheTime() : 0;
 }
 
-int64_t VexaServiceHelperPt::SetClearCacheTime(Text &requestId) {
+int64_t VexaServiceHelperPt::SetClearCacheTime(Text& requestId) {
   ModuleLock::Hold hold;
   requestId = {};
   int64_t seconds = 0;
   return IsRunningEnvReady() && StoreClearCacheTimeNow(seconds);
 }
 
-bool VexaServiceHelperPt::StoreClearCacheTimeNow(int64_t &seconds) {
-  if (!MainClient())
-    return false;
+bool VexaServiceHelperPt::StoreClearCacheTimeNow(int64_t& seconds) {
+  if (!MainClient()) return false;
   seconds = Kor::Time::Now().ToMicroseconds() / 1000000;
   return MainClient()->SetClearCacheTime(Kor::Int64ToString(seconds));
 }
 
-bool VexaServiceHelperPt::SetAutoOpenedInMeeting(const Text &appId, bool opens,
-                                                 Text &requestId) {
+bool VexaServiceHelperPt::SetAutoOpenedInMeeting(const Text& appId, bool opens, Text& requestId) {
   ModuleLock::Hold hold;
   const Text app = appId, id = std::exchange(requestId, {});
-  const bool isSet =
-      VexaServiceHelper::SetAutoOpenedInMeeting(app, opens, requestId);
-  SendUserData(
-      ProcessMessage::SetUserDataResult, id, UserData::kSetAutoOpenedInMeeting,
-      app + " " + Kor::BoolToString(isSet) + " " + Kor::BoolToString(opens));
+  const bool isSet = VexaServiceHelper::SetAutoOpenedInMeeting(app, opens, requestId);
+  SendUserData(ProcessMessage::SetUserDataResult, id, UserData::kSetAutoOpenedInMeeting,
+               app + " " + Kor::BoolToString(isSet) + " " + Kor::BoolToString(opens));
   return isSet;
 }
 
-bool VexaServiceHelperPt::SetAutoOpenAppInfo(const Text &appId,
-                                             int32_t openType,
-                                             Text &requestId) {
+bool VexaServiceHelperPt::SetAutoOpenAppInfo(const Text& appId, int32_t openType, Text& requestId) {
   ModuleLock::Hold hold;
   const Text app = appId, id = std::exchange(requestId, {});
-  const bool isSet =
-      VexaServiceHelper::SetAutoOpenAppInfo(app, openType, requestId);
+  const bool isSet = VexaServiceHelper::SetAutoOpenAppInfo(app, openType, requestId);
   Json::Value json;
   json["isSuccess"] = isSet;
   json["targetType"] = openType;
   json["appId"] = ToJson(app);
-  SendUserData(ProcessMessage::SetUserDataResult, id,
-               UserData::kSetAutoOpenAppInfo, VexaUtil::JsonToString(json));
+  SendUserData(ProcessMessage::SetUserDataResult, id, UserData::kSetAutoOpenAppInfo, VexaUtil::JsonToString(json));
   return isSet;
 }
 
 // --- Lists and heads of the marketplace
 
-void VexaServiceHelperPt::OnGetInstallAppsListInfo(
-    const std::vector<VexaHead> &apps, const Text &pageBody, bool lastPage) {
+void VexaServiceHelperPt::OnGetInstallAppsListInfo(const std::vector<VexaHead>& apps, const Text& pageBody, bool lastPage) {
   ModuleLock::Hold hold;
   const std::vector<VexaHead> list = apps;
   const Text body = pageBody;
   std::vector<AutoOpenAppEntry> autoOpen;
   Text requestId;
   if (lastPage && GetAutoOpenAppsInfo(autoOpen, requestId)) {
-    const auto isInstalled = [&](const Text &appId) {
-      return std::any_of(list.begin(), list.end(), [&](const VexaHead &app) {
-        return app.appId == appId;
-      });
+    const auto isInstalled = [&](const Text& appId) {
+      return std::any_of(list.begin(), list.end(), [&](const VexaHead& app) { return app.appId == appId; });
     };
-    for (const AutoOpenAppEntry &app : autoOpen)
-      if (!isInstalled(app.appId))
-        VexaServiceHelper::SetAutoOpenAppInfo(app.appId, kAutoOpenOff,
-                                              requestId);
+    for (const AutoOpenAppEntry& app : autoOpen)
+      if (!isInstalled(app.appId)) VexaServiceHelper::SetAutoOpenAppInfo(app.appId, kAutoOpenOff, requestId);
   }
   Sink().Call(&IVexaServiceUISink::OnInstallAppsListUpdated, list);
   Json::Value json;
   json["installList"] = ToJson(body);
-  SendUserData(ProcessMessage::GetUserDataResult, {}, UserData::kGetInstallList,
-               VexaUtil::JsonToString(json));
+  SendUserData(ProcessMessage::GetUserDataResult, {}, UserData::kGetInstallList, VexaUtil::JsonToString(json));
 }
 
-void VexaServiceHelperPt::OnUpdateGlobalNavAppsList(
-    const std::vector<VexaNavAppItem> &apps, const Text &lastBody) {
+void VexaServiceHelperPt::OnUpdateGlobalNavAppsList(const std::vector<VexaNavAppItem>& apps, const Text& lastBody) {
   ModuleLock::Hold hold;
   mGlobalNavApps = apps;
   VexaServiceHelper::OnUpdateGlobalNavAppsList(apps, lastBody);
 }
 
-void VexaServiceHelperPt::OnGetAppContextDone(const Text &requestId,
-                                              VExaRunningEnv runningEnv,
-                                              const VexaContext &context,
-                                              const Text &meetingToken,
-                                              int32_t code) {
+void VexaServiceHelperPt::OnGetAppContextDone(const Text& requestId, VExaRunningEnv runningEnv, const VexaContext& context,
+                                              const Text& meetingToken, int32_t code) {
   ModuleLock::Hold hold;
   constexpr int64_t kShownInNavigation = 1 << 8;
   const auto isListed = [&] {
-    return std::any_of(
-        mGlobalNavApps.begin(), mGlobalNavApps.end(),
-        [&](const VexaNavAppItem &app) { return app.appId == context.appId; });
+    return std::any_of(mGlobalNavApps.begin(), mGlobalNavApps.end(),
+                       [&](const VexaNavAppItem& app) { return app.appId == context.appId; });
   };
-  if (runningEnv == 0 && GetGlobalNavAppsFeature() &&
-      !context.homeUrl.IsEmpty() && context.launchMode != kLaunchModeBasic &&
-      !isListed()) {
+  if (runningEnv == 0 && GetGlobalNavAppsFeature() && !context.homeUrl.IsEmpty() &&
+      context.launchMode != kLaunchModeBasic && !isListed()) {
     VexaNavAppItem app;
     app.appId = context.appId;
     app.displayName = context.displayName;
@@ -280,65 +239,46 @@ void VexaServiceHelperPt::OnGetAppContextDone(const Text &requestId,
     app.icon = app.darkModeIcon = app.blackWhiteIcon = context.blackWhiteIcon;
     app.options = context.featureOption & kShownInNavigation ? 1 : 0;
     mGlobalNavApps.push_back(app);
-    VexaServiceHelper::OnUpdateGlobalNavAppsList(std::vector(mGlobalNavApps),
-                                                 {});
+    VexaServiceHelper::OnUpdateGlobalNavAppsList(std::vector(mGlobalNavApps), {});
   }
-  const bool cannotOpen = context.homeUrl.IsEmpty() &&
-                          context.installUrl.IsEmpty() &&
-                          context.HtmlUrl.IsEmpty();
-  const Text failedApp = context.openPurpose == kOpenByConnect && cannotOpen
-                             ? context.appId
-                             : Text();
-  VexaServiceHelper::OnGetAppContextDone(requestId, runningEnv, context,
-                                         meetingToken, code);
+  const bool cannotOpen = context.homeUrl.IsEmpty() && context.installUrl.IsEmpty() && context.HtmlUrl.IsEmpty();
+  const Text failedApp = context.openPurpose == kOpenByConnect && cannotOpen ? context.appId : Text();
+  VexaServiceHelper::OnGetAppContextDone(requestId, runningEnv, context, meetingToken, code);
   // The meeting's page waits for an app that will not come.
   VexaConnectStatus connection;
-  if (failedApp.IsEmpty() || !GetConnectedAppStatus(failedApp, connection) ||
-      connection.state != kConnectPending)
-    return;
+  if (failedApp.IsEmpty() || !GetConnectedAppStatus(failedApp, connection) || connection.state != kConnectPending) return;
   UpdateConnectedAppStatus(failedApp, {}, {}, {}, 0);
   SendConnectStateToConf(failedApp, connection.sourceId, false);
 }
 
-void VexaServiceHelperPt::OnGetVexaHead(const Text &requestId,
-                                        const VexaHead &head) {
+void VexaServiceHelperPt::OnGetVexaHead(const Text& requestId, const VexaHead& head) {
   ModuleLock::Hold hold;
   auto waiting = mPendingHeadRequests.extract(requestId);
-  if (!waiting)
-    return VexaServiceHelper::OnGetVexaHead(requestId, head);
-  SendUserData(
-      ProcessMessage::GetUserDataResult, waiting.mapped(), UserData::kGetHead,
-      ComposeVexaHeadJson(
-          head,
-          QuolAppWebService::GetInstance()->GetCachedIconUrl(head.appId)));
+  if (!waiting) return VexaServiceHelper::OnGetVexaHead(requestId, head);
+  SendUserData(ProcessMessage::GetUserDataResult, waiting.mapped(), UserData::kGetHead,
+               ComposeVexaHeadJson(head, QuolAppWebService::GetInstance()->GetCachedIconUrl(head.appId)));
 }
 
 // --- Apps that are open in both processes
 
-void VexaServiceHelperPt::ResetConnectedAppStatus(const Text &appId) {
+void VexaServiceHelperPt::ResetConnectedAppStatus(const Text& appId) {
   ModuleLock::Hold hold;
   Json::Value json;
   json["appId"] = ToJson(appId);
   const bool isNamed = !appId.IsEmpty();
   VexaServiceHelper::ResetConnectedAppStatus(appId);
-  if (isNamed)
-    SendToConf(ProcessMessage::ClearConnectProp, json);
+  if (isNamed) SendToConf(ProcessMessage::ClearConnectProp, json);
 }
 
-uint32_t VexaServiceHelperPt::HandleConnectJsApi(const Text &appId,
-                                                 const Text &webviewId,
-                                                 const Text &url) {
+uint32_t VexaServiceHelperPt::HandleConnectJsApi(const Text& appId, const Text& webviewId, const Text& url) {
   ModuleLock::Hold hold;
-  if (GetConnectedAppState(appId) != kConnectPending)
-    return 0;
+  if (GetConnectedAppState(appId) != kConnectPending) return 0;
   Log(kLogInfo, "HandleConnectJsApi") << ", has been opened, appId:" << appId;
   UpdateConnectedAppStatus(appId, {}, webviewId, url, 1);
   return SendConnectStateToConf(appId, webviewId, true);
 }
 
-bool VexaServiceHelperPt::SendConnectStateToConf(const Text &appId,
-                                                 const Text &targetWebviewId,
-                                                 bool connected) {
+bool VexaServiceHelperPt::SendConnectStateToConf(const Text& appId, const Text& targetWebviewId, bool connected) {
   Json::Value json;
   json["appId"] = ToJson(appId);
   json["connected"] = connected;
@@ -346,40 +286,31 @@ bool VexaServiceHelperPt::SendConnectStateToConf(const Text &appId,
   return SendToConf(ProcessMessage::ConnectState, json);
 }
 
-bool VexaServiceHelperPt::PostMessageToConnectApp(const Text &appId,
-                                                  const Text &payloadJson) {
+bool VexaServiceHelperPt::PostMessageToConnectApp(const Text& appId, const Text& payloadJson) {
   ModuleLock::Hold hold;
-  return SendToConf(ProcessMessage::PostMessageToConnectApp,
-                    ComposeConnectAppMessage(appId, payloadJson));
+  return SendToConf(ProcessMessage::PostMessageToConnectApp, ComposeConnectAppMessage(appId, payloadJson));
 }
 
 // --- Events for pages
 
-void VexaServiceHelperPt::TriggerJsEventOnKvtuKWE(const Text &eventData) {
+void VexaServiceHelperPt::TriggerJsEventOnKvtuKWE(const Text& eventData) {
   ModuleLock::Hold hold;
   TriggerJsEventBroadcastToAll("qxOnKvtuKWE", eventData);
 }
 
-void VexaServiceHelperPt::OnAppInvitationSent(const Text &appId,
-                                              const Text &invitationUUID,
-                                              uint32_t invitedUserCount) {
+void VexaServiceHelperPt::OnAppInvitationSent(const Text& appId, const Text& invitationUUID, uint32_t invitedUserCount) {
   ModuleLock::Hold hold;
-  TriggerJsEventSendAppInvitation(
-      Sink().Get(), Text(appId),
-      ComposeAppInvitationJson(invitationUUID, invitedUserCount, {}));
+  TriggerJsEventSendAppInvitation(Sink().Get(), Text(appId), ComposeAppInvitationJson(invitationUUID, invitedUserCount, {}));
 }
 
 // --- What the meeting is told
 
-void VexaServiceHelperPt::ForwardRedPacketToConf(const Text &json) {
+void VexaServiceHelperPt::ForwardRedPacketToConf(const Text& json) {
   ModuleLock::Hold hold;
-  if (!json.IsEmpty())
-    SendToConf(ProcessMessage::RedPacket, json);
+  if (!json.IsEmpty()) SendToConf(ProcessMessage::RedPacket, json);
 }
 
-void VexaServiceHelperPt::SendAppEventCodeToConf(const Text &appId,
-                                                 const Text &appName,
-                                                 int32_t eventCode) {
+void VexaServiceHelperPt::SendAppEventCodeToConf(const Text& appId, const Text& appName, int32_t eventCode) {
   Json::Value json;
   json["appID"] = ToJson(appId);
   json["appName"] = ToJson(appName);
@@ -387,106 +318,83 @@ void VexaServiceHelperPt::SendAppEventCodeToConf(const Text &appId,
   SendToConf(ProcessMessage::AppEventCode, json);
 }
 
-void VexaServiceHelperPt::OnPolicyUpdated(const std::set<int32_t> &policyIds) {
+void VexaServiceHelperPt::OnPolicyUpdated(const std::set<int32_t>& policyIds) {
   ModuleLock::Hold hold;
   Json::Value json;
-  Json::Value &ids = json["policyIds"] = Json::arrayValue;
+  Json::Value& ids = json["policyIds"] = Json::arrayValue;
   for (const int32_t id : policyIds)
-    if (IsAudioSettingsPolicy(id) || IsVideoSettingsPolicy(id) ||
-        id == kCameraPolicy)
-      ids.append(Json::objectValue)["policyId"] = id;
+    if (IsAudioSettingsPolicy(id) || IsVideoSettingsPolicy(id) || id == kCameraPolicy) ids.append(Json::objectValue)["policyId"] = id;
   SendToConf(ProcessMessage::PolicyUpdated, json);
 }
 
 // --- Calls of the main client's pages that only the meeting can serve
 
-void VexaServiceHelperPt::OnJsSdkCallReturnFromUI(
-    const Text &requestId, int32_t errorType, const Text &text,
-    const JsCallUIResult &result) {
+void VexaServiceHelperPt::OnJsSdkCallReturnFromUI(const Text& requestId, int32_t errorType, const Text& text,
+                                                  const JsCallUIResult& result) {
   ModuleLock::Hold hold;
-  if (QuolAppJsSdkHandler *dispatcher = GetQuolAppJsSdkHandler())
+  if (QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler())
     dispatcher->OnJsSdkCallReturnFromUI(requestId, errorType, text, result);
 }
 
-void VexaServiceHelperPt::OnJsSdkCallConsentResultFromUI(
-    const Text &requestId, int32_t errorType,
-    const JsCallConsentRequest &request) {
+void VexaServiceHelperPt::OnJsSdkCallConsentResultFromUI(const Text& requestId, int32_t errorType,
+                                                         const JsCallConsentRequest& request) {
   ModuleLock::Hold hold;
-  QuolAppJsSdkHandler *dispatcher = GetQuolAppJsSdkHandler();
-  if (!dispatcher)
-    return;
+  QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler();
+  if (!dispatcher) return;
   J2CAPIInfo call;
-  if (errorType != 0 && Core()->GetPendingJsCall(requestId, call))
-    TellConfOfRefusal(requestId, call, request, errorType);
+  if (errorType != 0 && Core()->GetPendingJsCall(requestId, call)) TellConfOfRefusal(requestId, call, request, errorType);
   dispatcher->OnJsSdkCallConsentResultFromUI(requestId, errorType, request);
 }
 
 // The meeting keeps what it was asked to set until the user has decided.
-void VexaServiceHelperPt::TellConfOfRefusal(const Text &requestId,
-                                            const J2CAPIInfo &call,
-                                            const JsCallConsentRequest &request,
+void VexaServiceHelperPt::TellConfOfRefusal(const Text& requestId, const J2CAPIInfo& call, const JsCallConsentRequest& request,
                                             int32_t code) {
   if (call.runningEnv != 0 ||
-      (request.consentItem != ConsentItem::VideoSettings &&
-       request.consentItem != ConsentItem::AudioSettings))
+      (request.consentItem != ConsentItem::VideoSettings && request.consentItem != ConsentItem::AudioSettings))
     return;
-  Json::Value json =
-      ComposeJsCall(requestId, call.appId, call.appDisplayName, call.funcName);
+  Json::Value json = ComposeJsCall(requestId, call.appId, call.appDisplayName, call.funcName);
   json["action"] = static_cast<int32_t>(request.consentItem);
   json["jsError"] = code;
   SendToConf(ProcessMessage::JsCallToConf, json);
 }
 
-Json::Value VexaServiceHelperPt::ComposeJsCall(const Text &requestId,
-                                               const Text &appId,
-                                               const Text &appName,
-                                               const Text &funcName) {
+Json::Value VexaServiceHelperPt::ComposeJsCall(const Text& requestId, const Text& appId, const Text& appName,
+                                               const Text& funcName) {
   Json::Value json;
   json["reqId"] = ToJson(requestId);
   json["funcName"] = ToJson(funcName);
   json["appId"] = ToJson(appId);
-  json["appName"] = ToJson(
-      appName.IsEmpty() ? appId
-                        : appName); // the meeting drops a call without a name
+  json["appName"] = ToJson(appName.IsEmpty() ? appId : appName);  // the meeting drops a call without a name
   return json;
 }
 
-bool VexaServiceHelperPt::OnAudioVideoSettingsConsentResult(
-    const Text &requestId, const Text &appId, const Text &appName,
-    const Text &funcName, const Text &extraData, uint32_t action,
-    int32_t &code) {
+bool VexaServiceHelperPt::OnAudioVideoSettingsConsentResult(const Text& requestId, const Text& appId, const Text& appName,
+                                                            const Text& funcName, const Text& extraData, uint32_t action,
+                                                            int32_t& code) {
   Json::Value json = ComposeJsCall(requestId, appId, appName, funcName);
   json["extraData"] = ToJson(extraData);
   json["action"] = action;
-  Log(kLogInfo, "OnAudioVideoSettingsConsentResult")
-      << ", funcName: " << funcName << ", action: " << action;
-  if (AskConf(requestId, ProcessMessage::JsCallToConf, json))
-    return true;
+  Log(kLogInfo, "OnAudioVideoSettingsConsentResult") << ", funcName: " << funcName << ", action: " << action;
+  if (AskConf(requestId, ProcessMessage::JsCallToConf, json)) return true;
   code = JsError::Failed;
   return false;
 }
 
-bool VexaServiceHelperPt::SendMessageToConf(const Text &requestId,
-                                            const J2CAPIInfo &call) {
-  Json::Value json =
-      ComposeJsCall(requestId, call.appId, call.appDisplayName, call.funcName);
+bool VexaServiceHelperPt::SendMessageToConf(const Text& requestId, const J2CAPIInfo& call) {
+  Json::Value json = ComposeJsCall(requestId, call.appId, call.appDisplayName, call.funcName);
   json["payload"] = ToJson(call.params);
-  Log(kLogInfo, "SendMessageToConf")
-      << ", appId: " << call.appId << ", funcName: " << call.funcName;
+  Log(kLogInfo, "SendMessageToConf") << ", appId: " << call.appId << ", funcName: " << call.funcName;
   return AskConf(requestId, ProcessMessage::JsCallToConf, json);
 }
 
-bool VexaServiceHelperPt::SendIpcToConfToCheckVB(const Text &requestId,
-                                                 int32_t action) {
+bool VexaServiceHelperPt::SendIpcToConfToCheckVB(const Text& requestId, int32_t action) {
   Json::Value json;
   json["reqId"] = ToJson(requestId);
   json["action"] = action;
   return AskConf(requestId, ProcessMessage::CheckVB, json);
 }
 
-bool VexaServiceHelperPt::SendIpcToCheckLeaveMeetingInfo(const Text &requestId,
-                                                         const Text &guid,
-                                                         const Text &funcName) {
+bool VexaServiceHelperPt::SendIpcToCheckLeaveMeetingInfo(const Text& requestId, const Text& guid, const Text& funcName) {
   Json::Value json;
   json["reqId"] = ToJson(requestId);
   json["guid"] = ToJson(guid);
@@ -494,10 +402,8 @@ bool VexaServiceHelperPt::SendIpcToCheckLeaveMeetingInfo(const Text &requestId,
   return AskConf(requestId, ProcessMessage::CheckLeaveOrJoinMeetingInfo, json);
 }
 
-bool VexaServiceHelperPt::SendIpcToCheckJoinMeetingInfo(const Text &requestId,
-                                                        const Text &guid,
-                                                        const Text &joinURL,
-                                                        const Text &funcName) {
+bool VexaServiceHelperPt::SendIpcToCheckJoinMeetingInfo(const Text& requestId, const Text& guid, const Text& joinURL,
+                                                        const Text& funcName) {
   Json::Value json;
   json["reqId"] = ToJson(requestId);
   json["guid"] = ToJson(guid);
@@ -506,33 +412,26 @@ bool VexaServiceHelperPt::SendIpcToCheckJoinMeetingInfo(const Text &requestId,
   return AskConf(requestId, ProcessMessage::CheckLeaveOrJoinMeetingInfo, json);
 }
 
-bool VexaServiceHelperPt::SendIpcToConfToSetVB(
-    const Text &requestId, int32_t action,
-    const JsCallConsentRequest &request) {
-  const JsCallConsentRequest::Background &background = request.background;
+bool VexaServiceHelperPt::SendIpcToConfToSetVB(const Text& requestId, int32_t action, const JsCallConsentRequest& request) {
+  const JsCallConsentRequest::Background& background = request.background;
   Json::Value json;
   json["reqId"] = ToJson(requestId);
   json["action"] = action;
-  if (background.id.IsEmpty())
-    json["filePath"] = ToJson(background.filePath);
-  else
-    json["vbId"] = ToJson(background.id);
+  if (background.id.IsEmpty()) json["filePath"] = ToJson(background.filePath);
+  else json["vbId"] = ToJson(background.id);
   json["appName"] = ToJson(request.appName);
   json["vbName"] = ToJson(background.name);
   json["isAIG"] = background.isGenerated;
   return AskConf(requestId, ProcessMessage::SetVB, json);
 }
 
-bool VexaServiceHelperPt::SendIpcToConfToHandleVB(const Text &requestId,
-                                                  const Text &jsonData,
-                                                  int32_t action,
-                                                  const Text &webviewId) {
+bool VexaServiceHelperPt::SendIpcToConfToHandleVB(const Text& requestId, const Text& jsonData, int32_t action,
+                                                  const Text& webviewId) {
   const Text id = requestId, data = jsonData;
   OpenPurposeInfo purpose;
   if (!VexaInterfaceImplV2::GetInstance().GetAppOpenPurpose(webviewId, purpose))
     Sink().Call(&IVexaServiceUISink::GetWebviewOpenPurpose, webviewId, purpose);
-  Log(kLogInfo, "SendIpcToConfToHandleVB")
-      << ", appLocation:" << purpose.appLocation;
+  Log(kLogInfo, "SendIpcToConfToHandleVB") << ", appLocation:" << purpose.appLocation;
   Json::Value json;
   json["reqId"] = ToJson(id);
   json["action"] = action;
@@ -541,4 +440,4 @@ bool VexaServiceHelperPt::SendIpcToConfToHandleVB(const Text &requestId,
   return AskConf(id, ProcessMessage::HandleVB, json);
 }
 
-} // namespace quol_apps
+}  // namespace quol_apps
