@@ -36,6 +36,14 @@ void VexaInterfaceImpl::RemoveRunningAppsByWebviewId(const Text& webviewId) {
   });
   for (auto& [webRequestId, request] : mPendingWebRequests)
     if (request.call.webviewId == webviewId) request.pageIsGone = true;
+  // A "config" that is not sent yet would give its list to the next page.
+  std::map<Text, PendingCall> configs;
+  for (const auto& [requestId, call] : mPendingCalls)
+    if (call->funcName == "config" && call->webviewId == webviewId) configs.emplace(requestId, call);
+  for (const auto& [requestId, call] : configs) {
+    mPendingCalls.erase(requestId);
+    Refuse(requestId, *call, JsError::Failed);
+  }
 }
 
 void VexaInterfaceImpl::ClearMeetingRunningApps() { mRunningApps.ClearMeeting(mKeptAppId); }

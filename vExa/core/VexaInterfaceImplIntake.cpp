@@ -120,7 +120,9 @@ bool VexaInterfaceImpl::Refuse(const Text& requestId, const J2CAPIInfo& call, in
 
 bool VexaInterfaceImpl::Dispatch(const Text& requestId, PendingCall call) {
   mPendingCalls.emplace(requestId, call);
-  PostTask([this, requestId, call = std::move(call)] { HandleCallJsApiHandler(requestId, *call); });
+  PostTask([this, requestId, call = std::move(call)] {
+    if (mPendingCalls.contains(requestId)) HandleCallJsApiHandler(requestId, *call);  // else its page has gone
+  });
   return true;
 }
 
