@@ -56,6 +56,16 @@ TEST_F(PageEvents, ReachWhoListedThem) {
   }
 }
 
+// The JSON reader lets comments pass. In a script a line separator ends one, and what follows would run in the page.
+TEST_F(PageEvents, BringNoCommentIntoTheScript) {
+  Page page = OpenListener("a", 0, {"onX"});
+  host.registry().TriggerJsEvent("", "onX", "{\"text\": \"hi\" //\u2028, x: steal()\n}", 0);
+  host.Run();
+  const std::vector<Text> scripts = page.recorded().TakeScripts();
+  ASSERT_EQ(scripts.size(), 1u);
+  EXPECT_EQ(scripts[0].Str().find("steal"), std::string::npos) << scripts[0];
+}
+
 TEST_F(PageEvents, CarryTheirTime) {
   Page page = OpenListener("a", 0, {"onX"});
   const Json::Int64 now = Kor::Time::Now().ToMicroseconds() / 1000000;

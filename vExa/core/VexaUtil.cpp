@@ -29,6 +29,13 @@ bool LeavesFolder(const Text& name) { return name.Str().find('/') != std::string
 
 bool IsOpen(int file) { return file != 0 && file != -1; }
 
+// Comments are read over and dropped. Kept, they would be written out again, into scripts that pages run.
+std::unique_ptr<Json::CharReader> NewJsonReader() {
+  Json::CharReaderBuilder builder;
+  builder["collectComments"] = false;
+  return std::unique_ptr<Json::CharReader>(builder.newCharReader());
+}
+
 // A folder of the module below the client's data folder; made when it is missing. Empty without a data folder.
 Text ModuleFolder(const char* name) {
   const Text root = Kor::CFileName::GetSpecialDirectory(5, 1);
@@ -140,7 +147,7 @@ bool GetUrlStructure(const Text& url, UrlStructure& parts) {
 }
 
 bool ParseJsonData(const Text& text, Json::Value& value, bool objectRequired) {
-  thread_local const std::unique_ptr<Json::CharReader> reader(Json::CharReaderBuilder().newCharReader());
+  thread_local const std::unique_ptr<Json::CharReader> reader = NewJsonReader();
   const char* begin = text.c_str();
   try {
     if (!reader->parse(begin, begin + text.GetLength(), &value, nullptr)) return false;
@@ -156,9 +163,10 @@ bool ParseJsonData(const Text& text, Json::Value& value, bool objectRequired) {
 
 Text JsonToString(const Json::Value& value) {
   thread_local const std::unique_ptr<Json::StreamWriter> writer(Json::StreamWriterBuilder().newStreamWriter());
-  std::ostringstream out;
-  writer->write(value, &out);
-  return Text(std::move(out).str());
+  thread_local const auto out = std::make_unique<std::ostringstream>();  // making one costs as much as writing a short reply
+  out->clear();
+  writer->write(value, out.get());
+  return Text(std::move(*out).str());  // leaves it empty
 }
 
 Text FormatDateTime(Kor::Time time) {
