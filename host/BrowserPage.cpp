@@ -4,7 +4,9 @@
 
 #include <fstream>
 #include <sstream>
+#include <utility>
 
+#include "host/MainLoop.h"
 #include "platform/Control.h"
 #include "platform/UrlTools.h"
 
@@ -22,6 +24,16 @@ bool ReadFile(const Text& path, std::string& text) {
 }
 
 Text WithoutFragment(const Text& url) { return Text(url.Str().substr(0, url.Str().find('#'))); }
+
+Text TextOf(WebKitJavascriptResult* message) {
+  g_autofree char* text = jsc_value_to_string(webkit_javascript_result_get_js_value(message));
+  return text;
+}
+
+void Evaluate(WebKitWebView* view, const Text& script) {
+  webkit_web_view_evaluate_javascript(view, script.c_str(), static_cast<gssize>(script.GetLength()), nullptr, nullptr, nullptr,
+                                      nullptr, nullptr);
+}
 
 SoupCookie* MakeCookie(const platform::PageCookie& from) {
   SoupCookie* cookie = soup_cookie_new(from.name.c_str(), from.value.c_str(), from.domain.c_str(), from.path.c_str(), -1);
@@ -83,8 +95,7 @@ void BrowserPage::Load(const platform::PageLoad& load) {
 void BrowserPage::Run(const Text& script) {
   // The page may be gone when its turn comes; the engine's own object answers then.
   platform::Post([view = std::shared_ptr<void>(g_object_ref(view_), g_object_unref), script] {
-    webkit_web_view_evaluate_javascript(WEBKIT_WEB_VIEW(view.get()), script.c_str(), static_cast<gssize>(script.GetLength()),
-                                        nullptr, nullptr, nullptr, nullptr, nullptr);
+    Evaluate(WEBKIT_WEB_VIEW(view.get()), script);
   });
 }
 
@@ -112,13 +123,11 @@ void BrowserPage::BringToFront(int32_t width, int32_t height) {
 }
 
 void BrowserPage::OnMessage(WebKitUserContentManager*, WebKitJavascriptResult* message, BrowserPage* page) {
-  char* text = jsc_value_to_string(webkit_javascript_result_get_js_value(message));
-  page->host_.OnMessage(text);
-  g_free(text);
+  RunWithItsWork([&] { page->host_.OnMessage(TextOf(message)); });  // the page may be gone afterwards
 }
 
-void BrowserPage::OnEcho(WebKitUserContentManager*, WebKitJavascriptResult*, BrowserPage* page) {
-  webkit_web_view_evaluate_javascript(page->view_, "echoed()", -1, nullptr, nullptr, nullptr, nullptr, nullptr);
+void BrowserPage::OnEcho(WebKitUserContentManager*, WebKitJavascriptResult* message, BrowserPage* page) {
+  Evaluate(page->view_, "echoed(" + TextOf(message) + ")");
 }
 
 gboolean BrowserPage::OnDecide(WebKitWebView*, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type,
@@ -143,6 +152,7 @@ gboolean BrowserPage::OnDecide(WebKitWebView*, WebKitPolicyDecision* decision, W
 void BrowserPage::OnLoadChanged(WebKitWebView* view, WebKitLoadEvent event, BrowserPage* page) {
   const Text url = webkit_web_view_get_uri(view);
   if (event == WEBKIT_LOAD_FINISHED) {
+    if (std::exchange(page->failed_, false)) return;
     page->loaded_ = !page->expected_.IsEmpty();
     return page->host_.OnFinish(url, 0, 200);
   }
@@ -153,6 +163,7 @@ void BrowserPage::OnLoadChanged(WebKitWebView* view, WebKitLoadEvent event, Brow
 
 gboolean BrowserPage::OnLoadFailed(WebKitWebView*, WebKitLoadEvent event, const char* url, GError* error,
                                    BrowserPage* page) {
+  page->failed_ = true;
   page->host_.OnFinish(url, error ? error->code : 1, 0);
   return FALSE;
 }

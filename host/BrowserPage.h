@@ -40,6 +40,7 @@ class BrowserPage final : public platform::Page {
   WebKitWebView* view_;
   Text expected_;  // the address that this page was told to load
   bool loaded_ = false;
+  bool failed_ = false;  // the engine tells of a failed load, and then that it has finished
 };
 
 }  // namespace host

@@ -7,6 +7,7 @@
 #include <filesystem>
 
 #include "host/Mainboard.h"
+#include "host/Widgets.h"
 #include "platform/Control.h"
 #include "platform/Guid.h"
 #include "platform/HostContext.h"
@@ -15,14 +16,17 @@
 #include "vExa/jssdk/ApiRecords.h"
 #include "vExa/jssdk/CallRecords.h"
 #include "vExa/jssdk/ConsentRequest.h"
+#include "vExa/jssdk/JsError.h"
+#include "vExa/webservice/VexaContext.h"
 
 namespace host {
 namespace {
 
 using namespace quol_apps;
 
-constexpr int32_t kFailed = 10001;
-constexpr int32_t kDeclined = 10017;
+constexpr const char* kLauncher = "launcher";
+constexpr const char* kBrowser = "browser";
+constexpr int32_t kBuiltInAppNumber = 7;
 
 // What the user is asked about an app.
 std::string Question(const JsCallConsentRequest& request) {
@@ -41,29 +45,49 @@ std::string Question(const JsCallConsentRequest& request) {
 }
 
 void* Symbol(void* bundle, const char* name) {
-  void* found = bundle ? dlsym(bundle, name) : nullptr;
-  if (!found) std::fprintf(stderr, "%s\n", dlerror()), std::exit(1);
-  return found;
+  if (void* found = bundle ? dlsym(bundle, name) : nullptr) return found;
+  std::fprintf(stderr, "%s\n", dlerror());
+  std::exit(EXIT_FAILURE);
+}
+
+std::shared_ptr<BrowserPage> PageOf(const Text& webviewId) {
+  platform::WebView* view = platform::WebView::Find(webviewId);
+  return view ? std::static_pointer_cast<BrowserPage>(view->GetPage()) : nullptr;
+}
+
+bool Close(const Text& webviewId) {
+  platform::WebView* view = platform::WebView::Find(webviewId);
+  if (view) view->Close();
+  return view != nullptr;
 }
 
 }  // namespace
 
+VexaUserRecord Client::UserRecord() {
+  VexaUserRecord user;
+  user.launcherAppId = kLauncher;
+  user.launcherHomeUrl = "https://launcher.example.com/index.html";
+  user.labApps[kBuiltInAppNumber] = {.appId = kBuiltInApp, .index = kBuiltInAppNumber, .enable = true};
+  return user;
+}
+
 Client::Client(int process, const Text& folder)
-    : env_(process == Kor::kMeetingProcess ? 1 : 0),
+    : env_(process == Kor::kMeetingProcess ? kMeetingEnv : kMainClientEnv),
       folder_(folder),
       tabs_(GTK_NOTEBOOK(gtk_notebook_new())),
       status_(GTK_LABEL(gtk_label_new("Ready"))) {
   platform::SetProcessType(process);
   platform::SetMultiProcess(true);
-  platform::WebViewSettings settings;
   g_signal_connect(tabs_, "switch-page", G_CALLBACK(OnSwitch), this);
-  settings.makePage = [this](platform::PageHost& host, const TolvaWebViewCreateParam& param) {
-    return MakePage(host, param);
-  };
+  platform::WebViewSettings settings;
+  settings.makePage = std::bind_front(&Client::MakePage, this);
+  settings.hybridApps[kBuiltInAppNumber] = {.appId = kBuiltInApp, .url = "https://apps.localhost/about.html"};
   platform::SetWebViewSettings(settings);
   marketplace_.AddFolder(folder + "/marketplace");
-  Load();
+  LoadModule();
   ServeModule();
+  ServeWindows();
+  service_->SetVexaUISink(ui_.get());
   RenewAccessKey();
 }
 
@@ -76,7 +100,7 @@ Client::~Client() {
     if (const std::shared_ptr<BrowserPage> page = PageOf(webviewId)) webkit_web_view_terminate_web_process(page->View());
 }
 
-void Client::Load() {
+void Client::LoadModule() {
   const std::string bundle = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "vExa.bundle";
   void* loaded = dlopen(bundle.c_str(), RTLD_NOW | RTLD_LOCAL);
   module_ = reinterpret_cast<Kor::IKorMessageQueueClient* (*)()>(Symbol(loaded, "InitModule"))();
@@ -84,7 +108,7 @@ void Client::Load() {
   KorMQ_GetService()->AddModule(module_);
   api_ = static_cast<IVexaModuleAPI*>(module_->QueryInterface(kModuleInterface));
   SendMainboardMessage(*module_, kNotifyAfterInit);
-  service_ = env_ == 1 ? api_->GetConfService(true) : api_->GetPtService(true);
+  service_ = env_ == kMeetingEnv ? api_->GetConfService(true) : api_->GetPtService(true);
 }
 
 // The key with which the user's own pages sign in; it lasts for an hour.
@@ -99,69 +123,129 @@ void Client::RenewAccessKey() {
   };
 }
 
-// The module calls on any thread; whatever touches a window is done on the main one.
+void Client::AnswerMeetingToken(uint32_t requestNumber) {
+  api_->GetVexaCommonApi(true)->OnGetMyMeetingUserToken(Kor::KorGUID().ToText(), 0, requestNumber);
+}
+
+// --- What the module asks of the client. It may call on any thread; whatever touches a window is posted to the main one.
+
 void Client::ServeModule() {
   ui_->On(&IVexaServiceUISink::ShowJsCallConsent, [this](const Text& requestId, const JsCallConsentRequest& request) {
-    platform::Post([=, this] { AskUser(requestId, request); });
+    platform::Post([=, this] {
+      Ask(Window(), Question(request).c_str(), [=, this](bool allowed) {
+        service_->OnJsSdkCallConsentResultFromUI(requestId, allowed ? JsError::Ok : JsError::DeniedByUser, request);
+      });
+    });
   });
   ui_->On(&IVexaServiceUISink::RunJsCallInUI, [this](const Text& requestId, uint32_t, const JsCallConsentRequest& request) {
     platform::Post([=, this] {
       const bool done = perform && perform(request);
-      service_->OnJsSdkCallReturnFromUI(requestId, done ? 0 : kFailed, {},
+      service_->OnJsSdkCallReturnFromUI(requestId, done ? JsError::Ok : JsError::Failed, {},
                                         {.action = static_cast<uint32_t>(request.consentItem)});
     });
   });
+  ui_->On(&IVexaServiceUISink::ShowNotification,
+          [this](const VexaNotificationInfo& news) { Say(news.title + ": " + news.message); });
+  sink_->On(&IVexaSink::OnAppOpen, [this](const Text&, const OpenAppResult& result) {
+    Say((result.appName.IsEmpty() ? result.appId : result.appName) + (result.bSuccess ? " is open" : " could not be opened"));
+  });
+}
+
+void Client::ServeWindows() {
   ui_->On(&IVexaServiceUISink::DoOpenAppAction, [this](const Text& requestId, const J2COpenAppParam& param) {
     platform::Post([=, this] {
-      if (param.action == 1) OpenApp({param.appId, param.openPurpose, env_});
-      service_->OnJsSdkCallReturnFromUI(requestId, 0, {}, {});
+      const bool done = param.action == J2COpenAppParam::Open    ? OpenApp(param.appId, param.openPurpose)
+                        : param.action == J2COpenAppParam::Close ? Close(FindWebView(param.appId))
+                                                                 : false;
+      service_->OnJsSdkCallReturnFromUI(requestId, done ? JsError::Ok : JsError::Failed, {}, {});
     });
   });
+  // The module opens an app by itself when the app's page in the meeting connects to it.
+  ui_->On(&IVexaServiceUISink::PrepareOpenInWebview, [this](const Text&, const VexaContext& app, Text& webviewId, Text&) {
+    webviewId = FindWebView(app.appId);
+    if (webviewId.IsEmpty()) webviewId = NewWebView(app.appId, nullptr);
+  });
   ui_->On(&IVexaServiceUISink::GetAppInstanceList, [this](std::vector<VexaAppInstanceInfo>& instances) {
+    for (const auto& [webviewId, entry] : shown_.Copy())
+      if (platform::WebView* view = platform::WebView::Find(webviewId); view && entry.name != kBrowser)
+        instances.push_back({entry.name, view->GetUrl(), env_, webviewId});
+  });
+  ui_->On(&IVexaServiceUISink::GetAppLaunchMode, [](const Text&, int32_t& mode) { mode = kLaunchModeUnknown; });
+  ui_->On(&IVexaServiceUISink::CloseWebview, [](const Text& webviewId, const J2CAPIInfo&, uint32_t) { Close(webviewId); });
+  sink_->On(&IVexaSink::OnJ2cCloseApp, [](const Text& webviewId, bool& handled) {
+    handled = Close(webviewId);
+    return JsError::Ok;
+  });
+}
+
+// --- The window and its pages
+
+void Client::Show(const char* title, GtkBox* left) { ShowWindow(title, left, tabs_, status_); }
+
+void Client::Say(const Text& text) {
+  platform::Post([this, text] { gtk_label_set_text(status_, text.c_str()); });
+}
+
+void Client::OpenLauncher(GtkBox* place) {
+  api_->GetVexaCommon()->OpenAppLauncher(NewWebView(kLauncher, place), {.runningEnv = env_, .purpose = kLauncherHome},
+                                         sink_.get());
+}
+
+bool Client::OpenApp(const Text& appId, int32_t purpose) {
+  if (const Text open = FindWebView(appId); !open.IsEmpty()) {
+    const std::shared_ptr<BrowserPage> page = PageOf(open);
+    if (page) gtk_notebook_set_current_page(tabs_, gtk_notebook_page_num(tabs_, page->Widget()));
+    return true;
+  }
+  const Text webviewId = NewWebView(appId, nullptr);
+  const bool opens = api_->GetVexaCommon()->OpenApp(webviewId, {appId, purpose, env_}, sink_.get());
+  if (!opens) Close(webviewId);
+  return opens;
+}
+
+Text Client::NewWebView(const Text& name, GtkBox* place) {
+  const auto shown = shown_.Lock();  // first: its page is made on the main thread, and looks for the entry
+  std::erase_if(*shown, [](const auto& entry) { return !platform::WebView::Find(entry.first); });
+  const Text webviewId = platform::WebView::Create({.scriptBridgeName = "jsOCHelper"})->GetWebviewId();
+  (*shown)[webviewId] = {name, place};
+  return webviewId;
+}
+
+Text Client::FindWebView(const Text& name) {
+  for (const auto& [webviewId, entry] : shown_.Copy())
+    if (entry.name == name && platform::WebView::Find(webviewId)) return webviewId;
+  return {};
+}
+
+std::shared_ptr<BrowserPage> Client::FindPage(const Text& name) { return PageOf(FindWebView(name)); }
+
+std::unique_ptr<platform::Page> Client::MakePage(platform::PageHost& host, const TolvaWebViewCreateParam& param) {
+  auto page = std::make_unique<BrowserPage>(host, param, folder_ + "/sites");
+  const Text webviewId = static_cast<platform::WebView&>(host).GetWebviewId();
+  Shown entry;
+  {
     const auto shown = shown_.Lock();
-    for (const auto& [webviewId, entry] : *shown)
-      if (platform::WebView::Find(webviewId)) instances.push_back(entry.app);
-  });
-  ui_->On(&IVexaServiceUISink::GetAppLaunchMode, [](const Text&, int32_t& mode) { mode = -1; });
-  ui_->On(&IVexaServiceUISink::CloseWebview,
-          [this](const Text& webviewId, const J2CAPIInfo&, uint32_t) { CloseApp(webviewId); });
-  sink_->On(&IVexaSink::OnJ2cCloseApp, [this](const Text& webviewId, bool& handled) {
-    handled = true;
-    CloseApp(webviewId);
-    return 0;
-  });
-  sink_->On(&IVexaSink::OnAppOpen, [this](const Text&, const OpenAppResult& result) {
-    platform::Post([=, this] { Say(result.appName + (result.bSuccess == 1 ? " is open" : " could not be opened")); });
-  });
-  service_->SetVexaUISink(ui_.get());
+    Shown& kept = shown->try_emplace(webviewId, Shown{kBrowser}).first->second;
+    kept.widget = page->Widget();
+    entry = kept;
+  }
+  gtk_widget_show_all(page->Widget());
+  if (entry.place)
+    gtk_box_pack_start(entry.place, page->Widget(), TRUE, TRUE, 0);
+  else
+    AddTab(page->Widget(), entry.name, webviewId);
+  return page;
 }
 
-void Client::Say(const Text& text) { gtk_label_set_text(status_, text.c_str()); }
-
-void Client::AskUser(const Text& requestId, const JsCallConsentRequest& request) {
-  struct Asked {
-    IVexaService* service;
-    Text requestId;
-    JsCallConsentRequest request;
-  };
-  GtkWidget* dialog = gtk_message_dialog_new(GTK_WINDOW(gtk_widget_get_toplevel(GTK_WIDGET(tabs_))), GTK_DIALOG_MODAL,
-                                             GTK_MESSAGE_QUESTION, GTK_BUTTONS_NONE, "%s", Question(request).c_str());
-  gtk_dialog_add_buttons(GTK_DIALOG(dialog), "Decline", GTK_RESPONSE_REJECT, "Allow", GTK_RESPONSE_ACCEPT, nullptr);
-  const auto answer = +[](GtkDialog* dialog, int response, Asked* asked) {
-    asked->service->OnJsSdkCallConsentResultFromUI(asked->requestId, response == GTK_RESPONSE_ACCEPT ? 0 : kDeclined,
-                                                   asked->request);
-    gtk_widget_destroy(GTK_WIDGET(dialog));
-    delete asked;
-  };
-  g_signal_connect(dialog, "response", G_CALLBACK(answer), (new Asked{service_, requestId, request}));
-  gtk_widget_show_all(dialog);
-}
-
-platform::WebView* Client::NewWebView(const Text& appId, VExaRunningEnv env, GtkBox* place) {
-  platform::WebView* view = platform::WebView::Create({.scriptBridgeName = "jsOCHelper"});
-  const Text id = view->GetWebviewId();
-  (*shown_.Lock())[id] = {{.appId = appId, .runningEnv = env, .webviewId = id}, place};
-  return view;
+void Client::AddTab(GtkWidget* page, const Text& title, const Text& webviewId) {
+  GtkWidget* tab = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 0);
+  GtkWidget* close = gtk_button_new_with_label("×");
+  gtk_button_set_relief(GTK_BUTTON(close), GTK_RELIEF_NONE);
+  OnPress(close, [webviewId] { Close(webviewId); });
+  gtk_container_add(GTK_CONTAINER(tab), gtk_label_new(title.c_str()));
+  gtk_container_add(GTK_CONTAINER(tab), close);
+  gtk_widget_show_all(tab);
+  gtk_notebook_set_current_page(tabs_, gtk_notebook_append_page(tabs_, page, tab));
 }
 
 // The page of the tab that is left hears of it, and falls silent.
@@ -183,61 +267,6 @@ void Client::OnSwitch(GtkNotebook*, GtkWidget* widget, guint, Client* client) {
     if (!visible && core.GetCheckHasSoundScript(checkForSound, function))
       view->ExecuteScript(checkForSound + "\nif (" + function + "()) " + core.GetPauseMediaScript());
   }
-}
-
-std::unique_ptr<platform::Page> Client::MakePage(platform::PageHost& host, const TolvaWebViewCreateParam& param) {
-  auto page = std::make_unique<BrowserPage>(host, param, folder_ + "/sites");
-  Text title = "Page";
-  GtkBox* place = nullptr;
-  {
-    const auto shown = shown_.Lock();
-    // The web view made itself known before its page is made.
-    const auto found = shown->find(static_cast<platform::WebView&>(host).GetWebviewId());
-    if (found != shown->end()) {
-      title = found->second.app.appId;
-      place = found->second.place;
-      found->second.widget = page->Widget();
-    }
-  }
-  gtk_widget_show_all(page->Widget());
-  if (place) {
-    gtk_box_pack_start(place, page->Widget(), TRUE, TRUE, 0);
-  } else {
-    const int tab = gtk_notebook_append_page(tabs_, page->Widget(), gtk_label_new(title.c_str()));
-    gtk_notebook_set_current_page(tabs_, tab);
-  }
-  return page;
-}
-
-void Client::OpenLauncher(GtkBox* place) {
-  const Text webviewId = NewWebView("launcher", env_, place)->GetWebviewId();
-  api_->GetVexaCommon()->OpenAppLauncher(webviewId, {.runningEnv = env_, .purpose = kLauncherHome}, sink_.get());
-}
-
-void Client::OpenApp(const OpenAppParam& param) {
-  const Text webviewId = NewWebView(param.appId, param.runningEnv, nullptr)->GetWebviewId();
-  if (!api_->GetVexaCommon()->OpenApp(webviewId, param, sink_.get())) CloseApp(webviewId);
-}
-
-void Client::AnswerMeetingToken(uint32_t requestNumber) {
-  api_->GetVexaCommonApi(true)->OnGetMyMeetingUserToken(Kor::KorGUID().ToText(), 0, requestNumber);
-}
-
-void Client::CloseApp(const Text& webviewId) {
-  shown_.Lock()->erase(webviewId);
-  if (platform::WebView* view = platform::WebView::Find(webviewId)) view->Close();
-}
-
-std::shared_ptr<BrowserPage> Client::PageOf(const Text& webviewId) {
-  platform::WebView* view = platform::WebView::Find(webviewId);
-  return view ? std::static_pointer_cast<BrowserPage>(view->GetPage()) : nullptr;
-}
-
-std::shared_ptr<BrowserPage> Client::FindPage(const Text& appId) {
-  const auto shown = shown_.Lock();
-  for (const auto& [webviewId, entry] : *shown)
-    if (std::shared_ptr<BrowserPage> page = PageOf(webviewId); page && entry.app.appId == appId) return page;
-  return nullptr;
 }
 
 }  // namespace host

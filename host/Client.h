@@ -11,6 +11,7 @@
 #include "host/Marketplace.h"
 #include "platform/Locked.h"
 #include "platform/MessageQueue.h"
+#include "platform/UserRecord.h"
 #include "platform/WebViews.h"
 #include "vExa/core/IVexaModuleAPI.h"
 #include "vExa/core/RunningApps.h"
@@ -22,49 +23,56 @@ namespace host {
 
 class Client {
  public:
+  // The one app that comes with the client and not from the marketplace.
+  static constexpr const char* kBuiltInApp = "about";
+  // What the user's account says of the apps; both processes need it before they load the module.
+  static quol_apps::VexaUserRecord UserRecord();
+
   // `folder` holds marketplace/ and sites/. The module lies beside the program.
   Client(int process, const Text& folder);
   ~Client();  // tells the module that the client ends, then unloads it
   Client(const Client&) = delete;
 
+  void Show(const char* title, GtkBox* left);  // the window, with the apps' tabs beside `left`
+  GtkWidget* Window() const { return gtk_widget_get_toplevel(GTK_WIDGET(tabs_)); }
+
   void OpenLauncher(GtkBox* place);
-  void OpenApp(const quol_apps::OpenAppParam& param);  // in a tab of its own
-  void CloseApp(const Text& webviewId);
+  // In a tab of its own; one that is open comes to the front.
+  bool OpenApp(const Text& appId, int32_t purpose = quol_apps::kOpenByHost);
   void AnswerMeetingToken(uint32_t requestNumber);
 
   // Carries out what the user has allowed an app; false when this process of the client cannot.
   std::function<bool(const quol_apps::JsCallConsentRequest&)> perform;
 
-  GtkNotebook* Tabs() const { return tabs_; }
-  GtkLabel* Status() const { return status_; }
   quol_apps::IVexaService& Service() { return *service_; }
-  // The page of an app, if it is open.
-  std::shared_ptr<BrowserPage> FindPage(const Text& appId);
+  // The page of an app, if it is open; "browser" is the one that the module opened for an app's address.
+  std::shared_ptr<BrowserPage> FindPage(const Text& name);
 
  private:
   struct Shown {
-    quol_apps::VexaAppInstanceInfo app;
-    GtkBox* place = nullptr;  // none: a tab
+    Text name;                    // as FindPage takes it
+    GtkBox* place = nullptr;      // none: a tab
     GtkWidget* widget = nullptr;  // only to be compared
     bool visible = false;
   };
 
-  static std::shared_ptr<BrowserPage> PageOf(const Text& webviewId);
-  void Load();
+  void LoadModule();
   void ServeModule();
+  void ServeWindows();
   void RenewAccessKey();
-  platform::WebView* NewWebView(const Text& appId, quol_apps::VExaRunningEnv env, GtkBox* place);
+  Text NewWebView(const Text& name, GtkBox* place);
+  Text FindWebView(const Text& name);
   std::unique_ptr<platform::Page> MakePage(platform::PageHost& host, const TolvaWebViewCreateParam& param);
+  void AddTab(GtkWidget* page, const Text& title, const Text& webviewId);
   static void OnSwitch(GtkNotebook*, GtkWidget* widget, guint, Client* client);
-  void AskUser(const Text& requestId, const quol_apps::JsCallConsentRequest& request);
-  void Say(const Text& text);
+  void Say(const Text& text);  // from any thread
 
   const quol_apps::VExaRunningEnv env_;
   const Text folder_;
   Marketplace marketplace_;
   const std::shared_ptr<ServiceUISink> ui_ = MakeServiceUISink();
   const std::shared_ptr<AppSink> sink_ = MakeAppSink();
-  platform::Locked<std::map<Text, Shown>> shown_;  // by web view
+  platform::Locked<std::map<Text, Shown>> shown_;  // by web view; closed ones leave when the next one is made
   GtkNotebook* tabs_;
   GtkLabel* status_;
 

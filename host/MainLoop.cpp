@@ -7,18 +7,28 @@
 #include <atomic>
 
 #include "platform/Control.h"
+#include "platform/Looper.h"
 
 namespace host {
 namespace {
 
-std::atomic<bool> g_scheduled = false;
+constexpr int kWorkPerTurn = 100;  // so that the windows stay alive however much there is
 
-// A share of the work that is due, so that the windows stay alive however much there is.
+std::atomic<bool> g_workComes = false;  // Work is scheduled, or runs and will look for more
+
+gboolean Work(gpointer);
+
+void ScheduleWork() {
+  if (!g_workComes.exchange(true)) g_idle_add_full(G_PRIORITY_DEFAULT, Work, nullptr, nullptr);
+}
+
 gboolean Work(gpointer) {
-  g_scheduled = false;
-  for (int i = 0; i < 100; ++i)
-    if (!platform::RunOne()) return G_SOURCE_REMOVE;
-  return G_SOURCE_CONTINUE;
+  g_workComes = true;
+  int done = 0;
+  while (done < kWorkPerTurn && platform::RunOne()) ++done;
+  g_workComes = false;
+  if (platform::RunOne()) ScheduleWork();  // more than a turn's share, or it came from another thread just now
+  return G_SOURCE_REMOVE;
 }
 
 }  // namespace
@@ -35,14 +45,20 @@ void StartMainLoop(int argc, char** argv) {
           return G_SOURCE_CONTINUE;
         },
         nullptr);
+  platform::RunLoopsOnMainThread(true);
   platform::OnWork([](Kor::Time due) {
-    const int64_t wait = (due - Kor::Time::Now()).InMilliseconds();
-    if (wait > 0) {
-      g_timeout_add(static_cast<guint>(std::min<int64_t>(wait + 1, G_MAXUINT)), Work, nullptr);
-    } else if (!g_scheduled.exchange(true)) {
-      g_idle_add_full(G_PRIORITY_DEFAULT, Work, nullptr, nullptr);
-    }
+    const Kor::TimeDelta wait = due - Kor::Time::Now();
+    if (wait.InMicroseconds() > 0)
+      g_timeout_add(static_cast<guint>(std::min<int64_t>(wait.InMilliseconds() + 1, G_MAXUINT)), Work, nullptr);
+    else
+      ScheduleWork();
   });
+}
+
+void RunWithItsWork(const std::function<void()>& cause) {
+  g_workComes = true;
+  cause();
+  Work(nullptr);
 }
 
 void RunMainLoop() { gtk_main(); }

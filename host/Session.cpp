@@ -1,7 +1,7 @@
 #include "host/Session.h"
 
+#include <csignal>
 #include <cstdio>
-#include <cstdlib>
 #include <fstream>
 
 #include "host/MainLoop.h"
@@ -9,14 +9,14 @@
 namespace host {
 namespace {
 
-constexpr int kAttemptMs = 50;
-constexpr int kAttempts = 60000 / kAttemptMs;  // a build machine may have much else to do
+constexpr int kTickMs = 50;
+constexpr int kMostTicks = 90000 / kTickMs;  // a build machine may have much else to do
 
 // What the scripts of a session may use beside what the page has.
 constexpr const char* kHelpers = R"(
-  const same = (a, b) => JSON.stringify(a) === JSON.stringify(b);
-  const expect = (actual, expected, what = "") => {
-    if (!same(actual, expected)) throw new Error(`${what} is ${JSON.stringify(actual)}, not ${JSON.stringify(expected)}`);
+  const expect = (actual, expected, what) => {
+    const [is, shouldBe] = [JSON.stringify(actual), JSON.stringify(expected)];
+    if (is !== shouldBe) throw new Error(`${what} is ${is}, not ${shouldBe}`);
   };
   const until = async (test) => {
     for (let i = 0; i < 1200; ++i) {
@@ -26,30 +26,28 @@ constexpr const char* kHelpers = R"(
     }
     throw new Error("waited in vain for " + test);
   };
+  const hear = async (name, test = () => true) =>
+      (await until(() => heard.find(event => event.name === name && test(event.data)))).data;
 )";
 
-struct Search {
-  const std::string& label;
+GtkButton* FindButton(GList* widgets, const std::string& label) {
   GtkButton* found = nullptr;
-};
-
-void FindButton(GtkWidget* widget, gpointer data) {
-  auto* search = static_cast<Search*>(data);
-  if (search->found) return;
-  if (GTK_IS_BUTTON(widget)) {
-    const char* label = gtk_button_get_label(GTK_BUTTON(widget));
-    if (label && search->label == label && gtk_widget_is_sensitive(widget)) search->found = GTK_BUTTON(widget);
+  for (GList* each = widgets; each && !found; each = each->next) {
+    if (GTK_IS_BUTTON(each->data) && g_strcmp0(gtk_button_get_label(GTK_BUTTON(each->data)), label.c_str()) == 0)
+      found = GTK_BUTTON(each->data);
+    else if (GTK_IS_CONTAINER(each->data))
+      found = FindButton(gtk_container_get_children(GTK_CONTAINER(each->data)), label);
   }
-  if (GTK_IS_CONTAINER(widget)) gtk_container_forall(GTK_CONTAINER(widget), FindButton, data);
+  g_list_free(widgets);
+  return found;
 }
 
 }  // namespace
 
-Session::Session(Client& client, const std::string& file, std::function<bool()> mayEnd)
-    : client_(client), mayEnd_(std::move(mayEnd)) {
+Session::Session(Client& client, const std::string& file, Facts facts) : client_(client), facts_(std::move(facts)) {
   std::ifstream in(file);
   for (std::string line; std::getline(in, line);) {
-    if (!line.empty() && line[0] == '@') {
+    if (line.starts_with('@')) {
       const size_t blank = line.find(' ');
       steps_.push_back({line.substr(1, blank - 1), blank == std::string::npos ? "" : line.substr(blank + 1), ""});
     } else if (!steps_.empty()) {
@@ -57,75 +55,71 @@ Session::Session(Client& client, const std::string& file, std::function<bool()> 
     }
   }
   if (steps_.empty()) Fail("no steps in " + file);
+  g_timeout_add(kTickMs, [](gpointer session) -> gboolean { return static_cast<Session*>(session)->Tick(); }, this);
 }
 
-void Session::Play() {
-  g_timeout_add(
-      kAttemptMs,
-      +[](gpointer data) -> gboolean {
-        auto* session = static_cast<Session*>(data);
-        if (session->failed_) return QuitMainLoop(), G_SOURCE_REMOVE;
-        if (session->step_ == session->steps_.size()) {
-          if (session->mayEnd_ && !session->mayEnd_()) return G_SOURCE_CONTINUE;
-          return QuitMainLoop(), G_SOURCE_REMOVE;
-        }
-        const Step& step = session->steps_[session->step_];
-        if (session->Try(step)) return G_SOURCE_REMOVE;
-        if (++session->attempts_ > kAttempts) session->Fail("nothing to " + step.action + ": " + step.argument);
-        return G_SOURCE_CONTINUE;
-      },
-      this);
-}
-
-bool Session::Try(const Step& step) {
-  if (step.action == "press") {
-    Search search{step.argument};
-    GList* windows = gtk_window_list_toplevels();
-    for (GList* window = windows; window; window = window->next) FindButton(GTK_WIDGET(window->data), &search);
-    g_list_free(windows);
-    if (!search.found) return false;
-    gtk_button_clicked(search.found);
+bool Session::Tick() {
+  if (failed_ || next_ == steps_.size()) {
+    const bool endsOtherwise = !failed_ && (steps_.back().action == "stay" || steps_.back().action == "close");
+    if (!endsOtherwise) QuitMainLoop();
+    return false;
+  }
+  const Step& step = steps_[next_];
+  const Progress progress = scriptRuns_ ? Progress::Begun : Take(step);
+  scriptRuns_ = progress == Progress::Begun;
+  if (progress == Progress::Done)
     Next();
-    return true;
-  }
-  if (step.action == "run") {
-    if (std::system(step.argument.c_str()) != 0) Fail("failed: " + step.argument);
-    Next();
-    return true;
-  }
-  if (step.action == "close") {
-    gtk_widget_destroy(gtk_widget_get_toplevel(GTK_WIDGET(client_.Tabs())));
-    step_ = steps_.size();
-    return true;
-  }
-  if (step.action == "page") {
-    const std::shared_ptr<BrowserPage> page = client_.FindPage(step.argument);
-    if (!page || !page->IsLoaded()) return false;
-    webkit_web_view_call_async_javascript_function(page->View(), (kHelpers + step.script).c_str(), -1, nullptr, nullptr,
-                                                   nullptr, nullptr, OnScriptDone, this);
-    return true;
-  }
-  Fail("no such step: @" + step.action);
-  return false;
+  else if (++ticks_ > kMostTicks)
+    Fail("waited in vain at @" + step.action + " " + step.argument);
+  return true;
 }
 
+Session::Progress Session::Take(const Step& step) {
+  if (step.action == "page") return RunInPage(step);
+  if (step.action == "press" || step.action == "see") {
+    GtkButton* button = FindButton(gtk_window_list_toplevels(), step.argument);
+    if (!button) return Progress::NotYet;
+    if (step.action == "press") gtk_button_clicked(button);
+  } else if (step.action == "until" && facts_.contains(step.argument)) {
+    if (!facts_.at(step.argument)()) return Progress::NotYet;
+  } else if (step.action == "close") {
+    gtk_window_close(GTK_WINDOW(client_.Window()));
+  } else if (step.action == "crash") {
+    std::raise(SIGKILL);
+  } else if (step.action != "stay") {
+    Fail("no such step: @" + step.action + " " + step.argument);
+  }
+  return Progress::Done;
+}
+
+Session::Progress Session::RunInPage(const Step& step) {
+  const std::shared_ptr<BrowserPage> page = client_.FindPage(step.argument);
+  if (!page || !page->IsLoaded()) return Progress::NotYet;
+  webkit_web_view_call_async_javascript_function(page->View(), (kHelpers + step.script).c_str(), -1, nullptr, nullptr,
+                                                 nullptr, nullptr, OnScriptDone, this);
+  return Progress::Begun;
+}
+
+// What a script returns is shown.
 void Session::OnScriptDone(GObject* view, GAsyncResult* result, gpointer data) {
   auto* session = static_cast<Session*>(data);
-  GError* error = nullptr;
-  JSCValue* value = webkit_web_view_call_async_javascript_function_finish(WEBKIT_WEB_VIEW(view), result, &error);
-  if (error) session->Fail(error->message);
-  g_clear_error(&error);
-  g_clear_object(&value);
+  g_autoptr(GError) error = nullptr;
+  g_autoptr(JSCValue) value = webkit_web_view_call_async_javascript_function_finish(WEBKIT_WEB_VIEW(view), result, &error);
+  if (error) {
+    session->Fail(error->message);
+  } else if (jsc_value_is_string(value)) {
+    g_autofree char* text = jsc_value_to_string(value);
+    std::printf("%s\n", text);
+  }
+  session->scriptRuns_ = false;
   session->Next();
 }
 
 void Session::Next() {
-  const Step& step = steps_[step_];
+  const Step& step = steps_[next_++];
   std::printf("%s %s %s\n", failed_ ? "FAILED" : "ok    ", step.action.c_str(), step.argument.c_str());
   std::fflush(stdout);
-  ++step_;
-  attempts_ = 0;
-  Play();
+  ticks_ = 0;
 }
 
 void Session::Fail(const std::string& why) {

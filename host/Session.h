@@ -1,13 +1,17 @@
 // A session that is played without a person.
 //
-// It is a file of steps, each opened by a line with "@":
-//   @press Mute me        the button or tab of that name is pressed, as soon as it is there
-//   @run command          the shell runs the command
-//   @close                the user closes the window, whatever is going on
-//   @page notes           the lines below run in the page of the app "notes"; the step fails when they throw
+// It is a file of steps, each opened by a line with "@". Every step waits until it can be taken.
+//   @press Mute me    the button of that name is pressed
+//   @see Allow        a button of that name is there
+//   @page notes       the lines below run in the page of the app "notes"; the step fails when they throw
+//   @until ...        one of the facts that the process knows has come true
+//   @close            the user closes the window, whatever is going on
+//   @crash            the process is killed
+//   @stay             the session is over, but the process stays until somebody ends it
 #pragma once
 
 #include <functional>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -17,10 +21,13 @@ namespace host {
 
 class Session {
  public:
-  // After the last step the client stays for as long as `mayEnd` says no.
-  Session(Client& client, const std::string& file, std::function<bool()> mayEnd = nullptr);
-  void Play();  // ends the main loop when it is over, or after the first step that fails
-  bool Failed() const { return failed_; }
+  using Facts = std::map<std::string, std::function<bool()>>;
+
+  // Plays in the main loop, and ends that when it is over or after the first step that fails.
+  Session(Client& client, const std::string& file, Facts facts = {});
+  Session(const Session&) = delete;
+
+  bool Passed() const { return !failed_ && next_ == steps_.size(); }
 
  private:
   struct Step {
@@ -28,17 +35,21 @@ class Session {
     std::string argument;
     std::string script;
   };
+  enum class Progress { NotYet, Begun, Done };
 
-  bool Try(const Step& step);  // false: not possible yet
-  void Fail(const std::string& why);
+  bool Tick();  // false: no more ticks
+  Progress Take(const Step& step);
+  Progress RunInPage(const Step& step);
   void Next();
+  void Fail(const std::string& why);
   static void OnScriptDone(GObject* view, GAsyncResult* result, gpointer session);
 
   Client& client_;
-  const std::function<bool()> mayEnd_;
+  const Facts facts_;
   std::vector<Step> steps_;
-  size_t step_ = 0;
-  int attempts_ = 0;
+  size_t next_ = 0;
+  int ticks_ = 0;  // of this step
+  bool scriptRuns_ = false;
   bool failed_ = false;
 };
 

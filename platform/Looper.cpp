@@ -11,6 +11,13 @@
 
 #include "platform/Control.h"
 
+namespace {
+
+std::atomic<bool> g_onMainThread = false;
+const platform::OnReset g_reset([] { g_onMainThread = false; });
+
+}  // namespace
+
 struct ml_async_t : std::enable_shared_from_this<ml_async_t> {
   ml_loop_t* loop;
   void (*callback)(ml_async_t*);
@@ -24,15 +31,24 @@ struct ml_loop_t {
   std::condition_variable changed;
   std::deque<std::shared_ptr<ml_async_t>> due;
   std::shared_ptr<ml_async_t> running;
+  std::thread::id runner;  // of `running`
   bool ended = false;
-  std::thread thread;
+  std::thread thread;               // none: the main thread
+  std::shared_ptr<ml_loop_t> self;  // until it is released
 
-  void Run() {
+  void RunOwnThread() {
     std::unique_lock lock(mutex);
-    for (;;) {
+    while (!ended) {
       changed.wait(lock, [this] { return ended || !due.empty(); });
-      if (ended) return;
+      RunDue(lock);
+    }
+  }
+
+  // Calls never overlap, not even when one of them runs the main thread's work.
+  void RunDue(std::unique_lock<std::mutex>& lock) {
+    while (!running && !due.empty()) {
       running = std::move(due.front());
+      runner = std::this_thread::get_id();
       due.pop_front();
       lock.unlock();
       running->callback(running.get());
@@ -43,25 +59,31 @@ struct ml_loop_t {
       changed.notify_all();
     }
   }
-  bool IsOwnThread() const { return thread.get_id() == std::this_thread::get_id(); }
+
+  bool RunsElsewhere() const { return running && runner != std::this_thread::get_id(); }
 };
 
+void platform::RunLoopsOnMainThread(bool onMainThread) { g_onMainThread = onMainThread; }
+
 ml_loop_t* ml_loop_create(int) {
-  auto* loop = new ml_loop_t;
-  loop->thread = std::thread([loop] { loop->Run(); });
-  return loop;
+  auto loop = std::make_shared<ml_loop_t>();
+  loop->self = loop;
+  if (!g_onMainThread) loop->thread = std::thread(&ml_loop_t::RunOwnThread, loop.get());
+  return loop.get();
 }
 
 void ml_loop_release(ml_loop_t* loop) {
   if (!loop) return;
+  std::shared_ptr<ml_loop_t> last;
   {
-    std::lock_guard guard(loop->mutex);
+    std::unique_lock lock(loop->mutex);
+    last.swap(loop->self);
     loop->ended = true;
     loop->due.clear();
     loop->changed.notify_all();
+    loop->changed.wait(lock, [&] { return !loop->RunsElsewhere(); });
   }
-  loop->thread.join();
-  delete loop;
+  if (loop->thread.joinable()) loop->thread.join();
 }
 
 ml_async_t* ml_async_create(ml_loop_t* loop, void (*callback)(ml_async_t*)) {
@@ -81,7 +103,11 @@ void ml_async_post(ml_async_t* async) {
   if (loop.ended || std::ranges::find(loop.due, async->self) != loop.due.end()) return;
   if (!async->posted) async->posted.emplace();
   loop.due.push_back(async->self);
-  loop.changed.notify_all();
+  if (loop.thread.joinable()) return loop.changed.notify_all();
+  platform::Post([loop = loop.self] {
+    std::unique_lock lock(loop->mutex);
+    loop->RunDue(lock);
+  });
 }
 
 void ml_async_free(ml_async_t* async) {
@@ -91,6 +117,6 @@ void ml_async_free(ml_async_t* async) {
   std::unique_lock lock(loop.mutex);
   last.swap(async->self);
   std::erase(loop.due, last);
-  if (!loop.IsOwnThread()) loop.changed.wait(lock, [&] { return loop.running != last; });
+  loop.changed.wait(lock, [&] { return loop.running != last || !loop.RunsElsewhere(); });
   last->posted.reset();
 }

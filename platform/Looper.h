@@ -1,4 +1,4 @@
-// Loops with a thread of their own, and handles that wake them.
+// Loops, and handles that wake them. A loop has a thread of its own, unless the client runs loops on its main thread.
 #pragma once
 
 struct ml_loop_t;
@@ -14,3 +14,11 @@ void* ml_async_get_data(ml_async_t* async);
 // From any thread. Several posts may end in one call, but a call always follows the last of them.
 void ml_async_post(ml_async_t* async);
 void ml_async_free(ml_async_t* async);  // as ml_loop_release
+
+namespace platform {
+
+// For loops that are made from now on. Pages live on the main thread: a loop there spares each of their calls two changes
+// of thread, which cost more than the call itself. The price is that windows wait while a task runs.
+void RunLoopsOnMainThread(bool onMainThread);
+
+}  // namespace platform

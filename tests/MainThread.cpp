@@ -80,4 +80,27 @@ TEST_F(MainThread, LoopsLoseNoWakeUpThreads) {
   ml_loop_release(loop);
 }
 
+TEST_F(MainThread, RunsALoopThatHasNoThreadUntilItIsReleased) {
+  platform::RunLoopsOnMainThread(true);
+  std::vector<bool> calls;  // whether each was on the main thread
+  ml_loop_t* loop = ml_loop_create(4);
+  ml_async_t* wakeUp = ml_async_create(loop, [](ml_async_t* self) {
+    auto& calls = *static_cast<std::vector<bool>*>(ml_async_get_data(self));
+    calls.push_back(platform::IsMainThread());
+    if (calls.size() > 1) return;
+    ml_async_post(self);
+    while (platform::RunOne()) {}
+    EXPECT_EQ(calls.size(), 1u) << "calls never overlap";
+  });
+  ml_async_set_data(wakeUp, &calls);
+  ml_async_post(wakeUp);
+  EXPECT_TRUE(calls.empty());
+  EXPECT_TRUE(platform::WaitUntilIdle());
+  ml_async_post(wakeUp);
+  ml_async_free(wakeUp);
+  ml_loop_release(loop);
+  EXPECT_TRUE(platform::WaitUntilIdle());
+  EXPECT_EQ(calls, (std::vector{true, true}));
+}
+
 }  // namespace

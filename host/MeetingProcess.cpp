@@ -1,0 +1,61 @@
+#include "host/MeetingProcess.h"
+
+#include <signal.h>
+#include <sys/prctl.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <filesystem>
+
+#include "platform/PtApp.h"
+
+namespace host {
+namespace {
+
+constexpr int kChildsSocket = 3;
+constexpr int32_t kNoMeeting = 0, kInMeeting = 2;
+
+}  // namespace
+
+void MeetingProcess::Start() {
+  int ends[2];
+  if (pid_ != 0 || socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) return;
+  const auto channel = platform::ProcessChannel::OverSocket(ends[0]);
+
+  const std::string program = std::filesystem::read_symlink("/proc/self/exe"), socket = std::to_string(kChildsSocket);
+  std::vector<const char*> argv = {program.c_str()};
+  for (const std::string& argument : arguments_) argv.push_back(argument.c_str());
+  argv.insert(argv.end(), {"--meeting", socket.c_str(), nullptr});
+  const auto endWithParent = [](gpointer) { prctl(PR_SET_PDEATHSIG, SIGTERM); };
+  const bool started =
+      g_spawn_async_with_pipes_and_fds(nullptr, argv.data(), nullptr, G_SPAWN_DO_NOT_REAP_CHILD, endWithParent, nullptr, -1,
+                                       -1, -1, &ends[1], &kChildsSocket, 1, &pid_, nullptr, nullptr, nullptr, nullptr);
+  close(ends[1]);
+  ending_ = started ? std::nullopt : std::optional(Ending::Badly);
+  if (!started) return;
+
+  g_child_watch_add(pid_, [](GPid, int status, gpointer self) { static_cast<MeetingProcess*>(self)->OnEnded(status); }, this);
+  channel->SetReceiver([&service = service_](int32_t type, const Text& text) { service.OnConfMessageReceived(type, text); });
+  platform::MainClient::Lock()->toConf = channel;
+  platform::MainClient::Lock()->meetingState = kInMeeting;
+  service_.OnMeetingStatusChanged(kInMeeting);
+}
+
+bool MeetingProcess::End() {
+  if (pid_ == 0) return true;
+  kill(pid_, SIGTERM);
+  while (pid_ != 0) g_main_context_iteration(nullptr, TRUE);
+  return ending_ == Ending::Well;
+}
+
+void MeetingProcess::OnEnded(int status) {
+  pid_ = 0;
+  const bool killed = WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL;
+  ending_ = status == 0 ? Ending::Well : killed ? Ending::Killed : Ending::Badly;
+  platform::MainClient::Lock()->toConf = nullptr;
+  platform::MainClient::Lock()->meetingState = kNoMeeting;
+  service_.OnMeetingStatusChanged(kNoMeeting);
+}
+
+}  // namespace host

@@ -1,0 +1,36 @@
+// The meeting's process, as the main client sees it. The module hears when it begins and ends, however it ends.
+#pragma once
+
+#include <glib.h>
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "vExa/services/IVexaService.h"
+
+namespace host {
+
+class MeetingProcess {
+ public:
+  enum class Ending { Well, Killed, Badly };
+
+  // The process is this program again, with `arguments` and "--meeting <socket>".
+  MeetingProcess(quol_apps::IVexaService& service, std::vector<std::string> arguments)
+      : service_(service), arguments_(std::move(arguments)) {}
+  MeetingProcess(const MeetingProcess&) = delete;
+
+  void Start();  // unless it runs
+  bool End();    // asks it to end, and serves it until it has; false when it then ended badly
+  std::optional<Ending> HowItEnded() const { return ending_; }  // nothing before the first meeting and during one
+
+ private:
+  void OnEnded(int status);
+
+  quol_apps::IVexaService& service_;
+  const std::vector<std::string> arguments_;
+  GPid pid_ = 0;
+  std::optional<Ending> ending_;
+};
+
+}  // namespace host

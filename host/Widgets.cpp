@@ -1,0 +1,58 @@
+#include "host/Widgets.h"
+
+#include "host/MainLoop.h"
+
+namespace host {
+namespace {
+
+template <class... Arguments>
+void Connect(GtkWidget* widget, const char* signal, std::function<void(Arguments...)> handler) {
+  using Handler = std::function<void(Arguments...)>;
+  const auto call = +[](GtkWidget*, Arguments... arguments, Handler* kept) { (*kept)(arguments...); };
+  g_signal_connect_data(
+      widget, signal, G_CALLBACK(call), new Handler(std::move(handler)),
+      [](gpointer kept, GClosure*) { delete static_cast<Handler*>(kept); }, GConnectFlags(0));
+}
+
+}  // namespace
+
+void OnPress(GtkWidget* button, std::function<void()> pressed) { Connect(button, "clicked", std::move(pressed)); }
+
+void AddButton(GtkBox* box, const char* label, std::function<void()> pressed) {
+  GtkWidget* button = gtk_button_new_with_label(label);
+  OnPress(button, std::move(pressed));
+  gtk_box_pack_start(box, button, FALSE, FALSE, 0);
+}
+
+void Ask(GtkWidget* window, const char* question, std::function<void(bool allowed)> answered) {
+  GtkWidget* dialog = gtk_message_dialog_new(GTK_WINDOW(window), GtkDialogFlags(0), GTK_MESSAGE_QUESTION,
+                                             GTK_BUTTONS_NONE, "%s", question);
+  gtk_dialog_add_buttons(GTK_DIALOG(dialog), "Decline", GTK_RESPONSE_REJECT, "Allow", GTK_RESPONSE_ACCEPT, nullptr);
+  Connect(dialog, "response", std::function([dialog, answered = std::move(answered)](int response) {
+            answered(response == GTK_RESPONSE_ACCEPT);
+            gtk_widget_destroy(dialog);
+          }));
+  gtk_widget_show_all(dialog);
+}
+
+void ShowWindow(const char* title, GtkBox* left, GtkNotebook* apps, GtkLabel* status) {
+  GtkWidget* window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+  gtk_window_set_title(GTK_WINDOW(window), title);
+  gtk_window_set_default_size(GTK_WINDOW(window), 1000, 640);
+  GtkWidget* all = gtk_box_new(GTK_ORIENTATION_VERTICAL, 6);
+  GtkWidget* panes = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 6);
+  gtk_widget_set_size_request(GTK_WIDGET(left), 280, -1);
+  gtk_box_pack_start(GTK_BOX(panes), GTK_WIDGET(left), FALSE, FALSE, 6);
+  gtk_box_pack_start(GTK_BOX(panes), GTK_WIDGET(apps), TRUE, TRUE, 0);
+  gtk_box_pack_start(GTK_BOX(all), panes, TRUE, TRUE, 0);
+  gtk_box_pack_start(GTK_BOX(all), GTK_WIDGET(status), FALSE, FALSE, 6);
+  gtk_container_add(GTK_CONTAINER(window), all);
+  const auto onClose = +[]() -> gboolean {
+    QuitMainLoop();
+    return TRUE;
+  };
+  g_signal_connect(window, "delete-event", G_CALLBACK(onClose), nullptr);
+  gtk_widget_show_all(window);
+}
+
+}  // namespace host
