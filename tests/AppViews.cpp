@@ -74,12 +74,13 @@ TEST_F(AppViews, KeepTheirStorageApart) {
 TEST_F(AppViews, HandOverPickedFiles) {
   const Text path = testing::TempDir() + "picked.txt";
   std::ofstream(path.c_str()) << "12345";
-  QXVExaAPIAdapter::sharedInstance().onFileSelected("call", {"", path, "/no/such/file"});
+  QXVExaAPIAdapter::sharedInstance().onFileSelected("call", {"", path, "/no/such/package/"});
   std::map<Text, SelectedFileInfo> files;
   host.core().GetSelectedFilesByIds({"call-1", "call-2", "call-3"}, files);
   ASSERT_EQ(files.size(), 2u);
   EXPECT_EQ(files["call-1"].fileName, "picked.txt");
   EXPECT_EQ(files["call-1"].size, 5u);
+  EXPECT_EQ(files["call-2"].fileName, "package");
   EXPECT_EQ(files["call-2"].size, 0u);
 }
 

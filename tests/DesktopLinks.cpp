@@ -1,4 +1,6 @@
 // What the client's other components ask of the module over the app bridge, and what the meeting's process asks about people.
+#include <fstream>
+
 #include "platform/AppBridge.h"
 #include "platform/PtApp.h"
 #include "tests/support/HostTest.h"
@@ -92,6 +94,20 @@ TEST_F(DesktopLinks, TheHostServesWhatIsItsOwn) {
   }
   host.core().UnRegisterAppMessageHandler(&handler);
   EXPECT_EQ(Act(R"({"action": "DLAct_OpenOtherApp", "params": {"appId": "app-2"}})"), 0);
+}
+
+TEST_F(DesktopLinks, TheUserPicksFilesForThePageThatAsked) {
+  const Text path = testing::TempDir() + "linked.txt";
+  std::ofstream(path.c_str()) << "12345";
+  platform::SetWebViewSettings({.chooseFiles = [=](const Text&) { return std::vector<Text>{path}; }});
+  host.RegisterSilentApi("m", "pick");
+  const tests::Reply waiting = host.OpenPage().Call("pick", Json::objectValue, "m");
+  host.Run();
+  EXPECT_EQ(Act(R"({"action": "DLAct_OpenFileSelector", "jsCallId": "pick"})", waiting.id()), 1);
+  ASSERT_EQ(sent.size(), 1u);
+  EXPECT_EQ(sent[0].name, "DLEv_OnFileSelected");
+  EXPECT_EQ(Parse(sent[0].payload.Str())["jsCallId"], "pick");
+  EXPECT_EQ(Parse(sent[0].payload.Str())["selectedFiles"].size(), 1u);
 }
 
 TEST_F(DesktopLinks, FilesThatWereTakenBackAreForgotten) {

@@ -124,6 +124,11 @@ TEST_F(PagesAndChats, AChannelsAddressesComePageByPage) {
   EXPECT_FALSE(broken.arrived());
   answer("[");
   EXPECT_EQ(broken.error(), "10001");
+  Reply failed = page.Call("qxGetUserEmails");
+  EXPECT_FALSE(failed.arrived());
+  Tell("DLEv_GetChannelMembersEmailList", Parse(R"({"result": {"reqId": "query"}})"));
+  Tell("DLEv_Ntf_GetChannelMembersEmailList", Parse(R"({"reqId": "query", "errorCode": 3, "resp": "{}"})"));
+  EXPECT_EQ(failed.error(), "10006");
   Reply refused = page.Call("qxGetUserEmails");
   EXPECT_FALSE(refused.arrived());
   Tell("DLEv_GetChannelMembersEmailList", Json::objectValue);

@@ -9,6 +9,41 @@
 #include "vExa/launcher/QuolAppDataCache.h"
 
 namespace quol_apps {
+namespace {
+
+void LogNavigation(const char* method, ITolvaWebView* webview) {
+  Log(kLogInfo, method) << "webviewId:" << webview->GetWebviewId() << ", url: " << kMasked;
+}
+
+void AllowNavigation(const char* method, ITolvaWebView* webview, int32_t& allowState, bool& handled) {
+  if (!webview) return;
+  LogNavigation(method, webview);
+  allowState = kNavigateAllow;
+  handled = true;
+}
+
+Json::Value ComposeConfig() {
+  Json::Value config;
+  config["unsupportedApis"] = Json::arrayValue;
+  config["clientVersion"] = ToJson(QuolAppDataCache::GetClientVersion());
+  return config;
+}
+
+Json::Value ComposeEndByPage(const Json::Value& call) {
+  bool result = false;
+  Text message;
+  if (const Json::Value* data = FindMember(call, "data")) {
+    Read(*data, "result", result);
+    Read(*data, "message", message);
+  }
+  Json::Value how;
+  how["endBy"] = "api";
+  how["result"] = result;
+  how["message"] = ToJson(message);
+  return how;
+}
+
+}  // namespace
 
 InClientBrowserHelper& InClientBrowserHelper::GetInstance() {
   static InClientBrowserHelper* helper = new InClientBrowserHelper;
@@ -30,22 +65,18 @@ void InClientBrowserHelper::OnTolvaWebViewInstDestroyed(ITolvaWebView* webview) 
   EndSession(HostPtr(webview).Call(&ITolvaWebView::GetWebviewId), how);
 }
 
-// The marketplace has allowed the window's first address; from there the user goes where he likes.
+// The marketplace has allowed the window's first address; from there the user may go anywhere.
 void InClientBrowserHelper::OnNavigateStart(ITolvaWebView* webview, const Text&, int32_t& allowState, Text&, bool& handled) {
-  if (!webview) return;
-  allowState = kNavigateAllow;
-  handled = true;
+  AllowNavigation("OnNavigateStart", webview, allowState, handled);
 }
 
-void InClientBrowserHelper::OnIframeNavigateStart(ITolvaWebView* webview, const Text& url, int32_t& allowState,
-                                                  Text& requestId, bool& handled) {
-  OnNavigateStart(webview, url, allowState, requestId, handled);
+void InClientBrowserHelper::OnIframeNavigateStart(ITolvaWebView* webview, const Text&, int32_t& allowState, Text&,
+                                                  bool& handled) {
+  AllowNavigation("OnIframeNavigateStart", webview, allowState, handled);
 }
 
-void InClientBrowserHelper::OnNavigateFinish(ITolvaWebView* webview, const Text&, int32_t errorCode, int32_t httpStatus) {
-  if (webview)
-    Log(kLogInfo, "OnNavigateFinish") << ":webviewId:" << webview->GetWebviewId() << ", url: " << kMasked
-                                      << ", error: " << errorCode << ", status: " << httpStatus;
+void InClientBrowserHelper::OnNavigateFinish(ITolvaWebView* webview, const Text&, int32_t, int32_t) {
+  if (webview) LogNavigation("OnNavigateFinish", webview);
 }
 
 void InClientBrowserHelper::OnRecvWebMessage(ITolvaWebView* webview, const Text& message, bool& handled) {
@@ -54,11 +85,12 @@ void InClientBrowserHelper::OnRecvWebMessage(ITolvaWebView* webview, const Text&
   handled = true;
   Json::Value call;
   Text jsCallId, api;
-  VexaUtil::ParseJsonData(message, call, true);
+  if (!VexaUtil::ParseJsonData(message, call, true))
+    Log(kLogFailure, "JsSdkMessageToNativeFuncInfo") << "fail to parse json data";
   Read(call, "jsCallId", jsCallId);
   Read(call, "apiName", api);
   if (jsCallId.IsEmpty() || api.IsEmpty()) {
-    Log(kLogInfo, "OnRecvWebMessage") << ":js msg format invalid.";
+    Log(kLogInfo, "OnRecvWebMessage") << "js msg format invalid.";
     return;
   }
 
@@ -68,10 +100,7 @@ void InClientBrowserHelper::OnRecvWebMessage(ITolvaWebView* webview, const Text&
     RunNative2Js(window, VexaUtil::ComposeJsApiRespJson(jsCallId, 0, result, {}, {}));
   };
   if (api == "config") {
-    Json::Value config;
-    config["unsupportedApis"] = Json::arrayValue;
-    config["clientVersion"] = ToJson(QuolAppDataCache::GetClientVersion());
-    reply(VexaUtil::JsonToString(config));
+    reply(VexaUtil::JsonToString(ComposeConfig()));
   } else if (api == "getUrlSessionRunningContext") {
     const auto session = mSessions.find(webviewId);
     reply(session == mSessions.end() ? Text("null") : session->second.runningContext);
@@ -79,17 +108,7 @@ void InClientBrowserHelper::OnRecvWebMessage(ITolvaWebView* webview, const Text&
     // Without this sink first: the window closes by the page's wish, not by the user's.
     window.Call(&ITolvaWebView::RemoveWebViewInstSink, this);
     HostPtr(Kor::GetTolvaWebViewService()).Call(&ITolvaWebViewService::CloseTolvaWebView, webviewId);
-    bool result = false;
-    Text text;
-    if (const Json::Value* data = FindMember(call, "data")) {
-      Read(*data, "result", result);
-      Read(*data, "message", text);
-    }
-    Json::Value how;
-    how["endBy"] = "api";
-    how["result"] = result;
-    how["message"] = ToJson(text);
-    EndSession(webviewId, how);
+    EndSession(webviewId, ComposeEndByPage(call));
   }
 }
 

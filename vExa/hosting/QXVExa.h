@@ -13,10 +13,12 @@ namespace quol_apps {
 class QXVExaSink;
 
 struct QXVExaConfiguration : QXTolvaWebViewConfiguration {
+  static constexpr int32_t kAppsModule = 8;  // whose web view it is
+
   QXVExaConfiguration(Text appId = {}, VExaRunningEnv env = 0, int32_t appLocation = 0)
       : appRunningEnv(env), appId(std::move(appId)), appLocation(appLocation) {
     asyncClipboardEnabled = mediaDevicesEnabled = true;
-    moduleType = 8;
+    moduleType = kAppsModule;
   }
 
   VExaRunningEnv appRunningEnv;

@@ -111,7 +111,8 @@ void QXVExaAPIAdapter::onFileSelected(const Text& requestId, const std::vector<T
   if (!apps || requestId.IsEmpty()) return;
   std::vector<SelectedFileInfo> files;
   for (const Text& path : paths) {
-    const std::filesystem::path file(path.Str());
+    std::filesystem::path file(path.Str());
+    if (!file.has_filename()) file = file.parent_path();  // a folder or a package may end in a slash
     if (!file.has_filename()) continue;
     std::error_code error;
     const std::uintmax_t size = std::filesystem::file_size(file, error);
