@@ -37,8 +37,9 @@ uint32_t VexaConfAppDelegate::GetMeetingChatOption() {
 }
 
 bool VexaConfAppDelegate::IsMeetingChatBlocked() {
+  constexpr uint32_t kOpen = 1;
   HostPtr chat = Next(GetActiveMeeting(), &IMeeting::Chat);
-  return chat && chat.Call(&IMeetingChat::ReadChat).state != 1;
+  return chat && chat.Call(&IMeetingChat::ReadChat).state != kOpen;
 }
 
 bool VexaConfAppDelegate::IsMeetingEmailQueryEnabled() { return Info().emailQueryEnabled; }
@@ -194,8 +195,9 @@ bool VexaConfAppDelegate::IsUserSharing(uint32_t userId) {
 
 // A user's ids in the rooms of a meeting differ in the low ten bits only.
 bool VexaConfAppDelegate::IsActiveSharer(uint32_t userId) {
+  constexpr int kRoomBits = 10;
   const uint32_t sharer = Share().soundSharerId;
-  return sharer && (sharer ^ userId) < 1024;
+  return sharer && (sharer ^ userId) >> kRoomBits == 0;
 }
 
 uint32_t VexaConfAppDelegate::GetShareCount() {
@@ -294,6 +296,7 @@ bool VexaConfAppDelegate::SendTelemetryEvent(const VBTelemetryEvent& event) {
 
 void VexaConfAppDelegate::UpdateUserAuthorizerUserName(uint32_t instanceIndex, std::vector<LvsxAANAppInfo>& apps) {
   enum Kind : uint32_t { kPerParticipant = 1, kForAll = 2 };
+  enum InfoKind : uint32_t { kInfoForAll = 2, kInfoOfParticipant = 3 };
   const std::vector<MeetingContentApp> instances = GetMeetingApp().Call(&IMeetingApp::ContentApps);
   if (instanceIndex >= instances.size()) return;
   const MeetingContentApp& app = instances[instanceIndex];
@@ -305,13 +308,13 @@ void VexaConfAppDelegate::UpdateUserAuthorizerUserName(uint32_t instanceIndex, s
   info.extraTexts = app.extraTexts;
   info.appFeatureOptions = app.appFeatureOptions;
   if (app.kind == kForAll) {
-    info.infoKind = 2;
+    info.infoKind = kInfoForAll;
     info.ownerIndex = app.ownerIndex;
     apps.push_back(info);
   }
   if (app.kind != kPerParticipant) return;
 
-  info.infoKind = 3;
+  info.infoKind = kInfoOfParticipant;
   for (const Text& uuid : app.participantUUIDs) {
     info.ownerName = info.extraText2 = {};
     info.ownerIndex = 0;
