@@ -30,7 +30,9 @@ TEST_F(Invitations, GoToThoseWhomThePageNames) {
     }
     return R"({"participantUUIDs": [)" + ids + "]}";
   }();
+  const std::string wordy = R"({"messageText": ")" + std::string(91, 'x') + "\", " + eleven.substr(1);
   TryAll({{"sendAppInvitation", "{}", "10002"},
+          {"sendAppInvitation", wordy.c_str(), "10258"},
           {"sendAppInvitation", R"({"participantUUIDs": ["nobody", 5]})", "10002"},
           {"sendAppInvitation", eleven.c_str(), "10028"},
           {"sendAppInvitationToMeetingOwner", "{}", "10026"}});  // I am the owner
@@ -53,6 +55,73 @@ TEST_F(Invitations, AreNoneOfThePagesBusinessWithoutRights) {
       page.Call("sendAppInvitation", tests::Parse(R"({"participantUUIDs": ["{participant-2}"]})")).result();
   EXPECT_EQ(answer["fail_user_list"][0], std::to_string(Meeting::UserId(2)));
   EXPECT_EQ(Sent(), 0u);
+}
+
+TEST_F(Invitations, CarryThePagesWords) {
+  Json::Value args = tests::Parse(R"({"user_UUID_list": [], "user_list": ["x"], "participantUUIDs": ["{participant-3}"],
+                                      "messageText": "Join me", "deeplinkURL": "https://app.example.com/7"})");
+  args["user_list"].append(std::to_string(Meeting::UserId(2)));
+  EXPECT_TRUE(page.Call("sendAppInvitation", args).result().isMember("warning"));
+  ASSERT_EQ(Sent(), 1u);
+  const MeetingAppInvitation sent = Meeting::Lock()->invitations[0];
+  EXPECT_EQ(sent.userId, Meeting::UserId(2));
+  EXPECT_EQ(sent.deepLink, "https://app.example.com/7");
+  EXPECT_TRUE(sent.hasCustomContent);
+  EXPECT_EQ(sent.texts[0], "Join me");
+}
+
+TEST_F(Invitations, OfAWebinarsAttendeeReachNobody) {
+  Change([](platform::MeetingRoom& room) { room.item.isWebinar = room.info.imWebinarAttendee = true; });
+  const Json::Value args = tests::Parse(R"({"participantUUIDs": ["{participant-1}", "{participant-2}"]})");
+  EXPECT_EQ(page.Call("sendAppInvitation", args).result()["fail_user_list"].size(), 2u);
+  EXPECT_EQ(Try("showMeetingInvitationDialog"), "10163");
+  EXPECT_EQ(Sent(), 0u);
+}
+
+TEST_F(Invitations, GoToTheOwnerAsFarAsTheMeetingAllows) {
+  const struct { uint32_t sharingLevel; int owner; bool isOwnerHost; const char* error; } cases[] = {
+      {1, 2, false, ""},       // to anybody
+      {1, 9, false, "10026"},  // the owner is not here
+      {3, 2, false, "10027"},  // to hosts only
+      {3, 2, true, ""},
+      {0, 2, true, "10027"},
+  };
+  for (const auto& c : cases) {
+    Change([&](platform::MeetingRoom& room) {
+      room.identity.isOriginalHost = room.status.hasHostPrivilege = false;
+      room.status.appSharingLevel = c.sharingLevel;
+    });
+    Meeting::ChangePerson(2, [&](ConfUser& ada) { ada.isHost = c.isOwnerHost; });
+    Meeting::Lock()->ownerAccountId = Meeting::AccountId(c.owner);
+    EXPECT_EQ(Try("sendAppInvitationToMeetingOwner"), c.error) << c.sharingLevel;
+  }
+  ASSERT_EQ(Sent(), 2u);
+  EXPECT_EQ(Meeting::Lock()->invitations[1].userId, Meeting::UserId(2));
+}
+
+// Without sound the marketplace says whether the user is asked; here it says no.
+TEST_F(Invitations, AnAppIsSharedWithSoundOnlyWhenTheUserAgrees) {
+  host.ui->On(&IVexaServiceUISink::RunJsCallInUI, [this](const Text& id, uint32_t, const JsCallConsentRequest&) {
+    host.service().OnJsSdkCallReturnFromUI(id, 0, {}, {});
+  });
+  EXPECT_EQ(Try("shareApp", R"({"action": " START "})"), "");
+  EXPECT_TRUE(Prompts().empty());
+  EXPECT_EQ(Try("shareApp", R"({"action": "start", "withSound": true})"), "");
+  ASSERT_EQ(Prompts().size(), 1u);
+  EXPECT_TRUE(std::get<JsCallConsentRequest>(Prompts()[0]).withSound);
+  EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::RunJsCallInUI).size(), 2u);
+  Change([](platform::MeetingRoom& room) { room.item.sharingRefused = true; });
+  TryAll({{"shareApp", R"({"action": "start"})", "10022"}, {"promptShareScreen", "{}", "10022"}});
+}
+
+TEST_F(Invitations, TheClientAnswersWhatItShowsItself) {
+  for (const auto& [api, operation] : {std::pair("stopShareScreen", &IVexaServiceUISink::StopShareScreen),
+                                       {"showMeetingInvitationDialog", &IVexaServiceUISink::ShowMeetingInvitationDialog}}) {
+    const tests::Reply reply = page.Call(api);
+    EXPECT_FALSE(reply.arrived()) << api;
+    host.service().OnJsSdkCallReturnFromUI(std::get<0>(host.ui->Calls(operation).at(0)), 10017, {}, {});
+    EXPECT_EQ(reply.error(), "10017") << api;
+  }
 }
 
 TEST_F(Invitations, AndMessagesAndShares) {

@@ -18,11 +18,17 @@ namespace quol_apps {
 namespace {
 
 // Whom an app may invite.
-enum Right : uint32_t { kEverybody = 1, kAnybody = 2, kHosts = 4, kAnybodyToo = 16, kAnybodyAsWell = 32, kOwner = 64 };
+enum Right : uint32_t { kEverybody = 1, kAnybody = 2, kHosts = 4, kAnybodyInWebinar = 16 | 32, kOwner = 64 };
 
-bool CanShareScreen(const ApiCall& call) { return call.Meeting() && call.Meeting()->IsScreenShareAllowed(false); }
+bool CanShareScreen(IConfAppDelegate* meeting) { return meeting && meeting->IsScreenShareAllowed(false); }
 
 bool IsAttendee(IConfAppDelegate& meeting) { return meeting.IsWebinar() && meeting.IsWebinarAttendee(); }
+
+// In a webinar only an app that can be pushed invites at all.
+uint32_t InvitationRights(IConfAppDelegate& meeting, const Text& appId) {
+  const bool inWebinar = !appId.IsEmpty() && meeting.IsWebinar();
+  return meeting.GetMyAppActionMask(inWebinar && QuolAppDataCache::GetInstance()->IsPushAppEnabled(appId, kMeetingEnv));
+}
 
 int AnswerInvitation(ApiCall& call, const Text& invitationUUID, const std::vector<uint32_t>& failed) {
   Json::Value answer;
@@ -45,9 +51,7 @@ bool MakeInvitation(const ApiCall& call, VexaServiceHelperConf& services, VexaSh
 
 uint32_t MeetingJsSdkHandler::CanSendAppInvitation(const Text& appId) const {
   IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
-  if (!meeting) return 0;
-  const bool inWebinar = !appId.IsEmpty() && meeting->IsWebinar();
-  return meeting->GetMyAppActionMask(inWebinar && QuolAppDataCache::GetInstance()->IsPushAppEnabled(appId, 1));
+  return meeting ? InvitationRights(*meeting, appId) : 0;
 }
 
 // --- Sharing
@@ -64,9 +68,10 @@ static int32_t ReadShareApp(const ApiCall& call, bool& start, bool& withSound) {
 // The computer's sound is never shared unasked.
 int MeetingJsSdkHandler::j2cShareApp(ApiCall& call) {
   bool start = false, withSound = false;
-  if (!CanShareScreen(call)) return call.Fail(JsError::ScreenShareDisabled);
+  IConfAppDelegate* meeting = call.Meeting();
+  if (!CanShareScreen(meeting)) return call.Fail(JsError::ScreenShareDisabled);
   if (const int32_t code = ReadShareApp(call, start, withSound)) return call.Fail(code);
-  if (!start && !call.Meeting()->IsScreenShareRunning()) return call.Fail(JsError::ScreenShareNotStarted);
+  if (!start && !meeting->IsScreenShareRunning()) return call.Fail(JsError::ScreenShareNotStarted);
   return AskConsent(call, start ? ConsentItem::ShareApp : ConsentItem::StopSharingApp, [&](JsCallConsentRequest& request) {
     request.withSound = withSound;
     request.needsConsent = (start && withSound) || call.popup != 0;
@@ -83,9 +88,10 @@ int MeetingJsSdkHandler::FinishShareApp(ApiCall& call) {
 
 int MeetingJsSdkHandler::j2cPromptShareScreen(ApiCall& call) {
   ShareScreenPromptOptions options;
-  if (!CanShareScreen(call)) return call.Fail(JsError::ScreenShareDisabled);
-  if (!call.params.IsEmpty() && !call.args.IsObject()) return call.Fail(JsError::BadArguments);
+  IConfAppDelegate* meeting = call.Meeting();
+  if (!CanShareScreen(meeting)) return call.Fail(JsError::ScreenShareDisabled);
   if (!call.params.IsEmpty()) {
+    if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
     call.args.Read("shareToBreakoutRooms", options.shareToBreakoutRooms);
     call.args.Read("shareSound", options.shareSound);
     call.args.Read("optimizeForVideoClip", options.optimizeForVideoClip);
@@ -96,7 +102,7 @@ int MeetingJsSdkHandler::j2cPromptShareScreen(ApiCall& call) {
   const HostPtr<IVexaServiceUISink> sink = call.Sink();
   if (!sink) return call.Fail(JsError::Failed);
   if (options.shareToBreakoutRooms) {
-    if (call.Meeting()->IsBreakoutRoomsNotOpen()) return call.Fail(JsError::ShareToRoomsFailed);
+    if (meeting->IsBreakoutRoomsNotOpen()) return call.Fail(JsError::ShareToRoomsFailed);
     if (!IsHostOrCoHost()) return call.Fail(JsError::OnlyHostSharesToRooms);
   }
   int32_t code = JsError::Ok;
@@ -196,9 +202,30 @@ int32_t ReadInvitationTexts(const CallArgs& args, InvitationDialogInfo& dialog) 
 }
 
 bool MayInvite(IConfAppDelegate& meeting, uint32_t rights, uint32_t userId) {
-  if (rights & (kAnybody | kAnybodyToo | kAnybodyAsWell)) return true;
+  if (rights & (kAnybody | kAnybodyInWebinar)) return true;
   return (rights & kHosts) &&
          (meeting.IsUserHost(userId) || meeting.IsUserCoHost(userId) || meeting.HasUserCoHostPrivilege(userId));
+}
+
+// Answers those who were not reached.
+std::vector<uint32_t> Invite(IConfAppDelegate& meeting, VexaServiceHelperConf& services, const VexaShareInfo& invitation,
+                             const std::set<uint32_t>& wanted) {
+  if (IsAttendee(meeting)) return {wanted.begin(), wanted.end()};
+  const uint32_t rights = InvitationRights(meeting, invitation.appId);
+  std::vector<uint32_t> failed;
+  std::map<uint32_t, std::vector<uint32_t>> byTarget;
+  for (const uint32_t userId : wanted) {
+    if (meeting.IsMyself(userId)) continue;
+    if (MayInvite(meeting, rights, userId))
+      byTarget[meeting.IsUserWebinarAttendee(userId) ? kChatAttendees : kChatParticipants].push_back(userId);
+    else
+      failed.push_back(userId);
+  }
+  const Text notice = services.GetAppInvitationSentNotice();
+  for (const auto& [target, userIds] : byTarget)
+    if (!services.SendAppInvitationToIndividuals(target, invitation, notice, userIds, failed))
+      failed.insert(failed.end(), userIds.begin(), userIds.end());
+  return failed;
 }
 
 }  // namespace
@@ -215,20 +242,7 @@ int MeetingJsSdkHandler::j2cSendAppInvitation(ApiCall& call) {
   if (!code && !(services && meeting && MakeInvitation(call, *services, invitation))) code = JsError::InvitationNotSent;
   if (code) return WarnOfOldId(call, byOldId, call.Fail(code));
   invitation.deepLink = invitation.dialog.deeplinkURL;
-
-  const uint32_t rights = IsAttendee(*meeting) ? 0 : CanSendAppInvitation(call.appId);
-  std::vector<uint32_t> attendees, participants, failed;
-  for (const uint32_t userId : wanted) {
-    if (meeting->IsMyself(userId)) continue;
-    if (!MayInvite(*meeting, rights, userId))
-      failed.push_back(userId);
-    else
-      (meeting->IsUserWebinarAttendee(userId) ? attendees : participants).push_back(userId);
-  }
-  const Text notice = services->GetAppInvitationSentNotice();
-  if (!attendees.empty()) services->SendAppInvitationToIndividuals(kChatAttendees, invitation, notice, attendees, failed);
-  if (!participants.empty())
-    services->SendAppInvitationToIndividuals(kChatParticipants, invitation, notice, participants, failed);
+  const std::vector<uint32_t> failed = Invite(*meeting, *services, invitation, wanted);
   return WarnOfOldId(call, byOldId, AnswerInvitation(call, invitation.invitationUUID, failed));
 }
 
@@ -246,7 +260,7 @@ int MeetingJsSdkHandler::j2cSendMessage(ApiCall& call) {
   const bool isSent = services->SendVexaCmdMessage(0, call.appId, VexaServiceHelperConf::kAppData, text);
   services->ForwardMessageToConnectApp(call.appId, text);
 
-  const Text context = QuolAppDataCache::GetInstance()->GetRunningContextName(1, call.appId, call.webviewId);
+  const Text context = QuolAppDataCache::GetInstance()->GetRunningContextName(kMeetingEnv, call.appId, call.webviewId);
   std::vector<VexaAppInstanceInfo> pages;
   if (context == "inCollaborateSidecar") pages = ListAppInstances(call.Sink().Get());
   if (context == "inCollaborate") VexaInterfaceImplV2::GetInstance().ListAppInstancesOfPurpose24(pages);
