@@ -2,7 +2,6 @@
 #include "tests/support/MeetingPages.h"
 #include "vExa/core/RunningApps.h"
 #include "vExa/jssdk/ConsentRequest.h"
-#include "vExa/jssdk/MeetingJsSdkHandler.h"
 #include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/VexaServiceHelperConf.h"
 
@@ -22,7 +21,8 @@ struct CollaboratingPages : tests::MeetingPages {
     page.emplace(Open("shared", R"("startCollaborate", "endCollaborate", "joinCollaborate", "leaveCollaborate",
         "getCollaborateContext", "startCollaborateSidecar", "endCollaborateSidecar", "qxConfirmCollaborate",
         "qxGetCollaborateButtonState", "qxSetCollaborateButtonState", "qxStartFileScreenShare",
-        "qxStartFileCollaboration", "qxAddParticipantToCollaboration")"));
+        "qxStartFileCollaboration", "qxAddParticipantToCollaboration", "qxSystemBrowserCollaboration",
+        "qxOnCollaborateRequest", "sendMessage", "onMessage")"));
     host.ui->On(&IVexaServiceUISink::IsAppInCollaborateMode, [this](const Text&, const Text&) { return takesPart; });
     const VexaAppInstanceInfo instance{"shared", page->url(), 1, page->id(), 1};
     host.ui->On(&IVexaServiceUISink::GetAppInstanceList,
@@ -52,6 +52,7 @@ struct CollaboratingPages : tests::MeetingPages {
       EXPECT_EQ(reply.error(), error) << api << args;
     }
   }
+  static Text Attribute() { return Meeting::Lock()->Here().collaboration[0].text; }
 
   std::optional<tests::Page> page;
   bool takesPart = false;
@@ -75,21 +76,39 @@ TEST_F(CollaboratingPages, StartJoinLeaveAndEnd) {
   TryAll({{"leaveCollaborate", "{}", "10087"}, {"joinCollaborate", "{}", ""}});
   takesPart = true;
   TryAll({{"joinCollaborate", "{}", "10086"}, {"leaveCollaborate", "{}", ""}, {"endCollaborate", "{}", ""}});
-  EXPECT_EQ(Meeting::Lock()->Here().collaboration[0].text, "");
+  EXPECT_EQ(Attribute(), "");
 }
 
+TEST_F(CollaboratingPages, NeedTheMeetingsLeave) {
+  EXPECT_EQ(Open("app-1", R"("startCollaborate")").Call("startCollaborate").error(), "10089");
+  Meeting::Lock()->Here().app.mayStartCollaboration = false;
+  TryAll({{"startCollaborate", "{}", "10047"}});
+  Meeting::Lock()->Here().app.mayStartCollaboration = true;
+  Meeting::Lock()->Here().app.mayEndCollaboration = false;
+  TryAll({{"startCollaborate", "{}", ""}, {"endCollaborate", "{}", "10047"}});
+  Meeting::Lock()->Here().item.isWebinar = true;
+  TryAll({{"startCollaborate", "{}", "10090"}, {"getCollaborateContext", "{}", "10090"}});
+}
+
+// A request takes one answer, and its prompt never stays behind.
 TEST_F(CollaboratingPages, ConfirmWhatTheUserBegan) {
-  TryAll({{"qxConfirmCollaborate", R"({"startCollaborate": true})", "10293"}});
-  GetMeetingJsSdkHandler()->AddCollaborateInvitationTimer("shared");
-  TryAll({{"qxConfirmCollaborate", "[]", "10001"},
-          {"qxConfirmCollaborate", R"({"startCollaborate": "true"})", "10002"},
-          {"qxConfirmCollaborate", R"({"startCollaborate": true})", ""},
-          {"qxConfirmCollaborate", R"({"startCollaborate": true})", "10293"},
-          {"startCollaborate", "{}", "10084"},
-          {"qxSetCollaborateButtonState", R"({"setState": "Enabled"})", "10002"},
-          {"qxSetCollaborateButtonState", R"({"setState": "hidden"})", ""},
-          {"qxStartFileScreenShare", R"({"fileUrl": 5})", "10002"},
-          {"qxAddParticipantToCollaboration", R"({"email": "ada@example.com", "collaborate": true})", "10269"}});
+  VexaUserRecord user = *Meeting::Lock()->Here().userRecord;
+  user.flags |= VexaUserRecord::kConfirmCollaboration;
+  Meeting::Lock()->Here().userRecord = std::make_shared<const VexaUserRecord>(user);
+  const char *api = "qxConfirmCollaborate", *yes = R"({"startCollaborate": true, "messageText": "Come"})";
+  const struct { const char *args, *error, *attribute; size_t closed; } cases[] = {
+      {"[]", "10001", "", 1},
+      {R"({"startCollaborate": "true"})", "10002", "", 2},
+      {R"({"startCollaborate": false})", "", "", 3},
+      {yes, "", "shared 20;", 3},
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(meeting().InviteCollaboration("shared", false, false), 1);
+    TryAll({{api, c.args, c.error}, {api, yes, "10293"}});
+    EXPECT_EQ(Attribute(), c.attribute) << c.args;
+    EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::CloseCollaborateRequest).size(), c.closed) << c.args;
+  }
+  EXPECT_EQ(page->Events("qxOnCollaborateRequest").size(), std::size(cases));
 }
 
 // The call ends when the second page's app has been found.
@@ -98,8 +117,59 @@ TEST_F(CollaboratingPages, OpenAnotherBesideThem) {
   takesPart = true;
   TryAll({{"startCollaborateSidecar", "{}", ""}, {"endCollaborateSidecar", "{}", ""}});
   EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::PerformAppAction).size(), 1u);
+  host.marketplace.On(KX_webservice::MarketplaceVexaGetAppContext::kType, 500);
+  TryAll({{"startCollaborateSidecar", "{}", "10001"}});
+  const tests::Reply unsent = page->Call("startCollaborateSidecar");
+  EXPECT_FALSE(unsent.arrived()) << "it waits for the meeting's token";
+  platform::WebServer::Lock()->refusesRequests = true;
+  tests::AnswerTokenRequests(host);
+  EXPECT_EQ(unsent.error(), "10001");
+  platform::WebServer::Lock()->refusesRequests = false;
   Meeting::Lock()->Here().collaboration[0].text = "shared 8;";  // it runs in the system's browser
   TryAll({{"startCollaborateSidecar", "{}", "10287"}});
+}
+
+TEST_F(CollaboratingPages, ShareTheirMessagesWithThePageBesideThem) {
+  platform::WebView* view = platform::WebView::Create();
+  host.ui->On(&IVexaServiceUISink::PrepareOpenInWebview,
+              [=](const Text&, const VexaContext&, Text& webviewId, Text&) { webviewId = view->GetWebviewId(); });
+  TryAll({{"startCollaborate", "{}", ""}});
+  takesPart = true;
+  TryAll({{"startCollaborateSidecar", "{}", ""}});
+  tests::Page beside(view);
+  EXPECT_EQ(beside.Call("config", Parse(R"({"js_api_lists": ["sendMessage", "onMessage"]})")).error(), "");
+  const auto heard = [](const tests::Page& listener) {
+    std::string senders;
+    for (const Json::Value& message : listener.Events("onMessage")) senders += message["payload"]["from"].asString() + " ";
+    return senders;
+  };
+  EXPECT_EQ(page->Call("sendMessage", Parse(R"({"payload": {"from": "page"}})")).error(), "");
+  EXPECT_EQ(beside.Call("sendMessage", Parse(R"({"payload": {"from": "beside"}})")).error(), "");
+  meeting().OnVexaCmdDataReceived(adaId, {{"appId", "shared"}, {"data", R"({"from": "Ada"})"}});
+  EXPECT_EQ(heard(*page), "beside Ada ");
+  EXPECT_EQ(heard(beside), "page Ada ");
+}
+
+TEST_F(CollaboratingPages, LeaveFilesToTheClient) {
+  std::vector<Text> files;
+  host.ui->On(&IVexaServiceUISink::StartFileScreenShare,
+              [&](const Text&, const J2CAPIInfo&, const Text& url, const Text& id) {
+                files.push_back(url);
+                host.service().OnJsSdkCallReturnFromUI(id, 0, {}, {});
+              });
+  host.ui->On(&IVexaServiceUISink::StartSystemBrowserCollaboration,
+              [&](const Text& id, const Text&, const J2CAPIInfo&, const Text& url) {
+                files.push_back(url);
+                meeting().UpdateOpenedAppMeetingAttr("shared");
+                host.service().OnJsSdkCallReturnFromUI(id, 0, {}, {});
+              });
+  TryAll({{"qxStartFileScreenShare", R"({"fileUrl": 5})", "10002"},
+          {"qxStartFileScreenShare", R"({"fileUrl": "shown"})", ""},
+          {"qxSystemBrowserCollaboration", R"({"fileUrl": ""})", "10001"},
+          {"qxSystemBrowserCollaboration", R"({"fileUrl": "opened", "messageText": "Come"})", ""},
+          {"qxSystemBrowserCollaboration", R"({"fileUrl": "again"})", "10084"}});
+  EXPECT_EQ(files, (std::vector<Text>{"shown", "opened"}));
+  EXPECT_EQ(Attribute(), "shared 28;");
 }
 
 TEST_F(CollaboratingPages, SetTheButtonThatStartsThem) {
@@ -108,7 +178,9 @@ TEST_F(CollaboratingPages, SetTheButtonThatStartsThem) {
               [&](const Text&, const J2CAPIInfo&, uint32_t& state) { state = shown; });
   host.ui->On(&IVexaServiceUISink::SetCollaborateButtonState,
               [&](const Text&, const J2CAPIInfo&, uint32_t state, int32_t&) { shown = state; });
-  TryAll({{"qxGetCollaborateButtonState", "{}", "10001"}, {"qxSetCollaborateButtonState", "[]", "10001"}});
+  TryAll({{"qxGetCollaborateButtonState", "{}", "10001"},
+          {"qxSetCollaborateButtonState", "[]", "10001"},
+          {"qxSetCollaborateButtonState", R"({"setState": "Enabled"})", "10002"}});
   for (const char* state : {"hidden", "enabled", "disabled"}) {
     const std::string args = std::string(R"({"setState": ")") + state + "\"}";
     TryAll({{"qxSetCollaborateButtonState", args.c_str(), ""}, {"qxSetCollaborateButtonState", args.c_str(), "10288"}});
@@ -137,11 +209,12 @@ TEST_F(CollaboratingPages, LetInviteesIntoADocumentOneByOne) {
   EXPECT_EQ(document().fileUrl, "doc");
   EXPECT_EQ(document().granted, (std::map<Text, Text>{{"b", "new"}}));
 
+  const char* api = "qxAddParticipantToCollaboration";
+  TryAll({{api, R"({"email": "ada@example.com", "collaborate": true})", "10269"}});  // I share none yet
   const uint32_t source = Meeting::ShareSourceId(1);
   Meeting::Lock()->Here().shareSources[source] = Meeting::UserId(1);
   Meeting::Lock()->Here().documents[source] = {1, "doc", "two", "three"};
   Meeting::Lock()->Here().calls.clear();
-  const char* api = "qxAddParticipantToCollaboration";
   TryAll({{api, R"({"email": "b", "collaborate": true})", "10001"},  // not invited
           {api, R"({"email": "ada@example.com", "collaborate": true, "shareUrl": "hers"})", ""}});
   EXPECT_TRUE(document().denied.empty());

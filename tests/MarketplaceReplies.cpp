@@ -102,10 +102,10 @@ Heard StartCollaboration(Host& host, const Text& appId) {
   MeetingAttrToServerStruct attr;
   attr.appId = appId;
   attr.kind = kAttrCollaborate;
-  attr.text3 = appId + " 0;";
+  attr.entry = appId + " 0;";
   VexaInterfaceImpl::GetInstance()->SendMeetingAttrToServer("meeting token", attr);
   const Heard refused = Calls<0>(host.ui, &IVexaServiceUISink::OnMeetingAttrRefused, appId);
-  return [=] { return refused() + (platform::Meeting::Lock()->Here().collaboration[0].text == attr.text3); };
+  return [=] { return refused() + (platform::Meeting::Lock()->Here().collaboration[0].text == attr.entry); };
 }
 
 Heard AskForToast(Host& host, const Text& appId) {

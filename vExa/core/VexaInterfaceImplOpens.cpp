@@ -127,7 +127,7 @@ void VexaInterfaceImpl::OnGetAppContextDone(const Text& requestId, VExaRunningEn
                                        << " HtmlUrl:" << LengthForLog(context.HtmlUrl);
   if (context.openPurpose == kOpenSidecar) {
     const bool isCollaborating = !mDataCache || mDataCache->GetRunningContextName(env, context.appId, {}) == "inCollaborate";
-    const int32_t code = isCollaborating ? JsError::Ok : JsError::AppNotCollaborating;
+    const int32_t code = !isCollaborating ? JsError::AppNotCollaborating : context.HasPage() ? JsError::Ok : JsError::Failed;
     DeliverJsSdkCallResult(context.passThroughText2, code);
     if (!isCollaborating) return;
   }

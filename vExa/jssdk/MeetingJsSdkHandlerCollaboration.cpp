@@ -21,13 +21,13 @@ QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
 
 // How the meeting stands to the app that it uses together.
 struct Collaboration {
-  uint32_t kind = 0;
+  uint32_t kind = kCollaborationHere;
   VexaCollaborationData data;
   uint32_t starter = 0;  // a user id here
   bool IsActive() const { return !data.appId.IsEmpty(); }
   bool IsOf(const ApiCall& call) const { return IsActive() && data.appId == call.appId; }
   bool IsMine(const ApiCall& call) const {
-    return kind == 0 && starter && call.Meeting() && call.Meeting()->IsMyself(starter);
+    return kind == kCollaborationHere && starter && call.Meeting() && call.Meeting()->IsMyself(starter);
   }
 };
 
@@ -37,22 +37,23 @@ bool FindStarter(const ApiCall& call, Collaboration& collaboration) {
   return GetConfInstUserAttr(instType, collaboration.kind, collaboration.data.contentActorId, collaboration.starter);
 }
 
-// A collaboration of the other kind can be joined and left, not more.
-int32_t FindCollaboration(const ApiCall& call, Collaboration& collaboration, bool ofAnyKind) {
-  if (!call.MeetingServices() || !call.Meeting()) return JsError::Failed;
-  if (call.Meeting()->IsWebinar()) return JsError::NoCollaborationInWebinar;
+// The main meeting's collaboration can be joined and left from a breakout room, not more.
+enum class Look { Here, AlsoInMainMeeting };
+
+int32_t FindCollaboration(const ApiCall& call, Collaboration& collaboration, Look look) {
   VexaServiceHelperConf* services = call.MeetingServices();
-  if (!services) return JsError::Failed;
-  if (ofAnyKind)
+  if (!services || !call.Meeting()) return JsError::Failed;
+  if (call.Meeting()->IsWebinar()) return JsError::NoCollaborationInWebinar;
+  if (look == Look::AlsoInMainMeeting)
     services->GetAnyCollaborationData(collaboration.kind, collaboration.data);
   else
-    services->GetCollaborationData(0, collaboration.data);
+    services->GetCollaborationData(kCollaborationHere, collaboration.data);
   return FindStarter(call, collaboration) ? JsError::Ok : JsError::Failed;
 }
 
 // The app takes part already.
-int32_t FindOwnCollaboration(const ApiCall& call, Collaboration& collaboration, bool ofAnyKind) {
-  if (const int32_t code = FindCollaboration(call, collaboration, ofAnyKind)) return code;
+int32_t FindOwnCollaboration(const ApiCall& call, Collaboration& collaboration, Look look) {
+  if (const int32_t code = FindCollaboration(call, collaboration, look)) return code;
   return collaboration.IsOf(call) ? JsError::Ok : JsError::AppNotCollaborating;
 }
 
@@ -63,7 +64,7 @@ bool IsPermitted(const ApiCall& call, Permission permission) {
 
 int32_t CheckStart(const ApiCall& call) {
   Collaboration current;
-  if (const int32_t code = FindCollaboration(call, current, false)) return code;
+  if (const int32_t code = FindCollaboration(call, current, Look::Here)) return code;
   if (current.IsOf(call)) return JsError::CollaboratesAlready;
   if (!IsPermitted(call, kMayStart)) return JsError::NotPermitted;
   VexaServiceHelperConf* services = call.MeetingServices();
@@ -103,21 +104,21 @@ int MeetingJsSdkHandler::j2cStartCollaborate(ApiCall& call) {
 
 int MeetingJsSdkHandler::j2cEndCollaborate(ApiCall& call) {
   Collaboration current;
-  if (const int32_t code = FindOwnCollaboration(call, current, false)) return call.Fail(code);
+  if (const int32_t code = FindOwnCollaboration(call, current, Look::Here)) return call.Fail(code);
   if (!IsPermitted(call, kMayEnd)) return call.Fail(JsError::NotPermitted);
   return Ask(call, ConsentItem::EndCollaborate);
 }
 
 int MeetingJsSdkHandler::j2cJoinCollaborate(ApiCall& call) {
   Collaboration current;
-  if (const int32_t code = FindOwnCollaboration(call, current, true)) return call.Fail(code);
+  if (const int32_t code = FindOwnCollaboration(call, current, Look::AlsoInMainMeeting)) return call.Fail(code);
   if (current.IsMine(call) || IsPageInIt(call)) return call.Fail(JsError::UserCollaboratesAlready);
   return Ask(call, ConsentItem::JoinCollaborate);
 }
 
 int MeetingJsSdkHandler::j2cLeaveCollaborate(ApiCall& call) {
   Collaboration current;
-  if (const int32_t code = FindOwnCollaboration(call, current, true)) return call.Fail(code);
+  if (const int32_t code = FindOwnCollaboration(call, current, Look::AlsoInMainMeeting)) return call.Fail(code);
   if (current.IsMine(call)) return call.Fail(JsError::MayOnlyEndCollaboration);
   if (call.Sink() && !IsPageInIt(call)) return call.Fail(JsError::UserNotCollaborating);
   return Ask(call, ConsentItem::LeaveCollaborate);
@@ -126,7 +127,7 @@ int MeetingJsSdkHandler::j2cLeaveCollaborate(ApiCall& call) {
 int MeetingJsSdkHandler::j2cGetCollaborateContext(ApiCall& call) {
   Collaboration current;
   if (!call.Sink()) return call.Fail(JsError::Failed);
-  if (const int32_t code = FindCollaboration(call, current, true)) return call.Fail(code);
+  if (const int32_t code = FindCollaboration(call, current, Look::AlsoInMainMeeting)) return call.Fail(code);
   Text starter;
   const bool inRoom = IsConfInBreakoutRoom();
   if (IConfAppDelegate* meeting = call.Meeting(); meeting && current.IsActive())
@@ -142,40 +143,53 @@ int MeetingJsSdkHandler::j2cGetCollaborateContext(ApiCall& call) {
 
 // --- The user's own request, which the page confirms or declines
 
-int MeetingJsSdkHandler::j2cQxConfirmCollaborate(ApiCall& call) {
-  enum Flag : uint32_t { kAppOption = 2, kUnconfirmed = 4, kHasMessage = 16 };
-  constexpr int64_t kNeedsNoConfirmation = 8;
-  bool starts = false;
-  Text message;
-  if (!HasCollaborateInvitationTimer(call.appId)) return call.Fail(JsError::CollaborationNotStarted);
-  const HostPtr<IVexaServiceUISink> sink = call.Sink();
-  if (!sink || !call.args.IsObject()) return call.Fail(JsError::Failed);
-  if (!call.args.Read("startCollaborate", starts)) return call.Fail(JsError::BadArguments);  // the prompt stays open
-  call.args.Read("messageText", message);
-  RemoveCollaborateInvitationTimer(call.appId);
-  const auto close = [&] { sink.Call(&IVexaServiceUISink::CloseCollaborateRequest, call.webviewId, call.appId, 0u); };
-  if (!starts) return close(), call.Ok();
-  if (const int32_t code = CheckStart(call)) return close(), call.Fail(code);
+namespace {
 
+uint32_t ComposeFlags(const Text& appId, const Text& messageText) {
+  constexpr int64_t kCountsAsConfirmed = 8;  // of the app's collaborate feature option
   uint32_t flags = 0;
-  if (!message.IsEmpty()) flags |= kHasMessage;
-  if (Cache()->HasCollaborateFeatureOption2(call.appId, kMeetingEnv)) flags |= kAppOption;
+  if (!messageText.IsEmpty()) flags |= kCollaborationHasMessage;
+  if (Cache()->HasCollaborateFeatureOption2(appId, kMeetingEnv)) flags |= kCollaborationAppOption;
   if (Cache()->GetUserRecord(kMeetingEnv)->Has(VexaUserRecord::kConfirmCollaboration) &&
-      !(Cache()->mAppFeatures.Get(call.appId, kMeetingEnv).collaborateFeatureOption & kNeedsNoConfirmation))
-    flags |= kUnconfirmed;
+      !(Cache()->mAppFeatures.Get(appId, kMeetingEnv).collaborateFeatureOption & kCountsAsConfirmed))
+    flags |= kCollaborationUnconfirmed;
+  return flags;
+}
+
+int32_t StartConfirmedCollaboration(const ApiCall& call) {
+  if (const int32_t code = CheckStart(call)) return code;
+  VexaServiceHelperConf* services = call.MeetingServices();
+  if (!services) return JsError::Failed;
   MeetingAttrToServerStruct attr;
   attr.appId = call.appId;
   attr.kind = kAttrCollaborate;
-  attr.text3 = FormatMeetingAttrEntry(call.appId, flags);
-  if (IsConfInBreakoutRoom() && call.Meeting()) attr.text4 = call.Meeting()->GetMainMeetingUUID();
-  attr.text5 = message;
-  if (VexaServiceHelperConf* services = call.MeetingServices()) {
-    attr.text2 = services->GenerateUuid();
-    Cache()->mCollaborationInvitationUUID = attr.text2;  // what pages are told is what the others get
-    if (services->SendMeetingAttrToServer(attr)) return call.Ok();
-  }
-  Log(kLogInfo, "j2cQxConfirmCollaborate") << "j2cQxConfirmCollaborateerror";
-  return close(), call.Fail(JsError::Failed);
+  call.args.Read("messageText", attr.messageText);
+  attr.entry = FormatMeetingAttrEntry(call.appId, ComposeFlags(call.appId, attr.messageText));
+  if (IsConfInBreakoutRoom() && call.Meeting()) attr.mainMeetingUUID = call.Meeting()->GetMainMeetingUUID();
+  attr.uuid = services->GenerateUuid();
+  Cache()->mCollaborationInvitationUUID = attr.uuid;  // what pages are told is what the others get
+  if (services->SendMeetingAttrToServer(attr)) return JsError::Ok;
+  Log(kLogInfo, "j2cQxConfirmCollaborate") << "j2cQxConfirmCollaborate error";
+  return JsError::Failed;
+}
+
+}  // namespace
+
+// A request takes one answer. Unless that starts the collaboration, the prompt is closed here: no timer will do it any more.
+int MeetingJsSdkHandler::j2cQxConfirmCollaborate(ApiCall& call) {
+  if (!HasCollaborateInvitationTimer(call.appId)) return call.Fail(JsError::CollaborationNotStarted);
+  RemoveCollaborateInvitationTimer(call.appId);
+  if (!call.Sink()) return call.Fail(JsError::Failed);
+  const auto closePrompt = [&](int32_t code) {
+    call.Sink().Call(&IVexaServiceUISink::CloseCollaborateRequest, call.webviewId, call.appId, 0u);
+    return code ? call.Fail(code) : call.Ok();
+  };
+  bool starts = false;
+  if (!call.args.IsObject()) return closePrompt(JsError::Failed);
+  if (!call.args.Read("startCollaborate", starts)) return closePrompt(JsError::BadArguments);
+  if (!starts) return closePrompt(JsError::Ok);
+  const int32_t code = StartConfirmedCollaboration(call);
+  return code ? closePrompt(code) : call.Ok();
 }
 
 int MeetingJsSdkHandler::j2cQxSystemBrowserCollaboration(ApiCall& call) {
@@ -230,7 +244,8 @@ int MeetingJsSdkHandler::j2cQxSetCollaborateButtonState(ApiCall& call) {
   if (state == current) return call.Fail(JsError::StateUnchanged);
   VexaCollaborationData running;
   VexaServiceHelperConf* services = call.MeetingServices();
-  if (state == kEnabled && services && services->GetCollaborationData(0, running) && running.appId == call.appId)
+  if (state == kEnabled && services && services->GetCollaborationData(kCollaborationHere, running) &&
+      running.appId == call.appId)
     return call.Fail(JsError::CollaboratesAlready);
   int32_t code = JsError::Ok;
   call.Sink().Call(&IVexaServiceUISink::SetCollaborateButtonState, call.webviewId, call, state, code);
@@ -240,19 +255,16 @@ int MeetingJsSdkHandler::j2cQxSetCollaborateButtonState(ApiCall& call) {
 // --- A second page of the app, beside the one that takes part
 
 int MeetingJsSdkHandler::j2cStartCollaborateSidecar(ApiCall& call) {
-  constexpr uint32_t kInSystemBrowser = 8;
-  uint32_t kind = 0;
-  VexaCollaborationData running;
-  if (!call.MeetingServices()) return call.Fail(JsError::Failed);
-  if (ContextOf(call, call.webviewId) != kTogether) return call.Fail(JsError::AppNotCollaborating);
   VexaServiceHelperConf* services = call.MeetingServices();
-  if (services && services->GetAnyCollaborationData(kind, running) && (running.feature & kInSystemBrowser))
+  if (!services) return call.Fail(JsError::Failed);
+  if (ContextOf(call, call.webviewId) != kTogether) return call.Fail(JsError::AppNotCollaborating);
+  Collaboration current;
+  if (services->GetAnyCollaborationData(current.kind, current.data) && (current.data.feature & kCollaborationOpened))
     return call.Fail(JsError::NotInBrowserCollaboration);
   OpenAppParam param(call.appId, kOpenSidecar, kMeetingEnv);
   param.auxText4 = call.requestId;  // the open answers it
   Text openId;
-  services = call.MeetingServices();
-  return services && services->OpenApp(param, openId) ? call.Later() : call.Fail(JsError::Failed);
+  return services->OpenApp(param, openId) ? call.Later() : call.Fail(JsError::Failed);
 }
 
 int MeetingJsSdkHandler::j2cEndCollaborateSidecar(ApiCall& call) {

@@ -125,12 +125,12 @@ struct LocalResourceVersionInfo {
 // An attribute of an app in the meeting, on its way to the marketplace.
 struct MeetingAttrToServerStruct {
   Text appId;
-  Text text2;
+  Text uuid;          // of the collaboration or the invitation that it announces
   uint32_t kind = 0;  // a VexaMeetingAttrType
   uint32_t number = 0;
-  Text text3;
-  Text text4;
-  Text text5;
+  Text entry;            // what the participants' clients read
+  Text mainMeetingUUID;  // only from a breakout room
+  Text messageText;
 };
 
 }  // namespace quol_apps

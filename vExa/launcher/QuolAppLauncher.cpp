@@ -292,7 +292,7 @@ bool QuolAppLauncher::HandleResourceAppContext(const Text& requestId, const Text
   } else if (OpenAppInPt(param, requestId)) {
     Log(kLogInfo, "HandleResourceAppContext") << ", reqId:" << requestId << ", appId:" << appId << " env:" << env;
   } else {
-    DeliverFailedOpen(requestId, appId, param.openPurpose, env);
+    DeliverFailedOpen(requestId, appId, param.openPurpose, env, param.auxText4);
   }
   return false;
 }
@@ -345,7 +345,7 @@ bool QuolAppLauncher::OpenAppInPt(const OpenAppParam& param, const Text& request
       const bool isSent = QuolAppWebService::GetInstance()->GetOpenAppContext(request, requestId);
       // Whoever waits for a refreshed token hears of its failure from the web service.
       if (!isSent && request.openPurpose != kOpenToRefreshToken)
-        DeliverFailedOpen(requestId, request.appId, request.openPurpose, request.runningEnv);
+        DeliverFailedOpen(requestId, request.appId, request.openPurpose, request.runningEnv, request.passThroughText2);
     };
     return RequestMeetingToken(env, isRefresh ? kTokenForRefresh : kTokenForOpen, askWithToken) ||
            QuolAppWebService::GetInstance()->GetOpenAppContext(request, requestId);
@@ -399,10 +399,12 @@ bool QuolAppLauncher::OpenInternalApp(const GetAppContextParam& param, const Tex
   return true;
 }
 
-void QuolAppLauncher::DeliverFailedOpen(const Text& requestId, const Text& appId, int32_t openPurpose, VExaRunningEnv env) {
+void QuolAppLauncher::DeliverFailedOpen(const Text& requestId, const Text& appId, int32_t openPurpose, VExaRunningEnv env,
+                                        const Text& passThroughText2) {
   VexaContext context;
   context.appId = appId;
   context.openPurpose = openPurpose;
+  context.passThroughText2 = passThroughText2;
   VexaInterfaceImpl::GetInstance()->PumpMsgOnGetAppContextDone(requestId, env, context);
 }
 

@@ -136,7 +136,8 @@ class QuolAppLauncher {
   bool OpenStaticResourceApp(const OpenAppParam& param, const Text& requestId);
   void DeliverLocalAppContext(const Text& requestId, VExaRunningEnv env, VexaContext context);
   bool OpenInternalApp(const GetAppContextParam& param, const Text& requestId);
-  void DeliverFailedOpen(const Text& requestId, const Text& appId, int32_t openPurpose, VExaRunningEnv env);
+  void DeliverFailedOpen(const Text& requestId, const Text& appId, int32_t openPurpose, VExaRunningEnv env,
+                         const Text& passThroughText2 = {});
 
   void AnswerTokenRequest(uint32_t requestNumber, const Text& token);
   void DeliverLauncherContext(const Text& token, const Text& requestId, VExaRunningEnv env);

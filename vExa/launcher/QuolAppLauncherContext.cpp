@@ -114,13 +114,13 @@ void QuolAppLauncher::SendMeetingAttrToServer(const Text& token, const MeetingAt
   auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaMeetingAttr>(attr.appId, kMeetingEnv, tokens);
   request->meetingToken_ = token;
   request->attrKind_ = attr.kind;
-  request->text2_ = attr.text2;
-  request->text3_ = attr.text3;
-  request->text4_ = attr.text4;
-  request->text5_ = attr.text5;
+  request->text2_ = attr.uuid;
+  request->text3_ = attr.entry;
+  request->text4_ = attr.mainMeetingUUID;
+  request->text5_ = attr.messageText;
   if (Accessor().SendMarketplaceRequest(std::move(request), Kor::KorGUID().ToText())) return;
   if (VexaServiceHelperConf* meeting = VexaInterfaceImpl::GetMeetingHelper())
-    meeting->HandleMeetingAttr(attr.appId, attr.text3, attr.text2, false, -1, attr.kind);
+    meeting->HandleMeetingAttr(attr.appId, attr.entry, attr.uuid, false, -1, attr.kind);
 }
 
 void QuolAppLauncher::CheckAppInstallState(const Text& token, const Text& requestId, const Text& appId, VExaRunningEnv env) {

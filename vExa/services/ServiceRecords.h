@@ -127,6 +127,18 @@ struct ParticipantChangeInfo {
   Text role;
 };
 
+// What the one who starts a collaboration says about it in its attribute.
+enum CollaborationFlag : uint32_t {
+  kCollaborationNoScreenShare = 1,
+  kCollaborationAppOption = 2,
+  kCollaborationUnconfirmed = 4,
+  kCollaborationOpened = 8,  // outside the meeting's window, in the system's browser
+  kCollaborationHasMessage = 16,
+};
+
+// The meeting keeps two collaborations apart. Whoever is in a breakout room may also join that of the main meeting.
+enum CollaborationKind : uint32_t { kCollaborationHere = 0, kCollaborationOfMainMeeting = 1 };
+
 // The app that the meeting uses together. Its ids are those of the meeting's conference instance.
 struct VexaCollaborationData {
   Text appId;  // empty: none
@@ -135,7 +147,7 @@ struct VexaCollaborationData {
   uint32_t hasContent = 0;
   uint32_t number2 = 0;
   uint32_t number3 = 0;
-  uint32_t feature = 0;  // bits: 1 no screen share, 2 option of the app, 4 sent unconfirmed, 8 opened, 16 has a toast
+  uint32_t feature = 0;  // CollaborationFlag
 };
 
 // The state of an app that is shared with all participants, and the kinds of a meeting attribute.

@@ -18,8 +18,6 @@ namespace quol_apps {
 namespace {
 
 constexpr uint32_t kMarketplaceDetail = 2;
-constexpr uint32_t kCollaborationOpened = 8;
-constexpr uint32_t kCollaborationUnconfirmed = 4;
 
 VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
 QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }

@@ -18,14 +18,10 @@
 namespace quol_apps {
 namespace {
 
-enum CollaborationFlag : uint32_t {  // of a collaboration's attribute
-  kNoScreenShare = 1,
-  kAppOption = 2,
-  kUnconfirmed = 4,
-  kOpened = 8,
-  kHasMessage = 16,
-};
 enum CollaborateFeatureOption : int64_t { kMayShareScreen = 1, kNeedsNoConfirmation = 4 };
+enum CollaborateAction : uint32_t { kStart, kEnd, kJoin, kLeave, kEndSidecar };
+// Whom a push, or its end, is meant for.
+enum Audience : uint32_t { kNotTold = 0, kAttendees = 1, kAll = 15 };
 
 VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
 QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
@@ -44,15 +40,16 @@ void ParseCollaborationAttrEntry(const Text& text, Text& appId, uint32_t& flags)
 }
 
 Text MainMeetingInBreakoutRoom() {
-  return Meeting() && IsConfInBreakoutRoom() ? Meeting()->GetMainMeetingUUID() : Text();
+  return IsConfInBreakoutRoom() && Meeting() ? Meeting()->GetMainMeetingUUID() : Text();
 }
 
 uint32_t CountInvited(uint32_t target) {
-  if (!Meeting()) return 0;
   constexpr uint32_t kEverybody = 1;
-  size_t count = Meeting()->GetParticipantList(kEverybody, {}).size();
-  if (target == kChatEveryone && Meeting() && Meeting()->IsWebinar() && !Meeting()->IsWebinarAttendee())
-    count += Meeting()->GetMeetingOptionValue();
+  IConfAppDelegate* meeting = Meeting();
+  if (!meeting) return 0;
+  size_t count = meeting->GetParticipantList(kEverybody, {}).size();
+  if (target == kChatEveryone && meeting->IsWebinar() && !meeting->IsWebinarAttendee())
+    count += meeting->GetMeetingOptionValue();
   return static_cast<uint32_t>(count);
 }
 
@@ -90,7 +87,11 @@ bool VexaServiceHelperConf::GetCollaborationData(uint32_t kind, VexaCollaboratio
 }
 
 bool VexaServiceHelperConf::GetAnyCollaborationData(uint32_t& kind, VexaCollaborationData& data) {
-  return GetCollaborationData(kind = 0, data) || (GetCollaborationData(1, data) && (kind = 1, true));
+  kind = kCollaborationHere;
+  if (GetCollaborationData(kCollaborationHere, data)) return true;
+  if (!GetCollaborationData(kCollaborationOfMainMeeting, data)) return false;
+  kind = kCollaborationOfMainMeeting;
+  return true;
 }
 
 bool VexaServiceHelperConf::GetShareInfoMeetingAttr(VexaShareInfoAttr& attr) {
@@ -104,16 +105,18 @@ bool VexaServiceHelperConf::IsAppInCollaborationList(const Text& appId) {
 
 bool VexaServiceHelperConf::IsCollaborateSupported() {
   ModuleLock::Hold hold;
-  return Meeting() && !Meeting()->IsWebinar() && Meeting()->IsCollaborationEnabled() &&
-         Meeting()->GetMeetingAppServiceState() == 0 && Meeting()->IsUserMeetingTokenEnabled() &&
+  IConfAppDelegate* meeting = Meeting();
+  return meeting && !meeting->IsWebinar() && meeting->IsCollaborationEnabled() &&
+         meeting->GetMeetingAppServiceState() == 0 && meeting->IsUserMeetingTokenEnabled() &&
          Cache()->GetUserRecord(Env())->Has(VexaUserRecord::kCollaboration);
 }
 
 bool VexaServiceHelperConf::CanCollaborate(const Text& appId) {
   ModuleLock::Hold hold;
   const Text app = appId;
-  return Meeting() && IsRunningEnvReady() && IsAppInCollaborationList(app) && !Meeting()->IsWebinar() &&
-         Meeting()->IsCollaborationEnabled();
+  IConfAppDelegate* meeting = Meeting();
+  return meeting && IsRunningEnvReady() && IsAppInCollaborationList(app) && !meeting->IsWebinar() &&
+         meeting->IsCollaborationEnabled();
 }
 
 bool VexaServiceHelperConf::GetCollaborativeAppsListInfo(std::vector<VexaHead>& known) {
@@ -131,7 +134,8 @@ int32_t VexaServiceHelperConf::LaunchAppInMeeting(const OpenAppParam& param, uin
   ModuleLock::Hold hold;
   const Text appId = param.appId;
   VexaCollaborationData data;
-  const uint32_t collaborationKind = IsConfInBreakoutRoom() && !GetCollaborationData(0, data);
+  const bool isRoomWithoutOwn = IsConfInBreakoutRoom() && !GetCollaborationData(kCollaborationHere, data);
+  const uint32_t collaborationKind = isRoomWithoutOwn ? kCollaborationOfMainMeeting : kCollaborationHere;
   if (kind == kAttrCollaborate) {
     if (GetCollaborationData(collaborationKind, data) && data.appId != appId) return 0;
   } else if (kind == kAttrPushed || kind == kAttrClosedForAttendees) {
@@ -154,7 +158,7 @@ int32_t VexaServiceHelperConf::LaunchAppInMeeting(const OpenAppParam& param, uin
 // HandleMeetingAttr hears how it went; without the meeting's token it is refused at once.
 bool VexaServiceHelperConf::SendMeetingAttrToServer(const MeetingAttrToServerStruct& attr) {
   const auto send = [attr](const Text& token, uint32_t) { Core()->SendMeetingAttrToServer(token, attr); };
-  if (Core()->RequestMeetingToken(1, kTokenForAppDetail, send)) return true;
+  if (Core()->RequestMeetingToken(kMeetingEnv, kTokenForAppDetail, send)) return true;
   send({}, 0);
   return false;
 }
@@ -168,31 +172,32 @@ int32_t VexaServiceHelperConf::InviteCollaboration(const Text& appId, bool end, 
   if (end) {
     if (!features.endCollaborateV2 || !Meeting() || !Meeting()->SetOrClearMeetingAppRecord({}, true)) return 0;
     attr.kind = kAttrEndCollaborate;
-    attr.text3 = FormatMeetingAttrEntry(app, 0);
-    attr.text4 = MainMeetingInBreakoutRoom();
+    attr.entry = FormatMeetingAttrEntry(app, 0);
+    attr.mainMeetingUUID = MainMeetingInBreakoutRoom();
     return SendMeetingAttrToServer(attr);
   }
 
   VexaCollaborationData current;
-  if (!IsAppInCollaborationList(app) || (GetCollaborationData(0, current) && current.appId == app)) return 0;
+  if (!IsAppInCollaborationList(app) || (GetCollaborationData(kCollaborationHere, current) && current.appId == app)) return 0;
   MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler();
   if (!confirmed && Cache()->GetUserRecord(Env())->Has(VexaUserRecord::kConfirmCollaboration) &&
       !(features.collaborateFeatureOption & kNeedsNoConfirmation)) {
+    // First, because the page may answer before the event's call returns.
+    if (handler && !app.IsEmpty()) handler->AddCollaborateInvitationTimer(app);
     VexaAppInstanceInfo page;
     if (FindAppInstance(Sink().Get(), app, page)) TriggerJsEventToApp(page, "qxOnCollaborateRequest", "{}");
-    if (handler && !app.IsEmpty()) handler->AddCollaborateInvitationTimer(app);
     return 1;
   }
   const CollaborateRequest request = confirmed && handler ? handler->TakeCollaborateRequest(app) : CollaborateRequest();
   uint32_t flags = 0;
-  if (!(features.collaborateFeatureOption & kMayShareScreen) || !request.shareScreen) flags |= kNoScreenShare;
-  if (Cache()->HasCollaborateFeatureOption2(app, Env())) flags |= kAppOption;
-  if (!request.messageText.IsEmpty()) flags |= kHasMessage;
-  attr.text2 = Cache()->mCollaborationInvitationUUID = GenerateUuid();
+  if (!(features.collaborateFeatureOption & kMayShareScreen) || !request.shareScreen) flags |= kCollaborationNoScreenShare;
+  if (Cache()->HasCollaborateFeatureOption2(app, Env())) flags |= kCollaborationAppOption;
+  if (!request.messageText.IsEmpty()) flags |= kCollaborationHasMessage;
+  attr.uuid = Cache()->mCollaborationInvitationUUID = GenerateUuid();
   attr.kind = kAttrCollaborate;
-  attr.text3 = FormatMeetingAttrEntry(app, flags);
-  attr.text4 = MainMeetingInBreakoutRoom();
-  attr.text5 = request.messageText;
+  attr.entry = FormatMeetingAttrEntry(app, flags);
+  attr.mainMeetingUUID = MainMeetingInBreakoutRoom();
+  attr.messageText = request.messageText;
   return SendMeetingAttrToServer(attr);
 }
 
@@ -201,12 +206,12 @@ bool VexaServiceHelperConf::UpdateOpenedAppMeetingAttr(const Text& appId) {
   MeetingAttrToServerStruct attr;
   attr.appId = appId;
   MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler();
-  if (handler) attr.text5 = handler->TakeCollaborateRequest(attr.appId).messageText;
-  attr.text2 = GenerateUuid();
+  if (handler) attr.messageText = handler->TakeCollaborateRequest(attr.appId).messageText;
+  attr.uuid = GenerateUuid();
   attr.kind = kAttrCollaborate;
-  const uint32_t flags = kUnconfirmed | kOpened;
-  attr.text3 = FormatMeetingAttrEntry(attr.appId, attr.text5.IsEmpty() ? flags : flags | kHasMessage);
-  attr.text4 = MainMeetingInBreakoutRoom();
+  const uint32_t flags = kCollaborationUnconfirmed | kCollaborationOpened;
+  attr.entry = FormatMeetingAttrEntry(attr.appId, attr.messageText.IsEmpty() ? flags : flags | kCollaborationHasMessage);
+  attr.mainMeetingUUID = MainMeetingInBreakoutRoom();
   return SendMeetingAttrToServer(attr);
 }
 
@@ -237,8 +242,8 @@ bool VexaServiceHelperConf::UpdateShareInfoMeetingAttr(const Text& appId, uint32
   else if (kind == kAttrClosedForAll && share.pusherId == me) share.suppressed = 1;
   else share.pusherId = me;
   attr.kind = kind;
-  attr.number = kind == kAttrClosedForAll || kind == kAttrClosedForOthers ? 15 : kind == kAttrClosedForAttendees ? 1 : 0;
-  attr.text3 = FormatShareInfoAttrEntry(share);
+  attr.number = kind == kAttrPushed ? kNotTold : kind == kAttrClosedForAttendees ? kAttendees : kAll;
+  attr.entry = FormatShareInfoAttrEntry(share);
   return SendMeetingAttrToServer(attr);
 }
 
@@ -253,7 +258,7 @@ void VexaServiceHelperConf::HandleMeetingAttr(const Text& appId, const Text& att
       VexaAppInstanceInfo page;
       if (!uuid.IsEmpty() && IsApiListedByRunningApp(app, "onInviteCollaboration") && FindAppInstance(Sink().Get(), app, page))
         TriggerJsEventToApp(page, "onInviteCollaboration", ComposeMember("collaborateUUID", ToJson(uuid)));
-      return SendCollaborateChangeEvent(app, 0, uuid);
+      return SendCollaborateChangeEvent(app, kStart, uuid);
     }
     Text refused;
     uint32_t flags = 0;
@@ -288,7 +293,7 @@ void VexaServiceHelperConf::HandleMeetingAttr(const Text& appId, const Text& att
 
 void VexaServiceHelperConf::TriggerJsEventOnCollaborateChange(const Text& appId, uint32_t action) {
   ModuleLock::Hold hold;
-  if (action >= 2) SendCollaborateChangeEvent(Text(appId), action, {});
+  if (action >= kJoin) SendCollaborateChangeEvent(Text(appId), action, {});  // start and end come from the meeting
 }
 
 void VexaServiceHelperConf::SendCollaborateChangeEvent(const Text& appId, uint32_t action, const Text& collaborateUUID) {
@@ -297,7 +302,7 @@ void VexaServiceHelperConf::SendCollaborateChangeEvent(const Text& appId, uint32
   if (!IsApiListedByRunningApp(appId, "onCollaborateChange") || !FindAppInstance(Sink().Get(), appId, page)) return;
   Json::Value data;
   if (action < std::size(kActions)) data["action"] = kActions[action];
-  if (action == 0 && !collaborateUUID.IsEmpty()) data["collaborateUUID"] = ToJson(collaborateUUID);
+  if (action == kStart && !collaborateUUID.IsEmpty()) data["collaborateUUID"] = ToJson(collaborateUUID);
   TriggerJsEventToApp(page, "onCollaborateChange", data.isNull() ? Text() : VexaUtil::JsonToString(data));
 }
 
@@ -363,10 +368,10 @@ bool VexaServiceHelperConf::SendAppInvitationToAll(const VexaShareInfo& info, co
     if (!CanUpdateShareInfoAttr(invitation.appId, kAttrPushed)) return false;
     MeetingAttrToServerStruct attr;
     attr.appId = invitation.appId;
-    attr.text2 = invitation.invitationUUID;
+    attr.uuid = invitation.invitationUUID;
     attr.kind = kAttrPushed;
-    attr.number = 15;
-    attr.text3 = FormatShareInfoAttrEntry({.kind = kAttrPushed, .appId = invitation.appId, .pusherId = GetMyUserId()});
+    attr.number = kAll;
+    attr.entry = FormatShareInfoAttrEntry({.kind = kAttrPushed, .appId = invitation.appId, .pusherId = GetMyUserId()});
     return SendMeetingAttrToServer(attr);
   }
   if (UploadInvitationPicture(invitation, target,

@@ -62,8 +62,8 @@ Text FindSenderUUID(uint32_t senderId) {
 }
 
 bool IsPrivileged(uint32_t userId) {
-  return Meeting() &&
-         (Meeting()->IsUserHost(userId) || Meeting()->HasUserCoHostPrivilege(userId) || Meeting()->IsUserCoHost(userId));
+  IConfAppDelegate* meeting = Meeting();
+  return meeting && (meeting->IsUserHost(userId) || meeting->HasUserCoHostPrivilege(userId) || meeting->IsUserCoHost(userId));
 }
 
 }  // namespace
@@ -115,13 +115,16 @@ void VexaServiceHelperConf::HandleP2PAppDataReceived(uint32_t senderId, const Te
   data["participantUUID"] = ToJson(sender);
   data["payload"] = json;
   const Text event = VexaUtil::JsonToString(data);
-  for (const VexaAppInstanceInfo& instance : ListAppInstances(Sink().Get()))
-    if (instance.appId == appId) TriggerJsEventToApp(instance, "onMessage", event);
+  std::vector<VexaAppInstanceInfo> pages;  // with those beside a collaboration, which the host does not list
+  GetRunningAppInstances(Sink().Get(), pages);
+  for (const VexaAppInstanceInfo& page : pages)
+    if (page.appId == appId) TriggerJsEventToApp(page, "onMessage", event);
   ForwardMessageToConnectApp(appId, payload);
 }
 
 void VexaServiceHelperConf::ForwardMessageToConnectApp(const Text& appId, const Text& payload) {
-  if (GetConnectedAppState(appId) == 1) PostMessageToConnectApp(appId, payload);
+  constexpr int32_t kConnected = 1;
+  if (GetConnectedAppState(appId) == kConnected) PostMessageToConnectApp(appId, payload);
 }
 
 // From one page of an app to the other: the app's own, and the one that draws into the meeting's picture.
@@ -131,7 +134,8 @@ bool VexaServiceHelperConf::DeliverMessageToConnectedApp(const Text& appId, cons
   if (!QuolAppDataCache::GetInstance()->GetRenderedAppRecord(appId, pages) || pages.webviewId.IsEmpty() ||
       pages.renderingWebviewId.IsEmpty())
     return false;
-  VexaAppInstanceInfo target{appId, {}, 1, senderWebviewId == pages.webviewId ? pages.renderingWebviewId : pages.webviewId, 1};
+  const Text otherWebviewId = senderWebviewId == pages.webviewId ? pages.renderingWebviewId : pages.webviewId;
+  VexaAppInstanceInfo target{appId, {}, kMeetingEnv, otherWebviewId, 1};
   target.currentUrl = Sink().Call(&IVexaServiceUISink::GetAppInstanceUrl, appId, senderWebviewId);
   if (target.currentUrl.IsEmpty()) {
     HostPtr<ITolvaWebViewService> service = Kor::GetTolvaWebViewService();
@@ -145,15 +149,16 @@ bool VexaServiceHelperConf::DeliverMessageToConnectedApp(const Text& appId, cons
 // --- E-mail addresses
 
 void VexaServiceHelperConf::HandleGetEmailRequestReceived(uint32_t requesterId, const Text& appId, const Text& payload) {
-  if (!Sink()) return;
+  IConfAppDelegate* meeting = Meeting();
+  if (!meeting || !Sink()) return;
   const auto answer = [&](EmailAnswer code) { HandleJ2cShareMyEmailRequestResult(requesterId, appId, code); };
-  if (!Meeting()->IsMeetingEnvReady() || !IsRunningEnvReady()) return answer(kNoApps);
-  if (!Meeting() || !Meeting()->IsLoggedIn()) return answer(kNotLoggedIn);
+  if (!meeting->IsMeetingEnvReady() || !IsRunningEnvReady()) return answer(kNoApps);
+  if (!meeting->IsLoggedIn()) return answer(kNotLoggedIn);
   if (IsUnauthenticatedUser()) return answer(kAccountsDiffer);
-  if (!Meeting() || Meeting()->IsInWaitingRoom()) return;
+  if (meeting->IsInWaitingRoom()) return;
 
   ShareMyEmailRequestInfo request;
-  request.myEmail = Meeting()->GetMeetingAccountText();
+  request.myEmail = meeting->GetMeetingAccountText();
   if (request.myEmail.IsEmpty()) return answer(kEmailUnverified);
   // Where the app runs with the user's own authorisation it has the address already.
   VexaAppListItem item;
@@ -168,7 +173,7 @@ void VexaServiceHelperConf::HandleGetEmailRequestReceived(uint32_t requesterId, 
   Read(json, "name", request.appName);
   Read(json, "reason", request.reason);
   request.requesterId = requesterId;
-  request.requesterName = Meeting() ? Meeting()->GetUserScreenName(requesterId) : Text();
+  request.requesterName = meeting->GetUserScreenName(requesterId);
   request.requesterIsPrivileged = IsPrivileged(requesterId);
   if (!request.requesterName.IsEmpty() && !request.appName.IsEmpty())
     Sink().Call(&IVexaServiceUISink::ShowShareMyEmailRequest, request);
@@ -189,7 +194,8 @@ void VexaServiceHelperConf::HandleJ2cShareMyEmailRequestResult(uint32_t requeste
   if (!Meeting() || !Meeting()->GetUserEmailText(requesterId, identity) || identity.IsEmpty()) return;
   const auto report = [requesterId, app, identity](const Text& token) {
     if (token.IsEmpty() || !Meeting()) return;
-    auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaReportShareMyEmailResult>(app, 1, kTokenOfMeetingUser);
+    auto request =
+        VexaWebApiAccessor::NewRequest<MyMarketplaceVexaReportShareMyEmailResult>(app, kMeetingEnv, kTokenOfMeetingUser);
     request->requestorId_ = requesterId;
     request->answerText_ = Kor::StringToHex(identity);
     request->meetingToken_ = token;
@@ -220,7 +226,8 @@ void VexaServiceHelperConf::HandleGetEmailRequestResultReceived(uint32_t senderI
   Text identity;
   VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor();
   if (!accessor || !Meeting() || !Meeting()->GetUserEmailText(senderId, identity) || identity.IsEmpty()) return;
-  auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaGetParticipantSharedEmail>(appId, 0, kTokenNone);
+  auto request =
+      VexaWebApiAccessor::NewRequest<MyMarketplaceVexaGetParticipantSharedEmail>(appId, kMainClientEnv, kTokenNone);
   request->userId_ = senderId;
   request->identity_ = Kor::StringToHex(identity);
   accessor->SendMarketplaceRequest(std::move(request), Kor::KorGUID().ToText());

@@ -18,7 +18,6 @@ namespace {
 constexpr const char* kSection = "QuolApps";
 constexpr const char* kCollapsePrompt = "com.quol.client.vexa.meeting.collapse.toolTipPromptState";
 constexpr const char* kCollaboratePrompt = "com.quol.client.vexa.meeting.collaborate.toolTipPromptState";
-constexpr uint32_t kHasToast = 16;  // bit of a collaboration's feature word
 
 IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
 QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
@@ -154,7 +153,7 @@ bool VexaServiceHelperConf::GetToastInfo(const Text& appId, Text& toast, Text& r
   const Text app = appId, id = requestId.IsEmpty() ? Kor::KorGUID().ToText() : std::exchange(requestId, {});
   uint32_t kind = 0;
   VexaCollaborationData data;
-  if (!GetAnyCollaborationData(kind, data) || data.appId != app || !(data.feature & kHasToast)) return false;
+  if (!GetAnyCollaborationData(kind, data) || data.appId != app || !(data.feature & kCollaborationHasMessage)) return false;
   if (mToastRequestsInFlight.contains(app)) return false;
   if (const auto known = mToastInfos.find(app); known != mToastInfos.end()) return toast = known->second, true;
 
