@@ -21,17 +21,17 @@ int MeetingJsSdkHandler::j2cExpandApp(ApiCall& call) {
 }
 
 int MeetingJsSdkHandler::j2cConnect(ApiCall& call) {
-  // Entered before it is sent: the main client may be quicker than the return.
-  constexpr int32_t kConnectPending = 2;
+  // Entered before it is sent: the main client may be quicker than the return. Its answer looks under the meeting's own
+  // environment, wherever in the meeting the page is.
   QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
-  const VexaConnectStatus before = cache->mConnectStatus.Get(call.appId, call.runningEnv);
-  cache->UpdateConnectedAppStatus(call.runningEnv, call.appId, call.webviewId, {}, call.curUrl, kConnectPending);
+  const VexaConnectStatus before = cache->mConnectStatus.Get(call.appId, kMeetingEnv);
+  cache->UpdateConnectedAppStatus(kMeetingEnv, call.appId, call.webviewId, {}, call.curUrl, VexaConnectStatus::kPending);
 
   Json::Value message;
   message["appId"] = ToJson(call.appId);
   message["srcWebviewId"] = ToJson(call.webviewId);
   if (!SendToPt(ProcessMessage::ConnectAppInPt, message)) {
-    cache->UpdateConnectedAppStatus(call.runningEnv, call.appId, before.sourceId, before.targetId, before.currentUrl,
+    cache->UpdateConnectedAppStatus(kMeetingEnv, call.appId, before.sourceId, before.targetId, before.currentUrl,
                                     before.state);
     return call.Fail(JsError::NotConnectedInMainClient);
   }
@@ -57,8 +57,7 @@ int MeetingJsSdkHandler::j2cQxPromptLogin(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   if (!meeting) return call.Fail(JsError::Failed);
   if (meeting->IsLoggedIn()) return call.Fail(JsError::SignedInAlready);
-  meeting->PromptLogin();
-  return call.Ok();
+  return meeting->PromptLogin() ? call.Ok() : call.Fail(JsError::Failed);
 }
 
 }  // namespace quol_apps

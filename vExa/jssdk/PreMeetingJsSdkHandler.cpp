@@ -14,6 +14,7 @@ namespace {
 
 constexpr int64_t kListedLabApp = 1;  // a bit of a lab app's options
 constexpr int kChatTabOfPage = 5;     // shows a web page
+constexpr int32_t kToMainClient = 1;  // a kind of request on the app bridge
 
 // The conversation in which the user picked something to add: the calling page's own one, if it was opened from such a
 // picker, else any.
@@ -75,7 +76,7 @@ int PreMeetingJsSdkHandler::j2cAddTab(ApiCall& call) {
   tab["applicationId"] = ToJson(call.appId);
   JsSdkApiResult taken(JsError::Failed, {}, {});
   HostPtr<IAppBridge> bridge = Kor::GetAppBridge();
-  const AppBridgeActionRecord action{1, {}, VexaUtil::JsonToString(request)};
+  const AppBridgeActionRecord action{kToMainClient, {}, VexaUtil::JsonToString(request)};
   const bool sent = bridge.Call(&IAppBridge::SendAppBridgeRequest, action, call.requestId, taken);
   return sent && taken.errCode == JsError::Ok ? call.Ok() : call.Fail(JsError::Failed);
 }

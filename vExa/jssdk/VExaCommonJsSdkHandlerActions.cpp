@@ -3,6 +3,7 @@
 #include <initializer_list>
 #include <limits>
 
+#include "vExa/core/Log.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
@@ -160,6 +161,7 @@ int VExaCommonJsSdkHandler::j2cQxOpenSettings(ApiCall& call) {
 }
 
 int VExaCommonJsSdkHandler::j2cQxShowActionMenu(ApiCall& call) {
+  Log(kLogInfo, "j2cQxShowActionMenu") << ", runningEnv:" << call.runningEnv << ", args:" << LengthForLog(call.params);
   ActionMenuInfo menu;
   if (!ReadActionMenu(call, menu)) return call.Fail(JsError::BadArguments);
   if (!menu.shareLink.IsEmpty()) QuolAppDataCache::GetInstance()->SetShareLink(call.runningEnv, menu.appId, menu.shareLink);

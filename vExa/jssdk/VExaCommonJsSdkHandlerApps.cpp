@@ -20,6 +20,7 @@ namespace quol_apps {
 namespace {
 
 constexpr int32_t kOpenWithoutQuickLaunch = 16;  // the host's number
+constexpr int32_t kStatusOfLabApp = 3;           // in the list of opened apps; the others have their instance's kind
 
 struct Word {
   const char* word;
@@ -42,13 +43,13 @@ int32_t ReadWord(const CallArgs& args, const char* key, const Word (&words)[coun
   return found == words + count ? 0 : found->value;
 }
 
-// In a meeting, instances of the second kind count where its app service serves others than the user's own account.
-bool CountsInstance(const VexaAppInstanceInfo& instance, VExaRunningEnv env) {
+// Instances of the second kind are listed in a meeting only, and only in some states of its app service.
+bool IsListed(const VexaAppInstanceInfo& instance, VExaRunningEnv env) {
   constexpr int32_t kSecondKind = 2;
+  constexpr uint32_t kStatesThatListIt[] = {5, 10, 11};
   if (instance.flag != kSecondKind) return true;
   IConfAppDelegate* meeting = IsMeetingEnv(env) ? VexaInterfaceImpl::GetConfAppDelegate() : nullptr;
-  const uint32_t state = meeting ? meeting->GetMeetingAppServiceState() : 0;
-  return state == 5 || state == 10 || state == 11;
+  return meeting && std::ranges::count(kStatesThatListIt, meeting->GetMeetingAppServiceState()) > 0;
 }
 
 // The app is added by being opened; the host then does its part.
@@ -63,10 +64,18 @@ void OpenAddedApp(const ApiCall& call, const J2COpenAppParam& app) {
   }
 }
 
-// An app that stays connected after the meeting is served by its instance in the main client.
-VexaServiceHelper* ServicesOfConnection(const ApiCall& call) {
-  const bool afterMeeting = call.isAppConnectedAfterMeeting && call.runningEnv == kMeetingEnv;
-  return QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(afterMeeting ? kMainClientEnv : call.runningEnv);
+// Where the page's connection is kept. A meeting has one for all its pages of an app; once it is over, the main client has it.
+VExaRunningEnv EnvOfConnection(const ApiCall& call) {
+  if (call.isAppConnectedAfterMeeting && call.runningEnv == kMeetingEnv) return kMainClientEnv;
+  return IsMeetingEnv(call.runningEnv) ? kMeetingEnv : call.runningEnv;
+}
+
+bool SendToConnectedInstance(const ApiCall& call) {
+  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  const VExaRunningEnv env = EnvOfConnection(call);
+  VexaServiceHelper* services = cache->GetServiceHelperByEnv(env);
+  return services && cache->GetConnectedAppState(env, call.appId) == VexaConnectStatus::kConnected &&
+         services->TriggerJsEventOnMessage(call);
 }
 
 // To the app's other page in the meeting.
@@ -110,7 +119,7 @@ int VExaCommonJsSdkHandler::j2cGetMyOpenedAppList(ApiCall& call) {
   for (const VexaAppInstanceInfo& instance : instances) {
     const VExaRunningEnv env = isLab ? kLabEnv : instance.runningEnv;
     if (instance.appId.IsEmpty() || cache->IsLauncherApp(instance.appId, env)) continue;
-    if (!isLab && !CountsInstance(instance, call.runningEnv)) continue;
+    if (!isLab && !IsListed(instance, call.runningEnv)) continue;
     VexaHead head;
     if (!isLab) QuolAppWebService::GetInstance()->GetCachedVexaHead(instance.appId, head, false);
     Json::Value& entry = list.append(Json::objectValue);
@@ -119,7 +128,7 @@ int VExaCommonJsSdkHandler::j2cGetMyOpenedAppList(ApiCall& call) {
     entry["iconUrl"] = ToJson(head.icon);
     entry["isBetaApp"] = head.isBetaApp != 0;
     entry["isConnectedApp"] = cache->IsAppConnected(call.runningEnv, instance.appId);
-    entry["status"] = isLab ? 3 : instance.flag;
+    entry["status"] = isLab ? kStatusOfLabApp : instance.flag;
   }
   return call.Ok(answer);
 }
@@ -153,14 +162,15 @@ int VExaCommonJsSdkHandler::j2cPostMessage(ApiCall& call) {
   if (call.params.IsEmpty()) return call.Fail(JsError::BadArguments);
   Log(kLogInfo, "j2cPostMessageToConnectApp") << ", appId: " << call.appId << ", env: " << call.runningEnv
                                               << ", isAppConnectedAfterMeeting: " << call.isAppConnectedAfterMeeting;
-  VexaServiceHelper* services = ServicesOfConnection(call);
-  const bool connected = services && services->GetConnectedAppState(call.appId) == 1 && services->TriggerJsEventOnMessage(call);
+  const bool connected = SendToConnectedInstance(call);
   const bool inMeeting = SendInMeeting(call);
   return connected || inMeeting ? call.Ok() : call.Fail(JsError::MessageNotPosted);
 }
 
 int VExaCommonJsSdkHandler::j2cEndSyncData(ApiCall& call) {
-  VexaServiceHelper* services = ServicesOfConnection(call);
+  Log(kLogInfo, "j2cEndSyncData") << ", appId: " << call.appId << ", env: " << call.runningEnv
+                                  << ", reqId: " << call.requestId;
+  VexaServiceHelper* services = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(EnvOfConnection(call));
   return services ? services->HandleEndSyncDataApi(call.requestId, call, call.result) : call.Fail(JsError::Failed);
 }
 

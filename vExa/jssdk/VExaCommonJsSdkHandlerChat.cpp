@@ -23,8 +23,8 @@ constexpr int32_t kFromMeetingToMainClient = 8;
 // A conversation with this in its id has more than two members.
 Text GroupChannelHost() {
   Text host;
-  if (Kor::PropDataApi* settings = Kor::GetQuolAppPropDataApi())
-    settings->ReadText("com.quol.client.vexa.chat.group.host", host, "QuolApps");
+  const HostPtr<Kor::PropDataApi> settings = Kor::GetQuolAppPropDataApi();
+  settings.Call(&Kor::PropDataApi::ReadText, "com.quol.client.vexa.chat.group.host", host, "QuolApps", 0, 0);
   return host.IsEmpty() ? Text("@conference.") : host;
 }
 
@@ -32,13 +32,17 @@ HostPtr<IWebViewEventHub> EventHub() {
   return HostPtr(Kor::GetTolvaWebViewService()).Call(&ITolvaWebViewService::GetWebViewEventHub);
 }
 
-// True when somebody took the action; its outcome comes as an event to AppBridgeEventHandler.
-bool SendAction(ApiCall& call, int32_t kind, const char* name, const Json::Value& params) {
+// The outcome of an action that was taken comes as an event to AppBridgeEventHandler; none follows a refusal.
+int SendAction(ApiCall& call, const char* name, const Json::Value& params, int32_t codeWithoutTaker) {
   Json::Value action;
   action["action"] = name;
   action["params"] = params;
+  const int32_t kind = IsMeetingEnv(call.runningEnv) ? kFromMeetingToMainClient : kToMainClient;
   const AppBridgeActionRecord record{kind, call.webviewId, VexaUtil::JsonToString(action)};
-  return EventHub().Call(&IWebViewEventHub::SendActionMessage, record, call.requestId, call.result);
+  JsSdkApiResult taken(JsError::Failed, {}, {});
+  if (!EventHub().Call(&IWebViewEventHub::SendActionMessage, record, call.requestId, taken))
+    return call.Fail(codeWithoutTaker);
+  return taken.errCode == JsError::Ok ? call.Later() : call.Fail(taken.errCode);
 }
 
 int SendToMeetingChat(ApiCall& call, const Text& message, const VexaChatContext& chat) {
@@ -61,7 +65,7 @@ int SendToChat(ApiCall& call, const Text& message, const VexaChatContext& chat) 
   params["msgType"] = 0;
   params["isE2EMsg"] = chat.isE2EChat;
   params["isMyNote"] = chat.session_id == client->GetCurrentUserJid();
-  return SendAction(call, kToMainClient, "DLAct_MessageSend", params) ? call.Later() : call.Fail(JsError::Failed);
+  return SendAction(call, "DLAct_MessageSend", params, JsError::Failed);
 }
 
 // Where the page's last answer ended. A token that is no JSON starts anew.
@@ -93,9 +97,7 @@ int AskForMemberEmails(ApiCall& call, const Text& sessionId) {
   params["page"] = lookup.page;
   params["size"] = lookup.pageSize;
   params["lastValue"] = ToJson(lookup.lastValue);
-  const int32_t kind = IsMeetingEnv(call.runningEnv) ? kFromMeetingToMainClient : kToMainClient;
-  if (!SendAction(call, kind, "DLAct_GetChannelMembersEmailList", params)) return call.Fail(JsError::BadArguments);
-  return call.result.errCode == JsError::Ok ? call.Later() : call.Fail(call.result.errCode);
+  return SendAction(call, "DLAct_GetChannelMembersEmailList", params, JsError::BadArguments);
 }
 
 }  // namespace

@@ -1,4 +1,5 @@
 // What the marketplace knows of the context in which the app runs.
+#include "vExa/core/Log.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
 #include "vExa/webservice/MarketplaceRequests.h"
 
@@ -6,6 +7,7 @@ namespace quol_apps {
 
 int VExaCommonJsSdkHandler::j2cGetAppContext(ApiCall& call) {
   return AskMarketplace(call, [&](VexaWebApiAccessor& accessor, const Text& webRequestId) {
+    Log(kLogInfo, "GetVexaContextCheckInfo") << ", start";
     auto request =
         VexaWebApiAccessor::NewRequest<MyMarketplaceVexaStartContextCheck>(call.appId, call.runningEnv, kTokenOfApp);
     request->webviewVersion_ = {};

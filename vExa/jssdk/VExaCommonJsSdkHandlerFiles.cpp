@@ -15,7 +15,8 @@
 namespace quol_apps {
 namespace {
 
-constexpr int32_t kPhoneRequest = 3;
+constexpr int32_t kPhoneRequest = 3;  // a kind of request on the app bridge
+constexpr int32_t kDialogOpened = 1;
 
 // The user has chosen where the file goes, or closed the dialog.
 void DownloadTo(const Text& requestId, const Text& serverFileId, HybridErrorCode error,
@@ -50,19 +51,22 @@ int VExaCommonJsSdkHandler::j2cQxDownloadFile(ApiCall& call) {
   const auto download = [requestId = call.requestId, serverFileId](HybridErrorCode error, const auto& paths) {
     DownloadTo(requestId, serverFileId, error, paths);
   };
-  const int32_t opened = service.Call(&ITolvaWebViewServiceEx::OpenSystemDlgSaveFile, call.webviewId, dialog, download);
-  Log(opened == 1 ? kLogInfo : kLogFailure, "j2cQxDownloadFile") << " OpenSystemDlgSaveFile called, result: " << opened;
-  return opened == 1 ? call.Later() : call.Fail(JsError::Failed);
+  const int32_t result = service.Call(&ITolvaWebViewServiceEx::OpenSystemDlgSaveFile, call.webviewId, dialog, download);
+  Log(kLogInfo, "j2cQxDownloadFile") << " OpenSystemDlgSaveFile called, result: " << result;
+  if (result == kDialogOpened) return call.Later();
+  Log(kLogFailure, "j2cQxDownloadFile") << " OpenSystemDlgSaveFile failed, result: " << result;
+  return call.Fail(JsError::Failed);
 }
 
 int VExaCommonJsSdkHandler::j2cPromptUpgradeRequest(ApiCall& call) {
-  const bool isAnswered = AskMarketplace(call, [&](VexaWebApiAccessor& accessor, const Text& webRequestId) {
+  // Unlike the other questions to the marketplace, one that was not sent is a general failure to the page.
+  const bool unsent = AskMarketplace(call, [&](VexaWebApiAccessor& accessor, const Text& webRequestId) {
     auto request =
         VexaWebApiAccessor::NewRequest<MyMarketplaceVexaUpgradeRequestMeta>(call.appId, call.runningEnv, kTokenOfApp);
     request->refText_ = call.jsCallId;
     return accessor.SendMarketplaceRequest(std::move(request), webRequestId);
   });
-  return isAnswered ? call.Fail(JsError::Failed) : call.Later();
+  return unsent ? call.Fail(JsError::Failed) : call.Later();
 }
 
 int VExaCommonJsSdkHandler::j2cQxSelectFile(ApiCall& call) {

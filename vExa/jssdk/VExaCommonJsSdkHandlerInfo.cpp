@@ -45,7 +45,7 @@ std::optional<TelemetryClientInfo> GetTelemetryClient() {
 JsSdkApiResult ComposeClientInfoJson(const Text& settings, const Text& webDomain, const Text& webviewId,
                                      VExaRunningEnv env) {
   Json::Value host, info;
-  VexaUtil::ParseJsonData(settings, host, true);
+  if (!VexaUtil::ParseJsonData(settings, host, true)) host = {};  // the parser leaves what it had read so far
   for (const char* name : {"dateFormat", "dateFormatMMdd", "shortDateFormat"})
     if (Text format; Read(host, name, format)) info[name] = ToJson(format);
   if (bool is24; Read(host, "is24TimeFormat", is24)) info["hourUnit"] = is24 ? "24" : "12";

@@ -35,6 +35,12 @@ int AnswerWithAccessKey(ApiCall& call, const char* method) {
 int VExaCommonJsSdkHandler::j2cSetAutoOpenState(ApiCall& call) {
   bool opens = false;
   if (!call.args.Read("autoOpen", opens)) return call.Fail(JsError::BadArguments);
+  // The wish is judged by the user's list, which the meeting has only after asking. It comes while the user decides.
+  if (VexaServiceHelper* services = IsMeetingEnv(call.runningEnv) ? call.Services() : nullptr) {
+    std::vector<AutoOpenAppEntry> apps;
+    Text listRequestId;
+    services->GetAutoOpenAppsInfo(apps, listRequestId);
+  }
   return AskConsent(call, ConsentItem::AutoOpen, [&](JsCallConsentRequest& request) { request.autoOpen = opens; });
 }
 
@@ -44,8 +50,8 @@ int VExaCommonJsSdkHandler::j2cGetAutoOpenState(ApiCall& call) {
   if (IsMeetingEnv(call.runningEnv)) return services->QueueAutoOpenStateCall(call, call.requestId), call.Later();
 
   std::vector<AutoOpenAppEntry> apps;
-  Text requestId;
-  services->GetAutoOpenAppsInfo(apps, requestId);
+  Text listRequestId;
+  services->GetAutoOpenAppsInfo(apps, listRequestId);
   const auto own = std::find_if(apps.begin(), apps.end(), [&](const auto& app) { return app.appId == call.appId; });
   Json::Value answer;
   answer["autoOpen"] = own != apps.end() && own->openType == kAutoOpenAlways;
@@ -57,7 +63,7 @@ int VExaCommonJsSdkHandler::j2cOpenUrlSession(ApiCall& call) {
   UrlSessionInfo session;
   if (!call.args.ReadNonEmpty("url", session.url)) return call.Fail(JsError::BadArguments);
   session.webviewId = call.webviewId;
-  if (const Json::Value* window = FindMember(call.args.Json(), "windowParam"); window) {
+  if (const Json::Value* window = FindMember(call.args.Json(), "windowParam")) {
     uint32_t width, height;
     session.hasSize = Read(*window, "width", width) && Read(*window, "height", height) && width <= kLargestWindow &&
                       height <= kLargestWindow;

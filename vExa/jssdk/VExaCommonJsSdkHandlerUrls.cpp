@@ -1,3 +1,4 @@
+// What a page shows outside its web view: an address in the browser, a notification.
 #include "platform/Guid.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
@@ -8,16 +9,15 @@
 namespace quol_apps {
 namespace {
 
-constexpr VExaRunningEnv kBrowserEnv = 10;  // its pages open links in the system's browser, whatever their domain
+constexpr VExaRunningEnv kWaitingRoomEnv = 10;  // its pages open links in the system's browser, whatever their domain
 
 }  // namespace
 
 int VExaCommonJsSdkHandler::j2cOpenUrl(ApiCall& call) {
-  const bool inBrowser = call.runningEnv == kBrowserEnv;
-  if (!inBrowser && (call.appId.IsEmpty() || call.curUrl.IsEmpty())) return call.Fail(JsError::Failed);
+  if (call.runningEnv == kWaitingRoomEnv) return j2cQxOpenUrl(call);
+  if (call.appId.IsEmpty() || call.curUrl.IsEmpty()) return call.Fail(JsError::Failed);
   Text url;
   if (!call.args.ReadNonEmpty("url", url)) return call.Fail(JsError::BadArguments);
-  if (inBrowser) return j2cQxOpenUrl(call);
 
   // The marketplace knows which domains an app may open.
   const JsOpenUrlInfo info{call.appId, call.curUrl, url, call.runningEnv, call.jsCallId};

@@ -1,4 +1,5 @@
 // What a page does to its own window.
+#include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
@@ -10,6 +11,32 @@ namespace quol_apps {
 namespace {
 
 constexpr int32_t kNotInThisContext = 10247;  // the host's; only the detail tells the page what it means
+
+// At the app's details. Without an app the launcher offers more apps, and gets the page's arguments as they are.
+bool GoToLauncher(HostPtr<IVexaServiceUISink> sink, VExaRunningEnv env, const Text& appId, const Text& arguments) {
+  if (!sink.Call(&IVexaServiceUISink::ShowLauncher)) return false;
+  VexaServiceHelper* services = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env);
+  if (!services) return false;
+  if (appId.IsEmpty()) {
+    services->TriggerJsEventToLauncherApp({}, "qxOnDiscoverMoreApps", arguments, env);
+    return true;
+  }
+  Json::Value action;
+  action["appId"] = ToJson(appId);
+  action["action"] = "goToAppDetail";
+  services->TriggerJsEventToLauncherApp({}, "onUserAction", VexaUtil::JsonToString(action), env);
+  return true;
+}
+
+// The same in a main client that shows its apps in the marketplace's web view.
+bool GoToMarketplace(HostPtr<IVexaServiceUISink> sink, const Text& appId) {
+  if (!sink.Call(&IVexaServiceUISink::ShowMarketplaceWebview, true)) return false;
+  const Text webviewId = sink.Call(&IVexaServiceUISink::GetMarketplaceWebviewId);
+  VexaServiceHelper* services = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(kMainClientEnv);
+  if (!services) return false;
+  services->TriggerJsEventToMarketPlaceWebview(webviewId, appId.IsEmpty() ? kBackToDiscover : kGoToAppDetail, appId);
+  return true;
+}
 
 }  // namespace
 
@@ -61,27 +88,13 @@ int VExaCommonJsSdkHandler::j2cCloseApp(ApiCall& call) {
 
 int VExaCommonJsSdkHandler::j2cQxGoToLauncher(ApiCall& call) {
   const VExaRunningEnv env = call.runningEnv == kMeetingEnv ? kMeetingEnv : kMainClientEnv;
-  VexaServiceHelper* services = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env);
-  HostPtr<IVexaServiceUISink> sink = call.sdk.GetVexaServiceUISink(env);
-  if (!services || !sink) return call.Fail(JsError::Failed);
+  const HostPtr<IVexaServiceUISink> sink = call.sdk.GetVexaServiceUISink(env);
+  if (!sink) return call.Fail(JsError::Failed);
   Text appId;
   call.args.Read("appId", appId);
-
-  if (env == kMeetingEnv || !sink.Call(&IVexaServiceUISink::IsMarketplaceWebviewMode)) {
-    if (!sink.Call(&IVexaServiceUISink::ShowLauncher)) return call.Fail(JsError::Failed);
-    services = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env);
-    if (!services) return call.Fail(JsError::Failed);
-    const Text action = appId.IsEmpty() ? call.params : services->ComposeUserActionJson(appId, "goToAppDetail");
-    services->TriggerJsEventToLauncherApp({}, appId.IsEmpty() ? "qxOnDiscoverMoreApps" : "onUserAction", action, env);
-    return call.Ok();
-  }
-
-  if (!sink.Call(&IVexaServiceUISink::ShowMarketplaceWebview, 1)) return call.Fail(JsError::Failed);
-  const Text marketplace = sink.Call(&IVexaServiceUISink::GetMarketplaceWebviewId);
-  services = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env);
-  if (!services) return call.Fail(JsError::Failed);
-  services->TriggerJsEventToMarketPlaceWebview(marketplace, appId.IsEmpty() ? kBackToDiscover : kGoToAppDetail, appId);
-  return call.Ok();
+  const bool hasMarketplace = env == kMainClientEnv && sink.Call(&IVexaServiceUISink::IsMarketplaceWebviewMode);
+  const bool shown = hasMarketplace ? GoToMarketplace(sink, appId) : GoToLauncher(sink, env, appId, call.params);
+  return shown ? call.Ok() : call.Fail(JsError::Failed);
 }
 
 }  // namespace quol_apps

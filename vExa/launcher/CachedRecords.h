@@ -33,6 +33,8 @@ struct VexaAppFeatureInfo {
 
 // An app of the meeting that is connected with its instance in the main client.
 struct VexaConnectStatus {
+  enum State : int32_t { kConnected = 1, kPending = 2 };
+
   Text appId;
   Text sourceId;
   Text targetId;  // the web view of the connected instance
