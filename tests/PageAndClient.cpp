@@ -1,4 +1,5 @@
 // What a page tells the client about itself, and asks the client to do.
+#include "platform/AppBridge.h"
 #include "platform/PtApp.h"
 #include "platform/Telemetry.h"
 #include "platform/WebServer.h"
@@ -184,8 +185,6 @@ TEST_F(PageAndClient, AnswersWhatThePageMayKnow) {
     if (c.member) { EXPECT_EQ(reply.result()[c.member], c.value) << c.api << "." << c.member; }
   }
   EXPECT_TRUE(page.Call("qxGetVexaRequestInfo").result().isMember("launcherHeaders"));
-  platform::MainClient::Lock()->loggedIn = false;
-  EXPECT_EQ(page.Call("qxGetAuthToken").error(), "");
 }
 
 TEST_F(PageAndClient, ThePagesCookiesAreItsOwnToSet) {
@@ -218,7 +217,84 @@ TEST_F(PageAndClient, AFileGoesWhereTheUserWants) {
   EXPECT_EQ(suggested, "notes.txt");
   platform::SetAvailable(platform::Service::WebViewsEx, false);
   EXPECT_EQ(page.Call("qxDownloadFile", file).error(), "10001");
-  EXPECT_EQ(page.Call("qxSelectFile").error(), "10305");
+}
+
+TEST_F(PageAndClient, OnlyAFaxsPagePicksFiles) {
+  std::vector<AppBridgeMessage> sent;
+  platform::SetBridgeListener([&](const AppBridgeMessage& message) { sent.push_back(message); });
+  const Json::Value wish = Parse(R"({"filter": "pdf"})");
+  EXPECT_EQ(OpenPage({.env = 11}).Call("qxSelectFile", wish).error(), "10305");
+  EXPECT_EQ(OpenPage({.env = 45}).Call("qxSelectFile", wish).error(), "");
+  platform::SetBridgeListener(nullptr);
+  ASSERT_EQ(sent.size(), 1u);
+  EXPECT_EQ(sent[0].name, "DLEv_SelectFilePicker");
+  EXPECT_EQ(Parse(sent[0].payload.Str()), wish);
+}
+
+TEST_F(PageAndClient, ANotificationRespectsTheUsersPeace) {
+  Page page = OpenPage(), inChat = OpenPage({.appId = "app-2", .env = 11});
+  const Json::Value words = Parse(R"({"title": "t", "message": "m"})");
+  EXPECT_EQ(page.Call("showNotification", words).error(), "");
+  platform::MainClient::Lock()->notificationSuppressed = true;
+  EXPECT_EQ(page.Call("showNotification", words).error(), "10042");
+  EXPECT_EQ(inChat.Call("showNotification", words).error(), "") << "only the main window's pages are held back";
+  const auto shown = host.ui->Calls(&IVexaServiceUISink::ShowNotification);
+  ASSERT_EQ(shown.size(), 2u);
+  const VexaNotificationInfo& first = std::get<0>(shown[0]);
+  EXPECT_EQ(std::tie(first.appId, first.title, first.message, first.webviewId), std::tuple("app-1", "t", "m", page.id()));
+}
+
+// Five apps at most, and a wish that changes nothing is refused.
+TEST_F(PageAndClient, AnAppOpensInEveryMeetingIfTheUserAgrees) {
+  Page page = OpenPage();
+  const auto set = [&](bool opens, int32_t decision = 0) {
+    Json::Value wish;
+    wish["autoOpen"] = opens;
+    const Reply reply = page.Call("setAutoOpenState", wish);
+    Decide(decision);
+    return reply.error();
+  };
+  const auto opens = [&] { return page.Call("getAutoOpenState").result()["autoOpen"]; };
+  EXPECT_EQ(set(false), "10311");
+  EXPECT_EQ(set(true, 10017), "10017");
+  EXPECT_EQ(opens(), false);
+  EXPECT_EQ(set(true), "");
+  EXPECT_EQ(opens(), true);
+  EXPECT_EQ(set(true), "10311");
+  EXPECT_EQ(set(false), "");
+
+  Text requestId;
+  for (const char* other : {"a", "b", "c", "d", "e"}) host.service().SetAutoOpenAppInfo(other, kAutoOpenAlways, requestId);
+  EXPECT_EQ(set(true), "10311");
+  host.service().SetAutoOpenAppInfo("e", kAutoOpenOff, requestId);
+  platform::SetAvailable(platform::Service::Settings, false);
+  EXPECT_EQ(set(true), "10312");
+  EXPECT_EQ(opens(), false);
+}
+
+TEST_F(PageAndClient, TheUsersAccessKeyComesOnceThereIsOne) {
+  Page page = OpenPage();
+  const Reply token = page.Call("qxGetAuthToken");
+  EXPECT_FALSE(token.arrived());
+  platform::WebServer::Lock()->accessKey = "key-1";
+  host.service().OnRefreshWUX(0);
+  EXPECT_EQ(token.result()["token"], "key-1");
+  EXPECT_EQ(page.Call("qxGetMarketplaceConfiguration").result()["headers"]["X-Auth-Wux"], "key-1");
+  EXPECT_EQ(OpenPage({.env = 36}).Call("qxGetMarketplaceConfiguration").error(), "10235");
+  platform::MainClient::Lock()->loggedIn = false;
+  for (const char* api : {"qxGetAuthToken", "qxGetMarketplaceConfiguration"})
+    EXPECT_EQ(page.Call(api).result(), "Success") << "no key for " << api;
+}
+
+TEST_F(PageAndClient, WordsForAPictureGoToTheService) {
+  const Reply reply = OpenPage().Call("qxTextToImage", Parse(R"({"query": "a boat", "size": 3, "color": "red"})"));
+  EXPECT_FALSE(reply.arrived());
+  platform::WebServer::AnswerImages([](qWebService_Biz::qGenerateVBImageRequestHandler& request) {
+    EXPECT_EQ(std::tie(request.query, request.size, request.color), std::tuple("a boat", "", "red"));
+    request.answered = 1;
+    request.result = {1, 1, "generation-1"};
+  });
+  EXPECT_EQ(reply.result()["requestId"], "generation-1");
 }
 
 TEST_F(PageAndClient, AMenuShowsWhatTheUserMayDo) {

@@ -70,9 +70,81 @@ TEST_F(PageAndOtherApps, ListsThemWithoutTheLauncher) {
   EXPECT_EQ(list[1]["isConnectedApp"], false);
 }
 
-TEST_F(PageAndOtherApps, HasNobodyToTalkToAlone) {
+TEST_F(PageAndOtherApps, ListsTheLabAppsThatAreOn) {
   Page page = OpenPage();
-  EXPECT_EQ(page.Call("postMessage", Parse(R"({"a": 1})")).error(), "10038");
+  EXPECT_EQ(page.Call("qxGetLabAppList").result(), Parse(R"({"labAppList": []})"));
+  VexaUserRecord user;
+  user.labApps = {{9, {.appId = "last", .options = 3, .enable = true}},
+                  {2, {.appId = "first", .options = 1, .enable = true}},
+                  {3, {.appId = "unlisted", .options = 2, .enable = true}},
+                  {4, {.appId = "off", .options = 1}}};
+  platform::MainClient::SetUserRecord(0, user);
+  EXPECT_EQ(page.Call("qxGetLabAppList").result(), Parse(R"({"labAppList": [{"appId": "first"}, {"appId": "last"}]})"));
+}
+
+TEST_F(PageAndOtherApps, LeadsToTheLauncherOrTheMarketplace) {
+  host.marketplace.Add({.id = "app-3",
+                        .name = "Third",
+                        .homeUrl = "https://app-3.example.com/",
+                        .domains = {"app-3.example.com"},
+                        .context = Parse(R"({"launch_tracking_id": "of-an-earlier-open"})")});
+  host.OpenApp("app-3");
+  Page page = OpenPage(), launcher = host.OpenApp("launcher"), marketplace = host.OpenApp("app-2");
+  instances.push_back({"launcher", launcher.url(), 0, launcher.id(), 1});
+  for (Page* listener : {&launcher, &marketplace})
+    listener->Call("config", Parse(R"({"js_api_lists": ["onUserAction", "qxOnDiscoverMoreApps"]})")).arrived();
+  const auto goTo = [&](const char* arguments, const Page& listener, const char* event) {
+    EXPECT_EQ(page.Call("qxGoToLauncher", Parse(arguments)).error(), "") << arguments;
+    const std::vector<Json::Value> heard = listener.Events(event);
+    Json::Value last = heard.empty() ? Json::Value() : heard.back();
+    last.removeMember("timestamp");
+    return last;
+  };
+  const Json::Value details = Parse(R"({"appId": "app-3", "action": "goToAppDetail"})");
+
+  EXPECT_EQ(page.Call("qxGoToLauncher").error(), "10001") << "the client does not show it";
+  host.ui->On(&IVexaServiceUISink::ShowLauncher, [] { return true; });
+  EXPECT_EQ(goTo(R"({"appId": "app-3"})", launcher, "onUserAction"), details);
+  EXPECT_EQ(goTo(R"({"topic": "games"})", launcher, "qxOnDiscoverMoreApps"), Parse(R"({"topic": "games"})"));
+
+  host.ui->On(&IVexaServiceUISink::IsMarketplaceWebviewMode, [] { return true; });
+  EXPECT_EQ(page.Call("qxGoToLauncher").error(), "10001");
+  host.ui->On(&IVexaServiceUISink::ShowMarketplaceWebview, [](uint32_t show) { return show == 1; });
+  host.ui->On(&IVexaServiceUISink::GetMarketplaceWebviewId, [id = marketplace.id()] { return id; });
+  EXPECT_EQ(goTo(R"({"appId": "app-3"})", marketplace, "onUserAction"), details);
+  EXPECT_EQ(goTo("{}", marketplace, "onUserAction"), Parse(R"({"action": "backToDiscover"})"));
+}
+
+// The connection is that of the main window's page, not of the same app in a chat.
+TEST_F(PageAndOtherApps, TalksToItsHalfInTheMeeting) {
+  constexpr int32_t kConnect = 8, kMessage = 7;
+  platform::MainClient::Lock()->meetingState = 2;
+  Page page = host.OpenApp("app-1"), inChat = OpenPage({.env = 11});
+  instances.insert(instances.begin(), {"app-1", page.url(), 0, page.id(), 1});
+  page.Call("config", Parse(R"({"js_api_lists": ["postMessage", "endSyncData"]})"));
+  const Json::Value message = Parse(R"({"a": 1})");
+  EXPECT_EQ(page.Call("postMessage", message).error(), "10038");
+
+  host.service().OnConfMessageReceived(kConnect, R"({"appId": "app-1", "srcWebviewId": "there"})");
+  EXPECT_EQ(inChat.Call("postMessage", message).error(), "10038");
+  EXPECT_EQ(page.Call("postMessage", message).error(), "");
+  EXPECT_EQ(platform::MainClient::Lock()->messagesToConf.back().first, kMessage);
+
+  EXPECT_EQ(page.Call("endSyncData").error(), "10053") << "the meeting goes on";
+  platform::MainClient::Lock()->meetingState = 0;
+  EXPECT_EQ(page.Call("endSyncData").error(), "");
+  EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::OnEndSyncData).size(), 1u);
+}
+
+TEST_F(PageAndOtherApps, MeetOnTheAppBridge) {
+  Page speaker = OpenPage(), listener = OpenPage({.appId = "app-2"});
+  const Json::Value action = Parse(R"({"action": "DLAct_SendMessageToOtherApp", "params": {"a": 1}})");
+  EXPECT_EQ(listener.Call("qxAppBridgeSub").error(), "");
+  EXPECT_EQ(speaker.Call("qxAppBridgePub", action).error(), "");
+  ASSERT_EQ(listener.recorded().Received().size(), 1u);
+  EXPECT_TRUE(speaker.recorded().Received().empty());
+  platform::SetAvailable(platform::Service::WebViewsEx, false);
+  EXPECT_EQ(speaker.Call("qxAppBridgePub", action).error(), "10001");
 }
 
 using PageAndOtherPages = tests::MeetingPageTest;

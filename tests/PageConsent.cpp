@@ -82,6 +82,30 @@ TEST_F(PageConsent, OpensTheAppOnceTheMeetingIsThere) {
   }
 }
 
+// In the meeting that runs the app simply opens; any other one is joined for it.
+TEST_F(PageConsent, LaunchesTheAppInTheMeetingThatItNames) {
+  platform::MainClient::Lock()->meetingState = 2;
+  platform::MainClient::Lock()->currentMeeting = "here";
+  using enum ConsentItem;
+  const struct { const char* url; bool joins; ConsentItem item; const char* error; size_t openedSoFar; } cases[] = {
+      {"", true, LaunchInCurrentMeeting, "", 1},
+      {"here", true, LaunchInCurrentMeeting, "", 2},
+      {"elsewhere", true, LaunchInNewMeeting, "", 2},
+      {"nowhere", false, LaunchInNewMeeting, "10058", 2},
+  };
+  for (const auto& c : cases) {
+    platform::MainClient::Lock()->joinsMeetings = c.joins;
+    Json::Value arguments;
+    arguments["joinURL"] = c.url;
+    tests::Reply reply = page.Call(kLaunch, arguments);
+    EXPECT_EQ(std::get<1>(Prompts().back()).consentItem, c.item) << c.url;
+    Decide(0);
+    EXPECT_EQ(reply.error(), c.error) << c.url;
+    EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::OpenAppInCurrentMeeting).size(), c.openedSoFar) << c.url;
+  }
+  EXPECT_EQ(platform::MainClient::Lock()->joined.at(0), "elsewhere");
+}
+
 // The main client's page asks, the meeting's process says who it is about, and later that it is done.
 struct PageConsentForTheOtherProcess : PageConsent {
   PageConsentForTheOtherProcess() { platform::MainClient::Lock()->meetingState = 2; }

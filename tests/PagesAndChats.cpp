@@ -1,8 +1,8 @@
 // What an app does in the conversation that it was opened from.
 #include "platform/AppBridge.h"
 #include "platform/PtApp.h"
+#include "tests/support/MainClientOfMeetingTest.h"
 #include "tests/support/MeetingPages.h"
-#include "tests/support/PageTest.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/ApiRecords.h"
@@ -29,15 +29,16 @@ class PagesAndChats : public tests::PageTest {
       return isThere;
     });
   }
-  Page OpenInChat(const Text& sessionId) {
+  Page OpenInChat(const Text& sessionId, const Text& actionId = {}) {
     OpenAppParam param("app-1", 0, kChatEnv);
+    param.SetExtra(OpenExtra::ActionId, actionId);
     param.SetExtra(OpenExtra::SessionId, sessionId);
     param.SetExtra(OpenExtra::ThreadId, "thread");
     param.SetExtra(OpenExtra::IsE2EChat, "TRUE");
     param.SetExtra(OpenExtra::HoverLink, "https://docs.example.com/1");
     Page page = host.OpenApp(param);
-    const Json::Value names =
-        Parse(R"({"js_api_lists": ["sendMessageToChat", "qxGetUserEmails", "qxGetChatInfo", "getHoverContext"]})");
+    const Json::Value names = Parse(R"({"js_api_lists": ["sendMessageToChat", "qxGetUserEmails", "qxGetChatInfo",
+                                                         "getHoverContext", "addTab"]})");
     EXPECT_EQ(page.Call("config", names).error(), "");
     return page;
   }
@@ -73,6 +74,8 @@ TEST_F(PagesAndChats, AMessageGoesToTheConversation) {
     EXPECT_EQ(reply.error(), c.error) << c.result;
     EXPECT_EQ(reply.result(), Parse(c.answer)) << c.result;
   }
+  refusal = 10035;  // no event follows
+  EXPECT_EQ(page.Call("sendMessageToChat", message).error(), "10035");
   isThere = false;
   EXPECT_EQ(page.Call("sendMessageToChat", message).error(), "10001");
 
@@ -151,6 +154,34 @@ TEST_F(PagesAndChats, ThePageKnowsWhereItIs) {
   EXPECT_EQ(OpenPage().Call("qxGetChatInfo").error(), "10001");
 }
 
+TEST_F(PagesAndChats, AnAppOfTheClientsOwnKnowsWhatItWasOpenedFor) {
+  VexaUserRecord user;
+  user.labApps[7] = {.appId = "app-1", .index = 7, .enable = true, .enableWebView = true};
+  user.appRecords["app-1"].clientId = "app-1";
+  for (const VExaRunningEnv env : {kMainClientEnv, kChatEnv}) platform::MainClient::SetUserRecord(env, user);
+  platform::SetWebViewSettings(
+      {.hybridApps = {{7, {.appId = "app-1", .url = "https://local.example/app", .configuredNames = {"qxGetOpenAppParam"}}}}});
+  Page page = host.OpenApp({"app-1", kOpenByHost, kChatEnv, {}, "compose"});
+  EXPECT_EQ(page.Call("qxGetOpenAppParam").result(), Parse(R"({"action": "compose"})"));
+}
+
+TEST_F(PagesAndChats, ATabGoesToTheConversationThatOpenedThePicker) {
+  const Json::Value tab = Parse(R"({"url": "https://app-1.example.com/board", "title": "Board"})");
+  EXPECT_EQ(OpenPage().Call("addTab").error(), "10001") << "not in a chat";
+  EXPECT_EQ(OpenInChat("no-picker").Call("addTab", tab).error(), "10277");
+
+  Page first = OpenInChat("first", "open_picker"), second = OpenInChat("second", "open_picker");
+  EXPECT_EQ(first.Call("addTab", Parse(R"({"title": "Board"})")).error(), "10002");
+  EXPECT_EQ(first.Call("addTab", tab).error(), "");
+  EXPECT_EQ(asked["action"], "DLAct_AddToTab");
+  EXPECT_EQ(asked["params"], Parse(R"({"session_id": "first", "tab_type": 5, "tab_name": "Board", "isApp": true,
+                                       "tab_link": "https://app-1.example.com/board", "applicationId": "app-1"})"));
+  EXPECT_EQ(second.Call("addTab", tab).error(), "");
+  EXPECT_EQ(asked["params"]["session_id"], "second");
+  refusal = 10035;
+  EXPECT_EQ(second.Call("addTab", tab).error(), "10001");
+}
+
 // An app that is opened for a link may show more of it.
 TEST_F(PagesAndChats, ALinkIsKnownToItsApp) {
   VexaInterfaceImplV2::GetInstance().SetHoverApps(
@@ -161,7 +192,7 @@ TEST_F(PagesAndChats, ALinkIsKnownToItsApp) {
       "biz_name": "Docs", "uris": {"view_post": "https://eu.docs.example.com/v"}})"));
 }
 
-struct MeetingChat : tests::MeetingPageTest {};
+using MeetingChat = tests::MainClientOfMeetingTest;
 
 TEST_F(MeetingChat, AMessageGoesToEverybody) {
   EXPECT_EQ(page.Call("sendMessageToChat", Parse(R"({"message": "hello"})")).error(), "");
@@ -169,6 +200,25 @@ TEST_F(MeetingChat, AMessageGoesToEverybody) {
   EXPECT_EQ(platform::Meeting::Lock()->chatMessages[0].text, "hello");
   platform::Meeting::Lock()->refuses = true;
   EXPECT_EQ(page.Call("sendMessageToChat", Parse(R"({"message": "hello"})")).error(), "10001");
+}
+
+// The members of its channel, or where it has none, those who were invited.
+TEST_F(MeetingChat, TheMainClientKnowsTheAddresses) {
+  Change([](platform::MeetingRoom& room) { room.info.emailQueryEnabled = false; });
+  Reply invited = page.Call("qxGetUserEmails");
+  Json::Value answer = LastToMainClient(ProcessMessage::GetEmails);
+  answer["inviteesList"] = Parse(R"([{"email": "ada@example.com"}, {"email": ""}])");
+  FromMainClient(ProcessMessage::GetEmails, answer);
+  EXPECT_EQ(invited.result(), Parse(R"({"participants": [{"email": "ada@example.com"}]})"));
+
+  Change([](platform::MeetingRoom& room) { room.info.emailQueryEnabled = true, room.chat.sessionId = "channel"; });
+  AppBridgeActionRecord asked;
+  platform::SetBridgePeer([&](const AppBridgeActionRecord& request, const Text&, JsSdkApiResult& result) {
+    return asked = request, result.errCode = 0, true;
+  });
+  EXPECT_FALSE(page.Call("qxGetUserEmails").arrived());
+  EXPECT_EQ(asked.kind, 8);
+  EXPECT_EQ(Parse(asked.json.Str())["params"]["sessionId"], "channel");
 }
 
 TEST_F(MeetingChat, TheLaunchersHeadersComeWithTheMeetingsToken) {

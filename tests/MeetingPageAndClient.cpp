@@ -1,0 +1,121 @@
+// What a page in a meeting asks of the client around it: of the meeting's window, and of the main client.
+#include "tests/support/MainClientOfMeetingTest.h"
+
+namespace {
+
+using namespace quol_apps;
+using platform::Meeting;
+using platform::MeetingRoom;
+using tests::Page;
+using tests::Parse;
+using tests::Reply;
+
+using MeetingPageAndClient = tests::MainClientOfMeetingTest;
+
+TEST_F(MeetingPageAndClient, TheWindowDoesWhatThePageAsks) {
+  TryAll({{"expandApp", R"({"action": "Collapse"})", ""},
+          {"expandApp", R"({"action": "expand"})", ""},
+          {"expandApp", R"({"action": "toggle"})", "10002"},
+          {"qxHideWebview", "{}", ""},
+          {"qxDiscoverApps", "{}", ""},
+          {"promptAuthorize", "{}", ""},
+          {"launchAppInMeeting", "{}", "10054"}});
+  const auto expanded = host.ui->Calls(&IVexaServiceUISink::ExpandApp);
+  ASSERT_EQ(expanded.size(), 2u);
+  EXPECT_FALSE(std::get<bool>(expanded[0]));
+  EXPECT_TRUE(std::get<bool>(expanded[1]));
+  EXPECT_EQ(std::get<Text>(host.ui->Calls(&IVexaServiceUISink::HideWebview).at(0)), page.id());
+  EXPECT_EQ(std::get<2>(host.ui->Calls(&IVexaServiceUISink::PromptAuthorize).at(0)), page.id());
+  EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::DiscoverApps).size(), 1u);
+  host.service().RemoveVexaUISink();
+  TryAll({{"qxHideWebview", "{}", "10001"}, {"qxDiscoverApps", "{}", "10001"}});
+}
+
+TEST_F(MeetingPageAndClient, OnlyAGuestIsAskedToSignIn) {
+  Change([](MeetingRoom& room) { room.info.loginAccountId = "account"; });
+  EXPECT_EQ(Try("qxPromptLogin"), "10314");
+  Change([](MeetingRoom& room) { room.info.loginAccountId = {}; });
+  EXPECT_EQ(Try("qxPromptLogin"), "");
+  EXPECT_EQ(std::ranges::count(Meeting::Lock()->Here().calls, Text("PromptLogin")), 1);
+  Meeting::Lock()->refuses = true;
+  EXPECT_EQ(Try("qxPromptLogin"), "10001");
+}
+
+// The meeting has one connection for an app, whichever of its pages asked.
+TEST_F(MeetingPageAndClient, AnAppConnectsFromAnywhereInTheMeeting) {
+  Page inChat = OpenPage({.appId = "app-2", .env = 36});
+  Meeting::Lock()->refuses = true;
+  EXPECT_EQ(inChat.Call("connect").error(), "10039");
+  EXPECT_FALSE(host.service().IsAppConnected("app-2"));
+  Meeting::Lock()->refuses = false;
+  EXPECT_EQ(inChat.Call("connect").error(), "");
+  EXPECT_EQ(LastToMainClient(ProcessMessage::ConnectAppInPt)["srcWebviewId"], inChat.id().Str());
+  EXPECT_TRUE(host.service().IsAppConnected("app-2"));
+
+  EXPECT_EQ(inChat.Call("postMessage").error(), "10038") << "the other half is not there yet";
+  FromMainClient(ProcessMessage::ConnectState, Parse(R"({"appId": "app-2", "connected": true, "targetWebviewId": "t"})"));
+  EXPECT_EQ(inChat.Call("postMessage").error(), "");
+  EXPECT_EQ(LastToMainClient(ProcessMessage::PostMessageToConnectApp)["appId"], "app-2");
+}
+
+// Nobody has asked for the user's list in this meeting so far.
+TEST_F(MeetingPageAndClient, AnAppThatOpensByItselfCanBeTurnedOff) {
+  const Reply reply = page.Call("setAutoOpenState", Parse(R"({"autoOpen": false})"));
+  Json::Value list = LastToMainClient(ProcessMessage::GetUserData);
+  list["settingValue"] = R"({"autoOpenApps": [{"appId": "app-1", "localType": 3, "hasOperated": true}]})";
+  FromMainClient(ProcessMessage::GetUserDataResult, list);
+  Decide(0);
+  ASSERT_EQ(reply.error(), "");
+  EXPECT_EQ(Parse(LastToMainClient(ProcessMessage::SetUserData)["settingValue"].asString()),
+            Parse(R"({"appId": "app-1", "targetType": 0})"));
+}
+
+TEST_F(MeetingPageAndClient, TheMainClientKnowsTheUsersFormats) {
+  Change([](MeetingRoom& room) { room.info.loginAccountId = "account", room.info.infoText = "web.example.com"; });
+  const struct { const char *settings, *told; } cases[] = {
+      {R"({"dateFormat": "d.M.y", "shortDateFormat": 1, "is24TimeFormat": false, "isLogEnabled": true})",
+       R"({"dateFormat": "d.M.y", "hourUnit": "12", "logClient": true, "webDomain": "web.example.com"})"},
+      {R"({"dateFormat": "d.M.y", )", R"({"webDomain": "web.example.com"})"},
+  };
+  for (const auto& c : cases) {
+    const Reply reply = page.Call("qxGetClientInfo");
+    Json::Value answer = LastToMainClient(ProcessMessage::GetDateFormat);
+    answer["dateFormat"] = c.settings;
+    FromMainClient(ProcessMessage::GetDateFormat, answer);
+    Json::Value told = reply.result();
+    for (const char* ofMachine : {"timeZone", "os", "product"}) told.removeMember(ofMachine);
+    EXPECT_EQ(told, Parse(c.told)) << c.settings;
+  }
+}
+
+TEST_F(MeetingPageAndClient, TheMainClientHearsOfNewResources) {
+  EXPECT_EQ(Try("qxNotifyStaticResourceUpdate"), "");
+  EXPECT_EQ(LastToMainClient(ProcessMessage::GetStaticResource), Parse(R"({"appId": "app-1"})"));
+}
+
+// The question names who will be the host.
+TEST_F(MeetingPageAndClient, TheHostIsAskedBeforeThePageLeavesOrJoins) {
+  const Text ada = Meeting::ParticipantUUID(Meeting::AddPerson("Ada"));
+  Change([](MeetingRoom& room) { room.item.showsJoinUrl = true, room.details.joinUrl = "https://meet/1"; });
+  TryAll({{"leaveMeeting", R"({"newHost": "nobody"})", "10051"},
+          {"joinMeeting", R"({"newHost": "nobody", "joinURL": "https://meet/2"})", "10051"},
+          {"joinMeeting", R"({"newHost": "", "joinURL": "https://meet/1"})", ""}});
+  EXPECT_TRUE(Prompts().empty());
+
+  const struct { const char* api; Text newHost; uint32_t question; const char* name; } cases[] = {
+      {"leaveMeeting", ada, 2, "Ada"}, {"leaveMeeting", "", 3, ""},
+      {"joinMeeting", ada, 6, "Ada"}, {"joinMeeting", "", 7, ""}};
+  Json::Value arguments = Parse(R"({"joinURL": "https://meet/2"})");
+  for (const auto& c : cases) {
+    arguments["newHost"] = c.newHost.Str();
+    page.Call(c.api, arguments);
+    const JsCallConsentRequest prompt = std::get<1>(Prompts().back());
+    EXPECT_EQ(prompt.meetingSwitch, c.question);
+    EXPECT_EQ(prompt.newHostName, c.name);
+  }
+  Decide(0);
+  EXPECT_EQ(LastToMainClient(ProcessMessage::JoinMeetingAndOpenApp)["joinURL"], "https://meet/2");
+  EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::ShowHostLeavePrompt).size(), 1u);
+}
+
+}  // namespace

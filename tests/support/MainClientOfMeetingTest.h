@@ -1,0 +1,24 @@
+// A page in a meeting whose main client the test plays.
+#pragma once
+
+#include "tests/support/PageTest.h"
+#include "vExa/services/ProcessMessages.h"
+
+namespace tests {
+
+struct MainClientOfMeetingTest : MeetingPageTest {
+  // Null when no message of that kind was sent.
+  Json::Value LastToMainClient(quol_apps::ProcessMessage kind) {
+    host.Run();
+    Json::Value last;
+    const auto meeting = platform::Meeting::Lock();
+    for (const auto& [type, text] : meeting->messagesToPt)
+      if (type == static_cast<int32_t>(kind)) last = Parse(text.Str());
+    return last;
+  }
+  void FromMainClient(quol_apps::ProcessMessage kind, const Json::Value& message) {
+    host.service().HandleMessageFromPt(static_cast<int32_t>(kind), message.toStyledString());
+  }
+};
+
+}  // namespace tests
