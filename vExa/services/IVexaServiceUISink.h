@@ -214,7 +214,7 @@ class IVexaServiceUISink {
   virtual void SetVirtualForeground(const Text& requestId, const J2CAPIInfo& call, const Rect64& place, int32_t zIndex,
                                     const VexaImageParas& image, const Text& webviewId) = 0;  // answered later
   virtual void OnVirtualForegroundRemoved(const Text& requestId, const J2CAPIInfo& call, const Text& webviewId) = 0;
-  virtual void ShowShareVirtualBackground(const J2CAPIInfo& call, const Text& path, const Text& text) = 0;
+  virtual void ShowShareVirtualBackground(const J2CAPIInfo& call, const Text& thumbnailPath, const Text& imagePath) = 0;
   virtual void OnVirtualBackgroundDownloaded(const Text& key, const Text& path) = 0;
   virtual void OnSharedBackgroundDownloaded(uint32_t senderId, const Text& appId, const Text& path) = 0;
   virtual void OnSharedBackgroundReceived(uint32_t senderId, const Text& appId, const Text& path) = 0;

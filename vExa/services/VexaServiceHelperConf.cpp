@@ -65,8 +65,7 @@ void VexaServiceHelperConf::Retire() {
   Core()->SetKeptAppId({});
   Core()->SetBoReady(false);
   if (Meeting()) Meeting()->UnloadMeetingBridgeModule();
-  for (const auto& [appId, background] : std::exchange(mSharedVBOffers, {})) RemoveFile(background.path);
-  for (const auto& [key, path] : std::exchange(mDownloadedVBFiles, {})) RemoveFile(path);
+  DropSharedBackgrounds();
   if (MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler()) handler->Cleanup();
 }
 

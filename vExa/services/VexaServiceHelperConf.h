@@ -465,7 +465,10 @@ class VexaServiceHelperConf : public VexaServiceHelper {
     uint32_t alg = 0;
     uint32_t generateKey = 0;
   };
-  void FinishSharedVBDownload(const SharedVBWaiter& waiter, const SharedVBOffer& offer, const Text& path);
+  void FinishSharedVBDownload(const SharedVBOffer& offer, const Text& path, bool success);
+  void AnswerSharedVBWaiter(const SharedVBWaiter& waiter, uint32_t senderId, const Text& path, bool success);
+  void TriggerJsEventOnSharedBackground(const Text& appId);
+  void DropSharedBackgrounds();
   bool StartVBDownload(const SharedVBOffer& offer, const Text& path, std::function<void(bool success)> done);
   std::map<Text, SharedBackground> mSharedVBOffers;                // by app id
   std::map<Text, std::vector<SharedVBWaiter>> mSharedVBDownloads;  // by URL

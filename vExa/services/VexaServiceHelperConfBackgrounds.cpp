@@ -1,4 +1,5 @@
 // Pictures behind me and in front of me, and backgrounds that participants give each other.
+#include <ranges>
 #include <utility>
 
 #include "platform/FileName.h"
@@ -18,6 +19,8 @@ namespace quol_apps {
 namespace {
 
 IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
+
+bool IsOnDisk(const Text& path) { return !path.IsEmpty() && Kor::CFileName(path).IsExists(); }
 
 Text NewPicturePath() { return VexaUtil::GetTempBmpPath(Kor::KorGUID().ToText()); }
 
@@ -53,20 +56,23 @@ bool VexaServiceHelperConf::ShareVirtualBackground(const Text& file, const Text&
   if ((target != kEverybody && target != kSome) || userIds.empty() || appId.IsEmpty() || !Meeting()) return false;
   if (!path.IsEmpty() && !Kor::CFileName(path).IsExists()) return false;
   mVBSharingApps.insert(appId);
-  mVBShares.Start([&](Text& uploadId) { return SendFileToMeetingChat(path, target, uploadId); },
-                  [this, appId, userIds](const UploadedFile& uploaded) {
-                    if (uploaded.url.IsEmpty()) return;
-                    Json::Value offer;
-                    offer["downloadUrl"] = ToJson(uploaded.url);
-                    offer["alg"] = uploaded.alg;
-                    offer["generateKey"] = uploaded.generateKey;
-                    const Text payload = VexaUtil::JsonToString(offer);
-                    for (const uint32_t userId : userIds) SendVexaCmdMessage(userId, appId, kSharedBackground, payload);
-                  });
-  return true;
+  if (path.IsEmpty()) return true;  // nothing to upload
+  const auto offerToReceivers = [this, appId, userIds](const UploadedFile& uploaded) {
+    if (uploaded.url.IsEmpty()) return;
+    Json::Value offer;
+    offer["downloadUrl"] = ToJson(uploaded.url);
+    offer["alg"] = uploaded.alg;
+    offer["generateKey"] = uploaded.generateKey;
+    const Text payload = VexaUtil::JsonToString(offer);
+    for (const uint32_t userId : userIds) SendVexaCmdMessage(userId, appId, kSharedBackground, payload);
+  };
+  return mVBShares.Start([&](Text& uploadId) { return SendFileToMeetingChat(path, target, uploadId); }, offerToReceivers);
 }
 
-bool VexaServiceHelperConf::IsVirtualBackgroundSharingApp(const Text& appId) { return mVBSharingApps.contains(appId); }
+bool VexaServiceHelperConf::IsVirtualBackgroundSharingApp(const Text& appId) {
+  ModuleLock::Hold hold;
+  return mVBSharingApps.contains(appId);
+}
 
 bool VexaServiceHelperConf::HandleVexaMeetingRequest(bool success, const Text& id, uint32_t, const Text& downloadUrl,
                                                      uint32_t alg, uint32_t generateKey) {
@@ -90,7 +96,9 @@ void VexaServiceHelperConf::OnSharedVBOffer(const Text& app, const SharedVBOffer
 
 bool VexaServiceHelperConf::FindSharedBackground(const Text& appId, SharedBackground& background) const {
   const auto found = mSharedVBOffers.find(appId);
-  return found != mSharedVBOffers.end() && (background = found->second, true);
+  if (found == mSharedVBOffers.end()) return false;
+  background = found->second;
+  return true;
 }
 
 // One download serves everybody who waits for the same picture.
@@ -99,7 +107,7 @@ bool VexaServiceHelperConf::DownloadSharedVBInternal(const Text& app, DownloadVB
   SharedBackground background;
   if (!FindSharedBackground(waiter.appId, background)) return false;
   const SharedVBOffer offer = background.offer;
-  if (!background.path.IsEmpty() && Kor::CFileName(background.path).IsExists()) {
+  if (IsOnDisk(background.path)) {
     Sink().Call(&IVexaServiceUISink::OnSharedBackgroundDownloaded, offer.senderId, waiter.appId, background.path);
     return true;
   }
@@ -107,34 +115,61 @@ bool VexaServiceHelperConf::DownloadSharedVBInternal(const Text& app, DownloadVB
   waiters.push_back(waiter);
   if (waiters.size() > 1) return true;
   const Text path = NewPicturePath();
-  const bool isStarted = StartVBDownload(offer, path, [this, offer, path](bool success) {
-    const auto served = mSharedVBDownloads.extract(offer.downloadUrl);
-    if (served)
-      for (const SharedVBWaiter& waiter : served.mapped()) FinishSharedVBDownload(waiter, offer, success ? path : Text());
-  });
-  if (!isStarted) mSharedVBDownloads.erase(offer.downloadUrl);
-  return isStarted;
+  if (StartVBDownload(offer, path, [this, offer, path](bool success) { FinishSharedVBDownload(offer, path, success); }))
+    return true;
+
+  // The first hears of the refusal from our answer. Others may have joined while the meeting was asked.
+  if (const auto refused = mSharedVBDownloads.extract(offer.downloadUrl))
+    for (const SharedVBWaiter& other : refused.mapped() | std::views::drop(1))
+      AnswerSharedVBWaiter(other, offer.senderId, path, false);
+  return false;
 }
 
-void VexaServiceHelperConf::FinishSharedVBDownload(const SharedVBWaiter& waiter, const SharedVBOffer& offer,
-                                                   const Text& path) {
-  const bool isThere = !path.IsEmpty();
-  const auto background = mSharedVBOffers.find(waiter.appId);
-  if (isThere && background != mSharedVBOffers.end() && background->second.offer.downloadUrl == offer.downloadUrl)
-    background->second.path = path;
-  if (waiter.purpose == kVBForCall) {
-    const int32_t code = isThere ? JsError::Ok : JsError::SharedBackgroundDownloadFailed;
-    DeliverJsSdkCallResult(waiter.requestId, code, isThere ? ComposeSharedBackgroundJson(path, offer.senderId) : Text());
-    return;
+// The picture is kept with its offer. When a newer offer has come meanwhile, it serves only those who waited for it.
+void VexaServiceHelperConf::FinishSharedVBDownload(const SharedVBOffer& offer, const Text& path, bool success) {
+  bool isKept = false;
+  for (auto& [appId, background] : mSharedVBOffers) {
+    if (!success || background.offer.downloadUrl != offer.downloadUrl || IsOnDisk(background.path)) continue;
+    background.path = path;
+    isKept = true;
   }
-  if (waiter.purpose == kVBForHost)
-    Sink().Call(&IVexaServiceUISink::OnSharedBackgroundDownloaded, offer.senderId, waiter.appId, path);
+  if (const auto served = mSharedVBDownloads.extract(offer.downloadUrl))
+    for (const SharedVBWaiter& waiter : served.mapped()) AnswerSharedVBWaiter(waiter, offer.senderId, path, success);
+  if (!isKept) RemoveFile(path);
+}
+
+void VexaServiceHelperConf::AnswerSharedVBWaiter(const SharedVBWaiter& waiter, uint32_t senderId, const Text& path,
+                                                 bool success) {
+  switch (waiter.purpose) {
+    case kVBForHost:
+      Sink().Call(&IVexaServiceUISink::OnSharedBackgroundDownloaded, senderId, waiter.appId, path);
+      if (success) TriggerJsEventOnSharedBackground(waiter.appId);
+      return;
+    case kVBOffered:
+      if (success) TriggerJsEventOnSharedBackground(waiter.appId);
+      Sink().Call(&IVexaServiceUISink::OnSharedBackgroundReceived, senderId, waiter.appId, path);
+      return;
+    case kVBForCall:
+      if (!success) return DeliverJsSdkCallResult(waiter.requestId, JsError::SharedBackgroundDownloadFailed);
+      const Text answer = ComposeSharedBackgroundJson(path, senderId);
+      DeliverJsSdkCallResult(waiter.requestId, answer.IsEmpty() ? JsError::Failed : JsError::Ok, answer);
+  }
+}
+
+// The event has no data: the page asks for the picture.
+void VexaServiceHelperConf::TriggerJsEventOnSharedBackground(const Text& appId) {
   VexaAppInstanceInfo page;
-  if (isThere && IsApiListedByRunningApp(waiter.appId, "onSharedBackground") &&
-      FindAppInstance(Sink().Get(), waiter.appId, page))
+  if (IsApiListedByRunningApp(appId, "onSharedBackground") && FindAppInstance(Sink().Get(), appId, page))
     TriggerJsEventToApp(page, "onSharedBackground", "{}");
-  if (waiter.purpose == kVBOffered)
-    Sink().Call(&IVexaServiceUISink::OnSharedBackgroundReceived, offer.senderId, waiter.appId, path);
+}
+
+// The meeting is over: no download will end any more, and other people's pictures don't stay on the disk.
+void VexaServiceHelperConf::DropSharedBackgrounds() {
+  for (const auto& [url, waiters] : std::exchange(mSharedVBDownloads, {}))
+    for (const SharedVBWaiter& waiter : waiters)
+      if (waiter.purpose == kVBForCall) DeliverJsSdkCallResult(waiter.requestId, JsError::SharedBackgroundDownloadFailed);
+  for (const auto& [appId, background] : std::exchange(mSharedVBOffers, {})) RemoveFile(background.path);
+  for (const auto& [key, path] : std::exchange(mDownloadedVBFiles, {})) RemoveFile(path);
 }
 
 Text VexaServiceHelperConf::ComposeSharedBackgroundJson(const Text& path, uint32_t senderId) {
@@ -164,7 +199,7 @@ bool VexaServiceHelperConf::DownloadVirtualBackground(const Text& name, const Sh
   const Text key = name;
   if (key.IsEmpty()) return false;
   const Text known = GetDownloadedVirtualBackgroundPath(key);
-  if (!known.IsEmpty() && Kor::CFileName(known).IsExists() && Sink()) {
+  if (IsOnDisk(known) && Sink()) {
     Sink().Call(&IVexaServiceUISink::OnVirtualBackgroundDownloaded, key, known);
     return true;
   }
@@ -181,10 +216,12 @@ bool VexaServiceHelperConf::DownloadVirtualBackground(const Text& name, const Sh
 }
 
 Text VexaServiceHelperConf::GetDownloadedVirtualBackgroundPath(const Text& key) {
+  ModuleLock::Hold hold;
   const auto found = mDownloadedVBFiles.find(key);
   return found == mDownloadedVBFiles.end() ? Text() : found->second;
 }
 
+// The client is told the path after a failure too, and must find no half of a picture there.
 bool VexaServiceHelperConf::StartVBDownload(const SharedVBOffer& offer, const Text& path,
                                             std::function<void(bool success)> done) {
   if (path.IsEmpty()) return false;
@@ -194,7 +231,10 @@ bool VexaServiceHelperConf::StartVBDownload(const SharedVBOffer& offer, const Te
                Meeting()->RequestVirtualBackgroundDownload(offer.downloadUrl, path, offer.alg, offer.generateKey,
                                                            offer.senderId, GetMyUserId(), downloadId);
       },
-      std::move(done));
+      [path, done = std::move(done)](bool success) {
+        if (!success) RemoveFile(path);
+        done(success);
+      });
 }
 
 // Backgrounds and photos share the meeting's downloads.
