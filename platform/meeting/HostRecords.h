@@ -106,11 +106,13 @@ struct KorLVSXRequestInfo {
 
 // One of the user's background images or videos.
 struct HostBackgroundItem {
+  enum Kind : uint32_t { kDefaultImage = 0, kImage = 1, kDefaultVideo = 2, kVideo = 3 };  // the client brings the default ones
+
   Text id;
   Text name;
   Text imagePath;
   Text thumbnailPath;
-  uint32_t kind = 0;  // 0 and 1 images, 2 and 3 videos
+  uint32_t kind = kDefaultImage;
   int64_t orderKey = 0;
   int64_t lastSet = 0;
   uint8_t adminFlags = 0;  // either of the two low bits: an administrator's, and not to be deleted

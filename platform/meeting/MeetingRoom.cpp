@@ -1,4 +1,5 @@
 // One conference instance: it answers for its room in the meeting's state, under all the interfaces that a room has.
+#include <filesystem>
 #include <sstream>
 
 #include "platform/meeting/MeetingObjects.h"
@@ -780,15 +781,18 @@ bool Room::Demote(uint32_t userId) {
   return true;
 }
 
+// The list keeps a copy: the file that it is given is the caller's.
 bool Room::AddItem(const Text& path, const Text& name, bool) {
-  if (IsRefused()) return false;
+  const Text copy = path + ".kept";
+  std::error_code error;
+  if (IsRefused() || !std::filesystem::copy_file(path.Str(), copy.Str(), error)) return false;
   quol_apps::HostBackgroundItem item;
   {
     auto room = Lock();
     item.id = Line("background", room.state->nextRequest++);
     item.name = name;
-    item.imagePath = item.thumbnailPath = path;
-    item.kind = 1;
+    item.imagePath = item.thumbnailPath = copy;
+    item.kind = quol_apps::HostBackgroundItem::kImage;
     item.orderKey = static_cast<int64_t>(room->media.backgrounds.size());
     room->media.backgrounds.push_back(item);
   }

@@ -25,8 +25,10 @@ int InMeeting(ApiCall& call, const std::function<bool(Pt& services)>& forward, S
     Pt* services = call.MainClientServices();
     return services && forward(*services) ? call.Later() : call.Fail(JsError::Failed);
   }
-  const int32_t code = CheckCanSetVirtualBackground();
-  return code ? call.Fail(code) : serve();
+  const int32_t code = CheckCanSetVirtualBackground(call.funcName == "removeVirtualBackground");
+  if (!code) return serve();
+  Log(kLogFailure, "CheckCanSetVirtualBackground") << ", api:" << call.funcName << ", errType = " << code;
+  return call.Fail(code);
 }
 
 std::function<bool(Pt&)> Check(const ApiCall& call, Pt::VBAction action) {
@@ -36,6 +38,12 @@ std::function<bool(Pt&)> Handle(const ApiCall& call, Pt::VBAction action, const 
   return [&call, action, data](Pt& services) {
     return services.SendIpcToConfToHandleVB(call.requestId, data, action, call.webviewId);
   };
+}
+
+// Fails the call, and says why in the log.
+int Refuse(ApiCall& call, int32_t code, const Text& reason, std::source_location from = std::source_location::current()) {
+  Log(kLogFailure, call.funcName.c_str(), from) << reason << ", errType = " << code;
+  return call.Fail(code);
 }
 
 // The name of the background that the page names.
@@ -51,7 +59,7 @@ bool FindBackground(const ApiCall& call, Text& name) {
 
 int MeetingJsSdkHandler::j2cSetVirtualBackground(ApiCall& call) {
   bool blur = false;
-  if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
+  if (!call.args.IsObject()) return Refuse(call, JsError::BadArguments, " Image parse failed.");
   call.args.Read("blur", blur);
   return InMeeting(call, Check(call, blur ? Pt::kSetBlur : Pt::kSetVB),
                    [&] { return call.sdk.CommonHandler().ShowConsentForSetVB(call); });
@@ -100,9 +108,11 @@ int MeetingJsSdkHandler::j2cGetCurrentVirtualBackground(ApiCall& call) {
 int MeetingJsSdkHandler::j2cQxLogVirtualBackgroundTelemetry(ApiCall& call) {
   VBTelemetryEvent event;
   if (!VexaUtil::ParseJ2CQxLogVirtualBackgroundTelemetry(call.params, event)) return call.Fail(JsError::BadArguments);
-  const bool isLogged = call.Meeting()      ? call.Meeting()->SendTelemetryEvent(event)
-                        : call.MainClient() ? call.MainClient()->LogVirtualBackgroundTelemetry(event)
-                                            : false;
+  VexaServiceHelper* services = call.Services();
+  if (!services) return call.Fail(JsError::Failed);
+  const bool isLogged = IsDelegateStateReady(services->GetVExaRunningEnv())
+                            ? call.Meeting() && call.Meeting()->SendTelemetryEvent(event)
+                            : call.MainClient() && call.MainClient()->LogVirtualBackgroundTelemetry(event);
   return isLogged ? call.Ok() : call.Fail(JsError::Failed);
 }
 
@@ -124,8 +134,8 @@ int MeetingJsSdkHandler::j2cShareVirtualBackground(ApiCall& call) {
 }
 
 int MeetingJsSdkHandler::j2cGetSharedBackground(ApiCall& call) {
-  VexaServiceHelperConf* services = call.MeetingServices();
   if (call.Meeting() && call.Meeting()->IsWebinar()) return call.Fail(JsError::NotInThisMeeting);
+  VexaServiceHelperConf* services = call.MeetingServices();
   if (!services) return call.Fail(JsError::Failed);
   VexaServiceHelperConf::SharedBackground background;
   if (!services->FindSharedBackground(call.appId, background)) return call.Fail(JsError::NoSharedBackground);
@@ -143,43 +153,59 @@ namespace {
 
 enum Lifetime : uint32_t { kApp = 1, kSaved = 2 };
 
+constexpr int32_t kInFrontOfAll = INT32_MAX;
+constexpr const char* kNoServices = " Failed to get VexaServiceHelper.";
+constexpr const char* kOldFileStays = " Failed deletion of a previous persistent virtual foreground";
 // An app that draws into the whole picture has no use for a foreground.
-int32_t CheckForeground(const ApiCall& call) {
-  if (IsVirtualForegroundApiDisabled()) return JsError::ForegroundApisUnavailable;
-  VexaServiceHelperConf* services = call.MeetingServices();
-  return services && services->GetRenderedAppView(call.appId).IsEmpty() ? JsError::Ok : JsError::Failed;
+constexpr const char* kDrawsItself = " Incorrect Layers render type = ";
+
+// Makes the folder in which the host keeps a saved foreground.
+bool PrepareVirtualForegroundResource() {
+  const Kor::CFileName folder(Kor::GetQuolVideoForegroundCustomPath());
+  return folder.IsExists() || MakeDirectory(folder);
 }
 
 }  // namespace
 
-// What was saved before goes only when nothing stands in the way of the new one.
 int MeetingJsSdkHandler::j2cSetVirtualForeground(ApiCall& call) {
+  if (IsVirtualForegroundApiDisabled()) return call.Fail(JsError::ForegroundApisUnavailable);
   VexaServiceHelperConf* services = call.MeetingServices();
   VexaImageParas image;
-  if (const int32_t code = CheckForeground(call)) return call.Fail(code);
-  if (!services || !ReadShownImage(call, image)) return call.Fail(JsError::BadArguments);
-  if (services->GetAuthStatus(call.appId) != "authorized") image.lifetime = kApp;
-  if (!call.Meeting()) return call.Fail(JsError::Failed);
-  if (const int32_t code = call.Meeting()->CheckMyVideoOn()) return call.Fail(code);
-  const HostPtr<IVexaServiceUISink> sink = call.Sink();
-  if (!sink) return call.Fail(JsError::Failed);
-  if (image.lifetime == kSaved) {
-    const Text folder = Kor::GetQuolVideoForegroundCustomPath();
-    if (!Kor::CFileName(folder).IsExists() && !MakeDirectory(folder)) return call.Fail(JsError::NoBackgroundPath);
+  if (!services) return Refuse(call, JsError::Failed, kNoServices);
+  if (!ReadShownImage(call, image)) return Refuse(call, JsError::BadArguments, " setVirtualForeground parse failed.");
+  if (services->GetAuthStatus(call.appId) != "authorized") {
+    image.lifetime = kApp;
+    Log(kLogInfo, "j2cSetVirtualForeground")
+        << " virtual foreground persistence overridden to 'app' since the user is a guest.";
   }
-  if (!services->DeleteVirtualForegroundCustomFile({})) return call.Fail(JsError::ImageNotChanged);
-  if (!services->SetPersistentVirtualForeground(image.lifetime == kSaved)) return call.Fail(JsError::Failed);
-  constexpr int32_t kInFront = 2147483647;
+  const Text view = services->GetRenderedAppView(call.appId);
+  if (!view.IsEmpty()) return Refuse(call, JsError::Failed, kDrawsItself + view);
+  if (const int32_t code = call.Meeting() ? call.Meeting()->CheckMyVideoOn() : int32_t{JsError::Failed})
+    return Refuse(call, code, " CanSupportVirtualForegroundFunction");
+  const bool isSaved = image.lifetime == kSaved;
+  if (isSaved && !PrepareVirtualForegroundResource())
+    return Refuse(call, JsError::NoBackgroundPath, " SetVirtualForeground, unable to prepare foreground resource");
+  if (!call.Sink()) return call.Fail(JsError::Failed);
+
+  // What was saved before goes only now that nothing stands in the way of the new one.
+  if (!services->DeleteVirtualForegroundCustomFile({})) return Refuse(call, JsError::ImageNotChanged, kOldFileStays);
+  if (!services->SetPersistentVirtualForeground(isSaved))
+    return Refuse(call, JsError::Failed, " SetVirtualForegroundSaveUserPreference set user preference failed.");
+  const HostPtr<IVexaServiceUISink> sink = call.Sink();  // it may have gone while the setting was stored
   sink.Call(&IVexaServiceUISink::SetVirtualForeground, call.requestId, call, Rect64{0, 0, image.width, image.height},
-            kInFront, image, call.webviewId);
-  return call.Later();
+            kInFrontOfAll, image, call.webviewId);
+  return sink ? call.Later() : call.Fail(JsError::Failed);
 }
 
 int MeetingJsSdkHandler::j2cRemoveVirtualForeground(ApiCall& call) {
-  if (const int32_t code = CheckForeground(call)) return call.Fail(code);
+  if (IsVirtualForegroundApiDisabled()) return call.Fail(JsError::ForegroundApisUnavailable);
   VexaServiceHelperConf* services = call.MeetingServices();
-  if (!services || !services->DeleteVirtualForegroundCustomFile({})) return call.Fail(JsError::ImageNotChanged);
-  if (!services->SetPersistentVirtualForeground(false)) return call.Fail(JsError::Failed);
+  if (!services) return Refuse(call, JsError::Failed, kNoServices);
+  const Text view = services->GetRenderedAppView(call.appId);
+  if (!view.IsEmpty()) return Refuse(call, JsError::Failed, kDrawsItself + view);
+  if (!services->DeleteVirtualForegroundCustomFile({})) return Refuse(call, JsError::ImageNotChanged, kOldFileStays);
+  if (!services->SetPersistentVirtualForeground(false))
+    return Refuse(call, JsError::Failed, " setVirtualForeground set user preference.");
   const bool isRemoved = call.Meeting() && call.Meeting()->RemoveVirtualForeground();
   call.Sink().Call(&IVexaServiceUISink::OnVirtualForegroundRemoved, call.requestId, call, call.webviewId);
   return isRemoved ? call.Ok() : call.Fail(JsError::Failed);

@@ -236,13 +236,14 @@ int MeetingJsSdkHandler::j2cSetVideoFilter(ApiCall& call) {
 int MeetingJsSdkHandler::j2cDeleteVideoFilter(ApiCall& call) {
   if (const int32_t code = CheckVideoFilter(call)) return call.Fail(code);
   if (!call.Meeting()->HasVideoFilter()) return call.Fail(JsError::NoVideoFilter);
-  return AskConsent(call, ConsentItem::DeleteVideoFilter);
+  return call.Sink() ? AskConsent(call, ConsentItem::DeleteVideoFilter) : call.Fail(JsError::Failed);
 }
 
 int MeetingJsSdkHandler::FinishDeleteVideoFilter(ApiCall& call) {
   if (!call.Meeting() || !call.Meeting()->DeleteVideoFilter()) return call.Fail(JsError::VideoFilterNotChanged);
-  call.Sink().Call(&IVexaServiceUISink::OnVexaStateChanged, kStateVideoFilter);
-  return call.Ok();
+  const HostPtr<IVexaServiceUISink> sink = call.Sink();
+  sink.Call(&IVexaServiceUISink::OnVexaStateChanged, kStateVideoFilter);
+  return sink ? call.Ok() : call.Fail(JsError::Failed);
 }
 
 }  // namespace quol_apps

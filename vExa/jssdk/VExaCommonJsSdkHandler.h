@@ -66,7 +66,7 @@ class VExaCommonJsSdkHandler {
   int ContinueAddVirtualBackground(ApiCall& call);
   bool AddVirtualBackground(const Text& path, const Text& name, uint32_t appLocation);
   int32_t DeleteVirtualBackground(const Text& backgroundId);
-  // Drops the temporary picture of a "setVirtualBackground" call that ended with `code`.
+  // Drops the temporary picture of a call that ended with `code`.
   void FinishSetVirtualBackground(const Text& requestId, int32_t code);
   // Main client: forwards the reads, additions and deletions that the user allowed to the meeting process.
   int HandleVBInPt(ApiCall& call);
@@ -82,6 +82,7 @@ class VExaCommonJsSdkHandler {
 
  private:
   int AskMeetingSwitch(ApiCall& call, ConsentItem item, const Text& newHostName, const JoinLeaveMeetingInfo& info);
+  Text NewBackgroundFile(const Text& requestId);  // where the call's picture lies until the call ends
 
   std::map<Text, Text> setBackgroundFiles_;               // request id -> temporary picture
   std::map<Text, UrlSessionInfo> urlSessions_;            // web request id -> window
@@ -89,10 +90,9 @@ class VExaCommonJsSdkHandler {
 };
 
 // Arguments that the meeting process reads again for calls of the main client.
-bool ParseSetVBParam(const Text& params, bool& blur);
 bool ParseJ2CVirtualBackgroundId(const Text& params, Text& backgroundId);
-// 0 when the background may be changed now.
-int32_t CheckCanSetVirtualBackground();
+// 0 when the background may be changed now. An administrator may forbid going without one.
+int32_t CheckCanSetVirtualBackground(bool removing = false);
 void ComposeVirtualBackgroundDataJson(const Text& thumbnailPath, const Text& imagePath, Text& json);
 
 // Where a sent chat message stands. An empty id is left out.

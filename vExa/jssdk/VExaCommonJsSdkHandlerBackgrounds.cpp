@@ -1,6 +1,5 @@
 // The pictures behind the user: what pages set, add, delete and read, once the meeting allows it.
 #include <algorithm>
-#include <fstream>
 
 #include "platform/Time.h"
 #include "vExa/core/Log.h"
@@ -43,24 +42,42 @@ uint32_t GetLaunchAppLocation(const ApiCall& call) {
   OpenPurposeInfo purpose;
   if (!VexaInterfaceImplV2::GetInstance().GetAppOpenPurpose(call.webviewId, purpose))
     call.Sink().Call(&IVexaServiceUISink::GetWebviewOpenPurpose, call.webviewId, purpose);
+  Log(kLogInfo, "GetLaunchAppLocation") << ", location: " << purpose.appLocation;
   return purpose.appLocation;
 }
 
-// A whole image file is taken only when the client's own generator made it.
-int32_t SaveImage(const VexaImageParas& image, const Text& path) {
+bool IsGeneratedImage(const Text& file) {
+  IWebServiceDelegate* web = VexaInterfaceImpl::GetWebServiceDelegate();
+  const Text hash = web ? web->Sha256(file.c_str(), static_cast<uint32_t>(file.GetLength())) : Text();
+  return !hash.IsEmpty() && std::ranges::count(QuolAppDataCache::GetInstance()->mDeliveredImageIds, hash) > 0;
+}
+
+bool SaveOriginalImageFile(const Text& path, const Text& bytes) {
+  ModuleLock::Release away;
+  int file = -1;
+  VexaUtil::OpenFile(file, path);
+  const bool isWritten = file != -1 && VexaUtil::WriteFile(file, bytes.c_str(), bytes.GetLength()) == bytes.GetLength();
+  VexaUtil::CloseFile(file);
+  if (!isWritten) Log(kLogFailure, "SaveOriginalImageFile") << " failed to write original image file";
+  return isWritten;
+}
+
+// Any page may give pixels. A whole image file is taken only when the client's own generator made it.
+int32_t PrepareVirtualBackgroundResource(const VexaImageParas& image, const Text& path) {
   if (path.IsEmpty()) return JsError::NoBackgroundPath;
   if (image.imageData.IsEmpty()) return VexaUtil::SaveAsBmpFile(path, image) ? JsError::Ok : JsError::BadBackgroundData;
-  const std::string& bytes = image.imageData.Str();
-  IWebServiceDelegate* web = VexaInterfaceImpl::GetWebServiceDelegate();
-  const Text hash = web ? web->Sha256(bytes.data(), static_cast<uint32_t>(bytes.size())) : Text();
-  if (hash.IsEmpty() || std::ranges::count(QuolAppDataCache::GetInstance()->mDeliveredImageIds, hash) == 0) {
+  if (!IsGeneratedImage(image.imageData)) {
     Log(kLogFailure, "PrepareVirtualBackgroundResource") << " original image hash mismatch";
     return JsError::BadBackgroundData;
   }
-  std::ofstream file(path.Str(), std::ios::binary);
-  if (file.write(bytes.data(), static_cast<std::streamsize>(bytes.size())).flush()) return JsError::Ok;
-  Log(kLogFailure, "SaveOriginalImageFile") << " failed to write original image file";
-  return JsError::BadBackgroundData;
+  return SaveOriginalImageFile(path, image.imageData) ? JsError::Ok : JsError::BadBackgroundData;
+}
+
+// The meeting has been asked already when the page is the main client's.
+int32_t CheckCanShowImage(const ApiCall& call) {
+  if (!IsMeetingEnv(call.runningEnv)) return JsError::Ok;
+  IConfAppDelegate* meeting = call.Meeting();
+  return meeting ? meeting->CanSupportSetVirtualBackgroundResource(false) : int32_t{JsError::Failed};
 }
 
 int32_t SaveNewBackground(const ApiCall& call, const Text& path) {
@@ -68,7 +85,19 @@ int32_t SaveNewBackground(const ApiCall& call, const Text& path) {
   VexaImageParas image;
   if (!call.args.ReadNonEmpty("type", type) || !VexaUtil::ParseJ2CImageParas(call.args.Json(), image))
     return JsError::BadArguments;
-  return SaveImage(image, path);
+  return PrepareVirtualBackgroundResource(image, path);
+}
+
+// Whether the user is asked, and who sets the background then.
+JsCallConsentRequest NewSetRequest(const ApiCall& call, bool blur) {
+  const bool isInMeeting = IsMeetingEnv(call.runningEnv), isWaiting = call.runningEnv == kWaitingRoomEnv;
+  JsCallConsentRequest request = NewConsentRequest(call, blur ? ConsentItem::BlurBackground : ConsentItem::SetBackground);
+  request.needsConsent = blur ? !isWaiting : call.popup != 0;
+  request.hostPerforms = isInMeeting || (isWaiting && !blur);
+  request.forMeetingProcess = !isInMeeting && !isWaiting;
+  request.background.isGenerated = GetLaunchAppLocation(call) == kImageGenerator;
+  if (request.background.isGenerated) Log(kLogInfo, "ShowConsentForSetVB") << ", cis_ai_gen: " << true;
+  return request;
 }
 
 int Ask(ApiCall& call, ConsentItem item, const Text& itemName = {}) {
@@ -80,21 +109,14 @@ int Ask(ApiCall& call, ConsentItem item, const Text& itemName = {}) {
 
 }  // namespace
 
-bool ParseSetVBParam(const Text& params, bool& blur) {
-  Json::Value json;
-  if (!VexaUtil::ParseJsonData(params, json, true)) return false;
-  Read(json, "blur", blur);
-  return true;
-}
-
 bool ParseJ2CVirtualBackgroundId(const Text& params, Text& backgroundId) {
   Json::Value json;
   return VexaUtil::ParseJsonData(params, json, true) && Read(json, "backgroundId", backgroundId) && !backgroundId.IsEmpty();
 }
 
-int32_t CheckCanSetVirtualBackground() {
+int32_t CheckCanSetVirtualBackground(bool removing) {
   IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
-  return meeting ? meeting->CheckCanRemoveVirtualBackground(false) : int32_t{JsError::Failed};
+  return meeting ? meeting->CheckCanRemoveVirtualBackground(removing) : int32_t{JsError::Failed};
 }
 
 // --- Setting
@@ -112,33 +134,27 @@ int VExaCommonJsSdkHandler::ShowConsentForSetVB(ApiCall& call) {
     return call.Fail(JsError::BadArguments);
   }
 
-  const bool isInMeeting = IsMeetingEnv(call.runningEnv), isWaiting = call.runningEnv == kWaitingRoomEnv;
-  JsCallConsentRequest request = NewConsentRequest(call, blur ? ConsentItem::BlurBackground : ConsentItem::SetBackground);
-  request.hostPerforms = isInMeeting || (isWaiting && !blur);
-  request.forMeetingProcess = !isInMeeting && !isWaiting;
-  if (blur) {
-    request.needsConsent = !isWaiting;
-    return AskConsent(call, request);
-  }
-  request.needsConsent = call.popup != 0;
+  JsCallConsentRequest request = NewSetRequest(call, blur);
+  if (blur) return AskConsent(call, request);
   request.background.id = backgroundId;
-  request.background.isGenerated = GetLaunchAppLocation(call) == kImageGenerator;
   if (!backgroundId.IsEmpty()) return AskConsent(call, request);
 
-  if (isInMeeting) {
-    IConfAppDelegate* meeting = call.Meeting();
-    const int32_t code = meeting ? meeting->CanSupportSetVirtualBackgroundResource(false) : int32_t{JsError::Failed};
-    if (code) return call.Fail(code);
-  }
-  const Text path = VexaUtil::GetTempBmpPath(call.requestId);
-  if (!path.IsEmpty()) setBackgroundFiles_.emplace(call.requestId, path);  // it goes with the call
-  if (const int32_t code = SaveImage(image, path)) {
+  const Text path = NewBackgroundFile(call.requestId);
+  int32_t code = CheckCanShowImage(call);
+  if (!code) code = PrepareVirtualBackgroundResource(image, path);
+  if (code) {
     Log(kLogFailure, "ShowConsentForSetVB") << " SetVirtualBackground, errType = " << code;
     return call.Fail(code);
   }
   request.background.filePath = path;
   request.background.name = ReadName(call);
   return AskConsent(call, request);
+}
+
+Text VExaCommonJsSdkHandler::NewBackgroundFile(const Text& requestId) {
+  const Text path = VexaUtil::GetTempBmpPath(requestId);
+  if (!path.IsEmpty()) setBackgroundFiles_.emplace(requestId, path);
+  return path;
 }
 
 void VExaCommonJsSdkHandler::FinishSetVirtualBackground(const Text& requestId, int32_t code) {
@@ -152,24 +168,22 @@ int VExaCommonJsSdkHandler::j2cRemoveVirtualBackground(ApiCall& call) { return A
 
 // Apps that the user has authorised, and the client's own, add without a question.
 int VExaCommonJsSdkHandler::HandleAddVBBeforeShowConsent(ApiCall& call) {
-  VexaAppListItem app;
   VexaLabAppInfo labApp;
-  QuolAppWebService::GetInstance()->GetCachedAppListItem(call.appId, app);
-  const bool isTrusted =
-      app.authStatus == "authorized" || QuolAppDataCache::GetInstance()->FindLabApp(call.appId, labApp, call.runningEnv);
-  if (isTrusted) return call.runningEnv == kMainClientEnv ? HandleVBInPt(call) : ContinueAddVirtualBackground(call);
+  const bool isAuthorized = QuolAppWebService::GetInstance()->IsAuthorizedApp(call.appId);
+  const bool isLabApp = QuolAppDataCache::GetInstance()->FindLabApp(call.appId, labApp, call.runningEnv);
+  Log(kLogInfo, "HandleAddVBBeforeShowConsent")
+      << "reqId:" << call.requestId << ", appId:" << call.appId << ", runningEnv:" << call.runningEnv
+      << ", isAuthorizedApp:" << isAuthorized << ", isLabApp:" << isLabApp;
+  if (isAuthorized || isLabApp)
+    return call.runningEnv == kMainClientEnv ? HandleVBInPt(call) : ContinueAddVirtualBackground(call);
   return call.args.IsObject() ? Ask(call, ConsentItem::AddBackground, ReadName(call)) : call.Fail(JsError::BadArguments);
 }
 
 int VExaCommonJsSdkHandler::ContinueAddVirtualBackground(ApiCall& call) {
-  const Text path = VexaUtil::GetTempBmpPath(call.requestId);
-  int32_t code = SaveNewBackground(call, path);
-  if (!code) {
-    const uint32_t location = IsMeetingEnv(call.runningEnv) ? GetLaunchAppLocation(call) : 0;
-    if (!AddVirtualBackground(path, ReadName(call), location)) code = JsError::Failed;
-  }
-  RemoveFile(path);
-  return code ? call.Fail(code) : call.Ok();
+  const Text path = NewBackgroundFile(call.requestId);
+  if (const int32_t code = SaveNewBackground(call, path)) return call.Fail(code);
+  const uint32_t location = IsMeetingEnv(call.runningEnv) ? GetLaunchAppLocation(call) : 0;
+  return AddVirtualBackground(path, ReadName(call), location) ? call.Ok() : call.Fail(JsError::Failed);
 }
 
 bool VExaCommonJsSdkHandler::AddVirtualBackground(const Text& path, const Text& name, uint32_t appLocation) {
@@ -222,10 +236,9 @@ int VExaCommonJsSdkHandler::HandleVBInPt(ApiCall& call) {
   if (!services) return call.Fail(JsError::Failed);
   int32_t action = VexaServiceHelperPt::kAddVB;
   Json::Value request;
-  Text path;
   if (call.funcName == "addVirtualBackground") {
-    path = VexaUtil::GetTempBmpPath(call.requestId);
-    if (const int32_t code = SaveNewBackground(call, path)) return RemoveFile(path), call.Fail(code);
+    const Text path = NewBackgroundFile(call.requestId);
+    if (const int32_t code = SaveNewBackground(call, path)) return call.Fail(code);
     request["vbPath"] = ToJson(path);
     request["vbName"] = ToJson(ReadName(call));
   } else {
@@ -234,10 +247,9 @@ int VExaCommonJsSdkHandler::HandleVBInPt(ApiCall& call) {
     action = call.funcName == "deleteVirtualBackground" ? VexaServiceHelperPt::kDeleteVB : VexaServiceHelperPt::kGetVBData;
     request["vbId"] = ToJson(id);
   }
-  if (services->SendIpcToConfToHandleVB(call.requestId, VexaUtil::JsonToString(request), action, call.webviewId))
-    return call.Later();
-  if (!path.IsEmpty()) RemoveFile(path);
-  return call.Fail(JsError::Failed);
+  const Text data = VexaUtil::JsonToString(request);
+  const bool isSent = services->SendIpcToConfToHandleVB(call.requestId, data, action, call.webviewId);
+  return isSent ? call.Later() : call.Fail(JsError::Failed);
 }
 
 }  // namespace quol_apps

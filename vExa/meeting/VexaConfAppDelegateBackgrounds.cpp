@@ -6,13 +6,20 @@
 namespace quol_apps {
 namespace {
 
+using Item = HostBackgroundItem;
 using Settings = ConfBackgroundSettings;
 
 constexpr uint8_t kFixed = 3;  // the two low bits of an item's flags
 
-bool IsImage(const HostBackgroundItem& item) { return item.kind <= 1; }
-bool IsVideo(const HostBackgroundItem& item) { return item.kind == 2 || item.kind == 3; }
+bool IsImage(const Item& item) { return item.kind == Item::kDefaultImage || item.kind == Item::kImage; }
+bool IsVideo(const Item& item) { return item.kind == Item::kDefaultVideo || item.kind == Item::kVideo; }
+bool IsDefault(const Item& item) { return item.kind == Item::kDefaultImage || item.kind == Item::kDefaultVideo; }
 bool HasGreenScreen(const Settings& settings) { return settings.mode == 0; }
+
+// Under a blur the settings still hold the path of the last picture.
+bool IsInUse(const Item& item, const Settings& settings) {
+  return settings.kind != Settings::kNone && settings.kind != Settings::kBlur && settings.imagePath == item.imagePath;
+}
 
 }  // namespace
 
@@ -100,9 +107,9 @@ bool VexaConfAppDelegate::GetCurrentVirtualBackground(VirtualBackgroundItem& ite
   HostPtr video = GetSelectedVideoObject();
   if (!video) return false;
   const Settings settings = video.Call(&IConfVideo::ReadBackground);
-  if (settings.kind == Settings::kBlur) return item.isBlur = 1, true;
-  if (settings.kind == Settings::kNone) return item.isNone = 1, true;
-  return GetVirtualBackgroundItemByPath(settings.imagePath, item);
+  item.isBlur = settings.kind == Settings::kBlur;
+  item.isNone = settings.kind == Settings::kNone;
+  return item.isBlur || item.isNone || GetVirtualBackgroundItemByPath(settings.imagePath, item);
 }
 
 int32_t VexaConfAppDelegate::CheckCanRemoveVirtualBackground(bool removing) {
@@ -186,12 +193,12 @@ int32_t VexaConfAppDelegate::DeleteVirtualBackground(const Text& itemId) {
   if (deleted == items.end()) return JsError::Failed;
 
   const MeetingItemInfo options = SelectedItem();
-  const bool isDefault = options.hasDefaultBackgrounds && (deleted->kind == 0 || deleted->kind == 2);
+  const bool isDefault = options.hasDefaultBackgrounds && IsDefault(*deleted);
   if (!options.deleteBackground || isDefault || ((deleted->adminFlags | deleted->fixedFlags) & kFixed))
     return JsError::BackgroundNotDeletable;
 
   Settings settings = video.Call(&IConfVideo::ReadBackground);
-  if (settings.imagePath == deleted->imagePath) {
+  if (IsInUse(*deleted, settings)) {
     std::vector<HostBackgroundItem> candidates(std::make_reverse_iterator(deleted), items.rend());
     candidates.insert(candidates.end(), deleted + 1, items.end());
     const auto next = std::ranges::find_if(
