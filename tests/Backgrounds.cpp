@@ -4,24 +4,38 @@
 #include <fstream>
 
 #include "platform/FileName.h"
+#include "platform/PtApp.h"
+#include "tests/support/MeetingPages.h"
 #include "tests/support/PageTest.h"
 #include "vExa/core/VexaUtil.h"
+#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/ServiceRecords.h"
 
 namespace {
 
 using namespace quol_apps;
 using platform::Meeting;
-using QX_MEETING_BRIDGE::IVexasEventSink;
+using platform::MeetingRoom;
+using tests::Parse;
+using UI = IVexaServiceUISink;
+using Item = HostBackgroundItem;
+using Setting = ConfBackgroundSettings;
 
 constexpr const char* kPixel = R"("width": 1, "height": 1, "bitmap": "AAAA/w==")";
+
+const std::string kBeach = std::string(R"({"type": "image", "name": "Beach", )") + kPixel + "}";
+constexpr const char* kTelemetry = R"({"properties": {"productType": 1}})";
+
+bool Exists(const Text& path) { return Kor::CFileName(path).IsExists(); }
+std::string Naming(const std::string& id) { return R"({"backgroundId": ")" + id + R"("})"; }
 
 struct Backgrounds : tests::MeetingPageTest {
   Backgrounds() {
     page.Call("config", tests::Parse(R"({"js_api_lists": ["onSharedBackground"]})"));
     Meeting::ChangePerson(1, [](ConfUser& me) { me.video = {1, 1, 0, 0, 0}; });
     host.ui->On(&IVexaServiceUISink::RunJsCallInUI, [this](const Text& id, uint32_t, const JsCallConsentRequest& request) {
-      host.service().OnJsSdkCallReturnFromUI(id, 0, {}, {0, static_cast<uint32_t>(request.consentItem)});
+      hostFoundFile = Exists(request.background.filePath);
+      host.service().OnJsSdkCallReturnFromUI(id, hostError, {}, {0, static_cast<uint32_t>(request.consentItem)});
     });
   }
   std::vector<platform::MeetingState::Transfer> Transfers() {
@@ -36,8 +50,34 @@ struct Backgrounds : tests::MeetingPageTest {
     Meeting::RaiseUI([=, this](IKorConfUIAPI& sink) { sink.OnP2PDataReceived(Meeting::UserId(ada), 8, command); });
     host.Run();
   }
+  // The latest download ends, with something in its file either way.
+  Text EndDownload(bool success) {
+    const auto transfer = Transfers().back();
+    std::ofstream(transfer.path.Str()) << "picture";
+    host.service().RunDownloadCallback(transfer.id, success);
+    return transfer.path;
+  }
+
+  // The user's list; each item's file is named like the item.
+  static void Have(std::initializer_list<std::pair<Text, uint32_t>> items) {
+    Change([&](MeetingRoom& room) {
+      room.media.backgrounds.clear();
+      for (const auto& [id, kind] : items) room.media.backgrounds.push_back({id, "The " + id, id, id + ".small", kind});
+    });
+  }
+  static void Show(uint32_t kind, const Text& path) {
+    Change([&](MeetingRoom& room) { room.media.background = {1, kind, 0, 0, path, {}}; });
+  }
+  // The id of the background in use, "blur" or "none".
+  std::string Shown() {
+    const Json::Value current = page.Call("getCurrentVirtualBackground").result();
+    return current["currentBackground"].get("id", current["currentBackgroundSetting"]).asString();
+  }
+  JsCallConsentRequest::Background GivenToHost() { return std::get<2>(host.ui->Calls(&UI::RunJsCallInUI).back()).background; }
 
   const int ada = Meeting::AddPerson("Ada");
+  int32_t hostError = 0;
+  bool hostFoundFile = false;
 };
 
 // One download answers everybody who waits for it, and the picture is kept until another one comes.
@@ -71,45 +111,270 @@ TEST_F(Backgrounds, ComeFromOtherParticipants) {
   EXPECT_FALSE(Kor::CFileName(last).IsExists());
 }
 
+TEST_F(Backgrounds, ThatDoNotArriveLeaveNoFileAndNobodyWaiting) {
+  Offer("https://files.example.com/1");
+  const Text half = EndDownload(false);
+  EXPECT_FALSE(Exists(half));
+  EXPECT_THAT(host.ui->Calls(&UI::OnSharedBackgroundReceived),
+              testing::ElementsAre(std::tuple(Meeting::UserId(ada), Text("app-1"), half)));
+  EXPECT_TRUE(page.Events("onSharedBackground").empty());
+
+  const tests::Reply unreadable = page.Call("getSharedBackground");
+  host.service().RunDownloadCallback(Transfers().back().id, 1);
+  EXPECT_EQ(unreadable.error(), "10001");
+
+  Offer("https://files.example.com/2");
+  const auto overtaken = Transfers().back();
+  Offer("https://files.example.com/3");
+  std::ofstream(overtaken.path.Str()) << "picture";
+  host.service().RunDownloadCallback(overtaken.id, 1);
+  EXPECT_FALSE(Exists(overtaken.path));
+
+  const tests::Reply tooLate = page.Call("getSharedBackground");
+  EXPECT_FALSE(tooLate.arrived());
+  host.module().ReleaseConfService();
+  EXPECT_EQ(tooLate.error(), "10260");
+}
+
+TEST_F(Backgrounds, ThatTheClientWantsAreFetchedOnce) {
+  const auto want = [&] {
+    EXPECT_TRUE(host.service().DownloadVirtualBackground("key", {7, "https://files.example.com/1", 1, 2}));
+    return Transfers().size();
+  };
+  EXPECT_EQ(want(), 1u);
+  EXPECT_EQ(want(), 1u) << "it is on its way";
+  EndDownload(false);
+  EXPECT_EQ(host.service().GetDownloadedVirtualBackgroundPath("key"), "");
+  EXPECT_EQ(want(), 2u);
+  const Text path = EndDownload(true);
+  EXPECT_EQ(host.service().GetDownloadedVirtualBackgroundPath("key"), path);
+  EXPECT_EQ(want(), 2u) << "it is there";
+  EXPECT_EQ(host.ui->Calls(&UI::OnVirtualBackgroundDownloaded).size(), 3u);
+  RemoveFile(path);
+  EXPECT_EQ(want(), 3u);
+}
+
 TEST_F(Backgrounds, GoToThoseWhomTheUserChooses) {
+  Have({{"a", Item::kImage}, {"v", Item::kVideo}});
+  TryAll({{"shareVirtualBackground", "{}", "10002"},
+          {"shareVirtualBackground", R"({"backgroundId": "x"})", "10262"},
+          {"shareVirtualBackground", R"({"backgroundId": "v"})", "10263"},
+          {"shareVirtualBackground", R"({"backgroundId": "a"})", ""}});
+  EXPECT_EQ(host.ui->Calls(&UI::ShowShareVirtualBackground).size(), 1u);
+
   const Text path = VexaUtil::GetTempBmpPath("mine");
   std::ofstream(path.Str()) << "picture";
   EXPECT_FALSE(host.service().ShareVirtualBackground(path, "app-1", 3, {}));
   EXPECT_TRUE(host.service().ShareVirtualBackground(path, "app-1", 3, {7, 8}));
   ASSERT_EQ(Transfers().size(), 1u);
   EXPECT_TRUE(host.service().HandleVexaMeetingRequest(true, Transfers()[0].id, 0, "https://files.example.com/1", 1, 2));
-  EXPECT_EQ(Meeting::Lock()->peerMessages.size(), 2u);
+  const auto sent = Meeting::Lock()->peerMessages;
+  ASSERT_EQ(sent.size(), 2u);
+  EXPECT_EQ(sent[1].receiverId, 8u);
+  EXPECT_EQ(Parse(sent[1].data.at("payload").Str()),
+            Parse(R"({"downloadUrl": "https://files.example.com/1", "alg": 1, "generateKey": 2})"));
   Meeting::Lock()->refuses = true;
-  host.service().ShareVirtualBackground(path, "app-1", 0, {});
-  EXPECT_TRUE(Kor::CFileName(path).IsExists()) << "it is the user's own picture";
+  EXPECT_FALSE(host.service().ShareVirtualBackground(path, "app-1", 0, {}));
+  EXPECT_TRUE(Exists(path)) << "it is the user's own picture";
 }
 
 TEST_F(Backgrounds, AreTheUsersToDecide) {
-  const std::string add = std::string(R"({"type": "image", "name": "Beach", )") + kPixel + "}";
   TryAll({{"setVirtualBackground", R"({"blur": false})", "10002"},
-          {"setVirtualBackground", R"({"blur": true})", ""},
           {"deleteVirtualBackground", R"({"backgroundId": "none"})", "10002"},
-          {"removeVirtualBackground", "{}", ""}});
-  EXPECT_EQ(Try("addVirtualBackground", add), "");
-  const Json::Value list = page.Call("getVirtualBackgrounds").result();
-  ASSERT_EQ(list["backgrounds"].size(), 1u);
-  EXPECT_EQ(list["backgrounds"][0]["name"], "Beach");
-  const std::string beach = R"({"backgroundId": ")" + list["backgrounds"][0]["id"].asString() + R"("})";
-  EXPECT_EQ(Try("shareVirtualBackground", beach), "");
+          {"getVirtualBackgroundData", R"({"backgroundId": "none"})", "10002"},
+          {"setVirtualBackground", R"({"blur": true})", ""}});
+  EXPECT_EQ(Shown(), "blur");
+  EXPECT_EQ(Try("removeVirtualBackground"), "");
+  EXPECT_EQ(Shown(), "none");
+
+  EXPECT_EQ(Try("addVirtualBackground", kBeach), "");
+  EXPECT_FALSE(Exists(VexaUtil::GetTempBmpPath(std::get<0>(Prompts().back()))));
+  const std::string beach = Naming(page.Call("getVirtualBackgrounds").result()["backgrounds"][0]["id"].asString());
+  const tests::Reply data = page.Call("getVirtualBackgroundData", Parse(beach));
+  Decide(0);
+  EXPECT_THAT(data.result()["imageData"]["data"].asString(), testing::StartsWith("Qk")) << "a BMP file";
   EXPECT_EQ(Try("deleteVirtualBackground", beach), "");
-  EXPECT_EQ(page.Call("getCurrentVirtualBackground").result()["currentBackgroundSetting"], "none");
+  EXPECT_EQ(std::get<1>(Prompts().back()).background.name, "Beach");
+
+  std::vector<int> asked;
+  for (const auto& [id, request] : Prompts()) asked.push_back(static_cast<int>(request.consentItem));
+  EXPECT_EQ(asked, (std::vector{10, 9, 46, 48, 47}));
+}
+
+TEST_F(Backgrounds, AreAddedWithoutAQuestionByAnAuthorisedApp) {
+  tests::Page app = tests::OpenInMeeting(host, "app-2");
+  app.Call("config", Parse(R"({"js_api_lists": ["addVirtualBackground"]})")).error();
+  EXPECT_EQ(app.Call("addVirtualBackground", Parse(kBeach)).error(), "");
+  EXPECT_TRUE(Prompts().empty());
+}
+
+// The file is there while the host sets it, and afterwards only when the host has to fetch a package first.
+TEST_F(Backgrounds, ReachTheHostAsATemporaryFile) {
+  const std::string pixels = std::string("{") + kPixel + "}";
+  for (const auto& [error, stays] : {std::pair{10012, false}, {10045, true}, {0, false}}) {
+    hostError = error;
+    EXPECT_EQ(Try("setVirtualBackground", pixels), error ? std::to_string(error) : "");
+    EXPECT_TRUE(hostFoundFile);
+    EXPECT_EQ(Exists(GivenToHost().filePath), stays) << error;
+  }
+  EXPECT_THAT(GivenToHost().name.Str(), testing::MatchesRegex("Set by .*_[A-Z][a-z]{2} [1-9][0-9]? [0-9]{4}"));
+
+  // A whole file is taken from the image generator alone.
+  const char* file = R"({"imageData": "cGljdHVyZQ=="})";
+  EXPECT_EQ(Try("setVirtualBackground", file), "10044");
+  QuolAppDataCache::GetInstance()->AddDeliveredImageId("2cea274d0bedc39ec4ab6ba9e59ec889e3ed6fb56a1cf088a64d9b383378dc97");
+  hostError = 10045;
+  Try("setVirtualBackground", file);
+  std::string content;
+  std::ifstream(GivenToHost().filePath.Str()) >> content;
+  EXPECT_EQ(content, "picture");
+}
+
+TEST_F(Backgrounds, AreListedInTheUsersOrder) {
+  Have({{"a", Item::kImage}, {"v", Item::kVideo}});
+  Change([](MeetingRoom& room) {
+    room.media.backgrounds[0].adminFlags = 2;
+    room.media.backgrounds[1].orderKey = -1;
+    room.media.backgrounds[1].lastSet = 1700000000000;
+  });
+  Show(Setting::kImage, "a");
+  EXPECT_EQ(page.Call("getVirtualBackgrounds").result(), Parse(R"({"backgrounds": [
+      {"id": "v", "name": "The v", "type": "video", "uploadedByAdmin": false, "lastSet": 1700000000000},
+      {"id": "a", "name": "The a", "type": "image", "uploadedByAdmin": true, "lastSet": 0}],
+      "currentBackgroundSetting": "background", "currentBackgroundId": "a"})"));
+  Show(Setting::kImage, "unknown");
+  EXPECT_EQ(Try("getCurrentVirtualBackground"), "10001");
+}
+
+TEST_F(Backgrounds, ThatAreDeletedMakeRoomForTheirNeighbour) {
+  Change([](MeetingRoom& room) { room.media.canShowVideo = false; });
+  Have({{"a", Item::kImage}, {"v", Item::kVideo}, {"b", Item::kImage}, {"c", Item::kImage}, {"d", Item::kImage}});
+  Show(Setting::kBlur, "d");
+  EXPECT_EQ(Try("deleteVirtualBackground", Naming("d")), "");
+  EXPECT_EQ(Shown(), "blur") << "the picture was not in use";
+  Show(Setting::kImage, "b");
+  for (const char* next : {"a", "c", "none"}) {
+    EXPECT_EQ(Try("deleteVirtualBackground", Naming(Shown())), "");
+    EXPECT_EQ(Shown(), next);
+  }
+}
+
+TEST_F(Backgrounds, AndFiltersObeyTheMeetingsRules) {
+  Have({{"a", Item::kDefaultImage}});
+  const MeetingRoom usual = Meeting::Lock()->Here();
+  const struct {
+    void (*rule)(MeetingRoom&);
+    const char* api;
+    std::string args, error;
+  } kRules[] = {
+      {[](auto& room) { room.item.virtualBackground = false; }, "getVirtualBackgrounds", "{}", "10031"},
+      {[](auto& room) { room.inst.sceneCount = room.inst.specialModeA = room.media.inImmersiveScene = true; },
+       "getVirtualBackgrounds", "{}", "10032"},
+      {[](auto& room) { room.item.alwaysVirtualBackground = true; }, "removeVirtualBackground", "{}", "10057"},
+      {[](auto& room) { room.item.alwaysVirtualBackground = true; }, "setVirtualBackground", kBeach, ""},
+      {[](auto& room) { room.item.imageBackground = false; }, "setVirtualBackground", kBeach, "10031"},
+      {[](auto& room) { room.media.background.mode = room.media.greenScreenUsable = 0; },
+       "setVirtualBackground", kBeach, "10030"},
+      {[](auto& room) { room.item.addBackground = false; }, "addVirtualBackground", kBeach, "10001"},
+      {[](auto& room) { room.item.deleteBackground = false; }, "deleteVirtualBackground", Naming("a"), "10245"},
+      {[](auto& room) { room.item.hasDefaultBackgrounds = true; }, "deleteVirtualBackground", Naming("a"), "10245"},
+      {[](auto& room) { room.media.backgrounds[0].adminFlags = 1; }, "deleteVirtualBackground", Naming("a"), "10245"},
+      {[](auto& room) { room.details.apiSwitches = 1ull << 62; }, "removeVirtualForeground", "{}", "10069"},
+      {[](auto& room) { room.item.videoFilter = false; }, "deleteVideoFilter", "{}", "10198"},
+      {[](auto& room) { room.media.avatarOn = true; }, "setVideoFilter", "{}", "10264"},
+  };
+  for (const auto& [rule, api, args, error] : kRules) {
+    Change([&](MeetingRoom& room) { rule(room = usual); });
+    EXPECT_EQ(Try(api, args), error) << api;
+  }
+}
+
+TEST_F(Backgrounds, LoseTheirFilterOnceTheUserAgrees) {
+  Change([](MeetingRoom& room) {
+    room.app.hasVideoFilter = true;
+    room.media.filters = room.media.recentFilters = {{1, 2}};
+  });
+  TryAll({{"deleteVideoFilter", "{}", ""}, {"deleteVideoFilter", "{}", "10195"}});
+  EXPECT_EQ(Prompts().size(), 1u);
+  EXPECT_TRUE(Meeting::Lock()->Here().media.recentFilters.empty());
+}
+
+TEST_F(Backgrounds, AreReportedToTheMeetingsTelemetry) {
+  TryAll({{"qxLogVirtualBackgroundTelemetry", "{}", "10002"}, {"qxLogVirtualBackgroundTelemetry", kTelemetry, ""}});
+  EXPECT_EQ(Meeting::Lock()->telemetry.size(), 1u);
 }
 
 // A picture that is meant to stay replaces the saved one only when it can be shown.
 TEST_F(Backgrounds, HaveAForegroundToo) {
-  const std::string picture = std::string(R"({"persistence": "meeting", "imageData": {)") + kPixel + "}}";
-  TryAll({{"setVirtualForeground", "{}", "10002"}, {"removeVirtualForeground", "{}", ""}});
+  const std::string picture = std::string(R"({"persistence": "save", "imageData": {)") + kPixel + "}}";
+  const auto lifetimeOfPicture = [&] {
+    EXPECT_FALSE(page.Call("setVirtualForeground", Parse(picture)).arrived()) << "the host answers";
+    return std::get<VexaImageParas>(host.ui->Calls(&UI::SetVirtualForeground).back()).lifetime;
+  };
+  Change([](MeetingRoom& room) { room.item.myVideoOn = true; });
+  EXPECT_EQ(lifetimeOfPicture(), 1u) << "who has not authorised the app keeps it as long as the app runs";
+  EXPECT_EQ(host.service().GetPersistentVirtualForeground(), 0u);
+  tests::OpenInMeeting(host, "app-1");
+  EXPECT_EQ(lifetimeOfPicture(), 2u);
+  EXPECT_EQ(host.service().GetPersistentVirtualForeground(), 1u);
+
+  const Text saved = Kor::GetQuolVideoForegroundCustomFilePath();
+  std::ofstream(saved.Str()) << "picture";
+  Change([](MeetingRoom& room) { room.item.myVideoOn = false; });
   EXPECT_EQ(Try("setVirtualForeground", picture), "10020");
-  Change([](platform::MeetingRoom& room) { room.item.myVideoOn = true; });
-  const tests::Reply set = page.Call("setVirtualForeground", tests::Parse(picture));
-  host.Run();
-  EXPECT_EQ(set.error(), "no reply");
-  ASSERT_EQ(host.ui->Calls(&IVexaServiceUISink::SetVirtualForeground).size(), 1u);
+  TryAll({{"runRenderingContext", R"({"view": "camera"})", ""},
+          {"setVirtualForeground", "{}", "10002"},
+          {"setVirtualForeground", picture.c_str(), "10001"},
+          {"removeVirtualForeground", "{}", "10001"},
+          {"closeRenderingContext", "{}", ""}});
+  EXPECT_TRUE(Exists(saved));
+  EXPECT_EQ(Try("removeVirtualForeground"), "");
+  EXPECT_FALSE(Exists(saved));
+  EXPECT_EQ(host.service().GetPersistentVirtualForeground(), 0u);
+}
+
+// The test plays the meeting's process.
+struct BackgroundsFromTheMainClient : tests::PageTest {
+  enum Message { kCheck = 24, kSet = 25, kHandle = 26 };
+
+  // Answers the latest message, and gives that message back.
+  Json::Value Answer(Message type, const std::string& fields) {
+    host.Run();
+    const auto [sentType, text] = platform::MainClient::Lock()->messagesToConf.back();
+    EXPECT_EQ(sentType, type);
+    Json::Value question = Parse(text.Str()), answer = Parse(fields);
+    for (const char* key : {"reqId", "action"}) answer[key] = question[key];
+    host.service().OnConfMessageReceived(type, answer.toStyledString());
+    return question;
+  }
+
+  tests::Page page = OpenPage();
+};
+
+TEST_F(BackgroundsFromTheMainClient, AreCheckedAndChangedByTheMeeting) {
+  platform::MainClient::Lock()->meetingState = 2;
+  const tests::Reply forbidden = page.Call("removeVirtualBackground");
+  EXPECT_EQ(Answer(kCheck, R"({"result": 10057})")["action"], 1);
+  EXPECT_EQ(forbidden.error(), "10057");
+
+  const tests::Reply set = page.Call("setVirtualBackground", Parse(Naming("a")));
+  EXPECT_EQ(Answer(kCheck, R"({"result": 0})")["action"], 3);
+  EXPECT_EQ(Answer(kSet, R"({"result": 0})")["vbId"], "a");
+  EXPECT_EQ(set.error(), "");
+
+  const tests::Reply added = page.Call("addVirtualBackground", Parse(kBeach));
+  EXPECT_EQ(Answer(kCheck, R"({"result": 0})")["action"], 7);
+  Decide(0);
+  const Text path = VexaUtil::GetTempBmpPath(std::get<0>(Prompts().back()));
+  EXPECT_TRUE(Exists(path));
+  EXPECT_EQ(Parse(Answer(kHandle, R"({"error": 10001})")["jsonData"].asString())["vbPath"], path.Str());
+  EXPECT_EQ(added.error(), "10001");
+  EXPECT_FALSE(Exists(path));
+}
+
+TEST_F(BackgroundsFromTheMainClient, AreReportedToItsOwnTelemetryOutsideAMeeting) {
+  EXPECT_EQ(page.Call("qxLogVirtualBackgroundTelemetry", Parse(kTelemetry)).error(), "");
+  EXPECT_EQ(platform::MainClient::Lock()->vbTelemetry.size(), 1u);
 }
 
 }  // namespace
