@@ -29,14 +29,35 @@ struct Photos : tests::MeetingPageTest {
     host.Run();
     return host.ui->Calls(&IVexaServiceUISink::RequestPhotoConsent);
   }
-  void Decide(bool allowed) {
+  void Work() { host.Advance(1000); }
+  void Agree(bool allowed = true) {
     const auto [userId, appId, appName] = Asked().back();
     host.service().SetPhotoRequestAllowed(userId, appId, allowed);
-    host.Run();
+  }
+  void Decide(bool allowed) {
+    Agree(allowed);
+    Work();
   }
   Json::Value Latest() {
-    const std::vector<Json::Value> photos = page.Events("onPhoto");
-    return photos.empty() ? Json::Value() : photos.back();
+    std::vector<Json::Value> photos = page.Events("onPhoto");
+    if (photos.empty()) return {};
+    photos.back().removeMember("timestamp");
+    return photos.back();
+  }
+  // What the page hears of a photo without an image.
+  static Json::Value NoImage(int person, bool optedOut, bool videoOff) {
+    Json::Value photo = tests::Parse(R"({"imageData": null})");
+    photo["participantUUID"] = Meeting::ParticipantUUID(person).Str();
+    photo["optedOut"] = optedOut;
+    photo["videoOff"] = videoOff;
+    return photo;
+  }
+  static std::vector<Text> PipeCalls() { return Meeting::Lock()->Here().calls; }
+  static auto Transfers() { return Meeting::Lock()->transfers; }
+  static std::vector<uint32_t> Receivers() {
+    std::vector<uint32_t> receivers;
+    for (const auto& message : std::exchange(Meeting::Lock()->peerMessages, {})) receivers.push_back(message.receiverId);
+    return receivers;
   }
   Json::Value SentToAda() {
     const auto sent = Meeting::Lock()->peerMessages;
@@ -44,64 +65,137 @@ struct Photos : tests::MeetingPageTest {
   }
   void FromAda(const Json::Value& message) {
     host.service().HandleVexaPhotoCmd(Meeting::UserId(ada), Json::FastWriter().write(message));
-    host.Run();
+    Work();
+  }
+  // Asks Ada's client for a photo; gives the answer with which it says where the photo is.
+  Json::Value AskAda() {
+    host.OpenAppInMeeting("app-1");  // from then on the app's name is known
+    EXPECT_EQ(Try("takeParticipantPhoto", R"({"participantUUIDs": ["{participant-2}"]})"), "");
+    Json::Value answer = tests::Parse(R"({"type": 3, "allow": true, "url": "https://files.example.com/1", "width": 640})");
+    answer["appUid"] = SentToAda()["appUid"];
+    return answer;
   }
 
   std::vector<Text> files;
   const int ada = Meeting::AddPerson("Ada");
+  const Json::Value request = tests::Parse(R"({"type": 1, "appId": "nine", "appUid": "r", "displayName": "Nine"})");
+  const std::vector<Text> openedAndClosed = {"ControlPipe 27 0", "ControlPipe 27 1"};
 };
 
 TEST_F(Photos, OfMeComeOneAfterTheOther) {
   for (int i = 0; i < 2; ++i) EXPECT_EQ(page.Call("takeMyPhoto").error(), "");
   Decide(true);
   EXPECT_EQ(page.Events("onPhoto").size(), 1u);
-  EXPECT_EQ(Latest()["imageData"]["data"], "cGljdHVyZQ==");
+  EXPECT_EQ(Latest()["imageData"], tests::Parse(R"({"data": "cGljdHVyZQ==", "width": 2, "height": 2})"));
+  EXPECT_EQ(PipeCalls(), openedAndClosed);
   EXPECT_FALSE(Kor::CFileName(files[0]).IsExists());
   Decide(false);
   EXPECT_EQ(page.Events("onPhoto").size(), 2u);
-  EXPECT_EQ(Latest()["optedOut"], true);
-  EXPECT_TRUE(Latest()["imageData"].isNull());
+  EXPECT_EQ(Latest(), NoImage(1, true, false));
 
   SetMyVideo(false);
   page.Call("takeMyPhoto");
   Decide(true);
-  EXPECT_EQ(Latest()["videoOff"], true);
+  EXPECT_EQ(Latest(), NoImage(1, false, true));
   EXPECT_EQ(files.size(), 1u);
 }
 
+TEST_F(Photos, OfMeAreHeldBackWhenIStopMyVideoMeanwhile) {
+  host.ui->On(&IVexaServiceUISink::SavePhotoBitmap, [](const VexaPhotoBitmap&, Text& path) {
+    Write(path);
+    SetMyVideo(false);
+  });
+  page.Call("takeMyPhoto");
+  Decide(true);
+  EXPECT_EQ(Latest(), NoImage(1, false, true));
+}
+
+TEST_F(Photos, HaveTheColoursOfTheFrame) {
+  const uint8_t planes[] = {128, 0, 250, 10, 255, 1, 250, 10, /* red */ 128, 255, /* blue */ 128, 128};
+  const VexaCameraFrame frame{planes, 4, 2};
+  EXPECT_FALSE(host.service().OnTakeMyPhotoData(&frame)) << "nobody has agreed";
+  page.Call("takeMyPhoto");
+  Agree();
+  // Right behind the pass that opens the camera, ahead of the meeting's own frame.
+  platform::PostAt(Kor::Time::Now() + Kor::TimeDelta::FromMilliseconds(50),
+                   [&] { EXPECT_TRUE(host.service().OnTakeMyPhotoData(&frame)); });
+  Work();
+  const auto saved = host.ui->Calls(&IVexaServiceUISink::SavePhotoBitmap);
+  ASSERT_EQ(saved.size(), 1u);
+  EXPECT_THAT(std::get<0>(saved[0]).pixels,
+              testing::ElementsAreArray({128, 128, 128, 255, 0, 0, 0, 255, 250, 158, 255, 255, 10, 0, 188, 255,
+                                         255, 255, 255, 255, 1, 1, 1, 255, 250, 158, 255, 255, 10, 0, 188, 255}));
+}
+
+TEST_F(Photos, ThatTheCameraRefusesHoldUpNoOther) {
+  Meeting::SetAvailable(platform::MeetingObject::MediaPipe, false);
+  page.Call("takeMyPhoto");
+  Decide(true);
+  EXPECT_TRUE(Latest().isNull());
+  Meeting::SetAvailable(platform::MeetingObject::MediaPipe, true);
+  page.Call("takeMyPhoto");
+  Decide(true);
+  EXPECT_TRUE(Latest()["imageData"].isObject());
+}
+
 TEST_F(Photos, OfMeAreForHosts) {
-  const Json::Value request = tests::Parse(R"({"type": 1, "appId": "nine", "appUid": "r", "displayName": "Nine"})");
   FromAda(request);
   EXPECT_TRUE(Asked().empty());
   Meeting::ChangePerson(ada, [](ConfUser& user) { user.isCoHost = true; });
+  Json::Value odd = request;
+  odd["videoOff"] = true;  // not for who asks to say
+  FromAda(odd);
   FromAda(request);
-  FromAda(request);
-  EXPECT_EQ(Asked().size(), 1u);
-  Decide(true);
-  ASSERT_EQ(Meeting::Lock()->transfers.size(), 1u);
+  EXPECT_THAT(Asked(), testing::ElementsAre(std::tuple(Meeting::UserId(ada), Text("nine"), Text("Nine"))));
   Text json;
   uint32_t receiver = 0;
-  ASSERT_TRUE(host.service().ComposeNextPhotoRequest(true, "https://files.example.com/1", {}, 3, 4, json, receiver));
+  const auto uploaded = [&] {
+    return host.service().ComposeNextPhotoRequest(true, "https://files.example.com/1", {}, 3, 4, json, receiver);
+  };
+  EXPECT_FALSE(uploaded()) << "I have not agreed yet";
+  Decide(true);
+  ASSERT_EQ(Transfers().size(), 1u);
+  ASSERT_TRUE(uploaded());
   EXPECT_EQ(receiver, Meeting::UserId(ada));
-  EXPECT_EQ(tests::Parse(json.Str())["appUid"], "r");
-  EXPECT_FALSE(Kor::CFileName(files[0]).IsExists());
+  EXPECT_EQ(tests::Parse(json.Str()), tests::Parse(R"({"type": 3, "appId": "nine", "appUid": "r", "allow": true,
+      "videoOff": false, "url": "https://files.example.com/1", "alg": 3, "generateKey": 4, "width": 2, "height": 2})"));
   FromAda(request);
+  EXPECT_FALSE(Kor::CFileName(files[0]).IsExists());
   Decide(false);
-  EXPECT_EQ(SentToAda()["allow"], false);
+  EXPECT_EQ(SentToAda(), tests::Parse(R"({"type": 2, "appId": "", "appUid": "r", "allow": false, "videoOff": false,
+      "alg": 0, "generateKey": 0, "width": 0, "height": 0})"));
+
+  Change([](platform::MeetingRoom& room) { room.item.isWebinar = room.info.imWebinarAttendee = true; });
+  FromAda(request);
+  EXPECT_EQ(Asked().size(), 2u) << "a webinar's attendees are not asked";
+}
+
+TEST_F(Photos, AreAskedOfThoseWhomThePageNames) {
+  TryAll({{"takeParticipantPhoto", R"({"participantUUIDs": ["{participant-2}", 5]})", "10051"},
+          {"takeParticipantPhoto", R"({"participantUUIDs": "{participant-2}"})", "10002"},
+          {"takeParticipantPhoto", "{}", "10001"}});  // nobody could be told which app asks
+  Json::Value crowd;
+  for (int i = 0; i < 51; ++i) crowd["participantUUIDs"].append("{participant-2}");
+  EXPECT_EQ(page.Call("takeParticipantPhoto", crowd).error(), "10142");
+  EXPECT_TRUE(Receivers().empty() && Asked().empty());
+
+  host.OpenAppInMeeting("app-1");
+  EXPECT_EQ(Try("takeParticipantPhoto", R"({"participantUUIDs": ["{participant-1}", "{participant-2}"]})"), "");
+  EXPECT_EQ(SentToAda()["type"], 1);
+  EXPECT_EQ(SentToAda()["displayName"], "app-1");
+  EXPECT_THAT(Receivers(), testing::ElementsAre(Meeting::UserId(ada)));
+  EXPECT_EQ(Try("takeParticipantPhoto"), "");
+  EXPECT_THAT(Receivers(), testing::ElementsAre(0u));
+  EXPECT_EQ(Asked().size(), 2u);
+
+  Change([](platform::MeetingRoom& room) { room.inst.sceneCount = 1; });
+  TryAll({{"takeMyPhoto", "{}", "10138"}, {"takeParticipantPhoto", "{}", "10138"}});
 }
 
 TEST_F(Photos, OfOthersComeFromTheirClients) {
-  TryAll({{"takeParticipantPhoto", R"({"participantUUIDs": ["{participant-2}", 5]})", "10051"},
-          {"takeParticipantPhoto", R"({"participantUUIDs": "{participant-2}"})", "10002"}});
-  EXPECT_TRUE(SentToAda().isNull());
-  EXPECT_EQ(Try("takeParticipantPhoto", R"({"participantUUIDs": ["{participant-2}"]})"), "");
-  Json::Value answer = SentToAda();
-  EXPECT_EQ(answer["type"], 1);
-  answer["type"] = 3;
-  answer["url"] = "https://files.example.com/1";
-  answer["width"] = 640;
+  Json::Value answer = AskAda();
   FromAda(answer);
-  const auto transfers = Meeting::Lock()->transfers;
+  const auto transfers = Transfers();
   ASSERT_EQ(transfers.size(), 1u);
   Write(transfers[0].path);
   host.service().RunDownloadCallback(transfers[0].id, 1);
@@ -109,9 +203,40 @@ TEST_F(Photos, OfOthersComeFromTheirClients) {
   EXPECT_EQ(Latest()["imageData"]["width"], 640);
   EXPECT_FALSE(Kor::CFileName(transfers[0].path).IsExists());
 
+  Json::Value refusal = answer;
+  refusal["type"] = 2;
+  refusal["allow"] = false;
+  FromAda(refusal);
+  EXPECT_EQ(Latest(), NoImage(ada, true, false));
+
   answer["appUid"] = "somebody else's";
   FromAda(answer);
-  EXPECT_EQ(Meeting::Lock()->transfers.size(), 1u);
+  EXPECT_EQ(Transfers().size(), 1u);
+}
+
+TEST_F(Photos, AreDownloadedTwentyAtATime) {
+  const Json::Value answer = AskAda();
+  for (int i = 0; i < 22; ++i) FromAda(answer);
+  ASSERT_EQ(Transfers().size(), 20u);
+  host.service().RunDownloadCallback(Transfers()[0].id, 0);
+  Work();
+  EXPECT_EQ(Transfers().size(), 21u);
+  EXPECT_TRUE(Latest().isNull());
+}
+
+TEST_F(Photos, LeaveNoFileAndNoOpenCameraBehindTheMeeting) {
+  FromAda(AskAda());
+  const Text download = Transfers().at(0).path;
+  Write(download);
+  page.Call("takeMyPhoto");
+  Agree();
+  host.Advance(50);
+  ASSERT_EQ(files.size(), 1u);
+  host.module().ReleaseConfService();
+  Work();
+  EXPECT_EQ(PipeCalls(), openedAndClosed);
+  EXPECT_FALSE(Kor::CFileName(files[0]).IsExists());
+  EXPECT_FALSE(Kor::CFileName(download).IsExists());
 }
 
 }  // namespace

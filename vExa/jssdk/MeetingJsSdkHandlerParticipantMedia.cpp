@@ -219,7 +219,7 @@ int MeetingJsSdkHandler::j2cTakeMyPhoto(ApiCall& call) {
   VexaServiceHelperConf* services = call.MeetingServices();
   if (call.Meeting() && call.Meeting()->IsInImmersiveMode()) return call.Fail(JsError::NotInImmersive);
   if (!services) return call.Fail(JsError::Failed);
-  services->Photos().TakeMine(call);
+  services->Photos().TakeMyPhoto(call);
   return call.Ok();
 }
 
@@ -241,7 +241,9 @@ int MeetingJsSdkHandler::j2cTakeParticipantPhoto(ApiCall& call) {
       userIds.push_back(userId);
     }
   }
-  return services && services->Photos().TakeOthers(call, userIds) ? call.Ok() : call.Fail(JsError::Failed);
+  VexaHead app;  // the others are told which app asks
+  if (!services || !call.Meeting() || !services->GetCachedVexaHead(call.appId, app)) return call.Fail(JsError::Failed);
+  return services->Photos().TakeParticipantPhotos(call, app.displayName, userIds) ? call.Ok() : call.Fail(JsError::Failed);
 }
 
 }  // namespace quol_apps

@@ -5,37 +5,68 @@
 #include "platform/Guid.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
+#include "vExa/core/NamedTask.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/JsEvents.h"
-#include "vExa/services/VexaServiceHelperConf.h"
+#include "vExa/services/VexaPipeMgr.h"
 
 namespace quol_apps {
-namespace {
-
-constexpr size_t kMostDownloads = 20;
-constexpr uint32_t kCameraPipe = 27, kStartCommand = 117, kStopCommand = 118;
 
 // What the participants' clients send each other.
-enum MessageType : int32_t { kRequest = 1, kNoPhoto = 2, kPhoto = 3 };
-struct Message {
-  Text appId;
+struct VexaPhotoMsg {
+  enum Type : int32_t { kRequest = 1, kNoImage = 2, kImage = 3 };
+
   int32_t type = 0;
+  Text appId;
+  Text appUid;  // the request id of the page that asked
+  Text displayName;
   bool allow = false;
   bool videoOff = false;
-  uint32_t alg = 0;
-  uint32_t generateKey = 0;
-  uint32_t height = 0;
-  uint32_t width = 0;
-  Text displayName;
-  Text appUid;
   Text url;
+  uint32_t alg = 0;  // with generateKey: how the upload is encrypted
+  uint32_t generateKey = 0;
+  uint32_t width = 0;
+  uint32_t height = 0;
 };
 
-Text Write(const Message& message) {
+// One photo on its way. Its file goes with it, however it ends.
+struct VexaPhotoRequest {
+  enum State { kAsksUser, kAllowed, kRefused, kWaitsForFrame, kSaving, kSaved, kBadFrame, kUploading, kDone };
+
+  VexaPhotoRequest() = default;
+  VexaPhotoRequest(const VexaPhotoRequest&) = delete;
+  ~VexaPhotoRequest() {
+    if (!path.IsEmpty()) RemoveFile(path);
+  }
+
+  State state = kAsksUser;
+  uint32_t userId = 0;  // who wants it; for a download, who is on it
+  bool isForMyPage = false;
+  Text appId;
+  Text requestId;
+  Text path;
+  uint32_t width = 0;
+  uint32_t height = 0;
+  bool videoOff = false;
+  Text url;  // of a download, with its two keys
+  uint32_t alg = 0;
+  uint32_t generateKey = 0;
+};
+
+namespace {
+
+using enum VexaPhotoRequest::State;
+
+constexpr uint64_t kPassInterval = 50;  // ms
+constexpr size_t kMostDownloads = 20;
+constexpr uint32_t kEverybody = 0;         // as the receiver of a message
+constexpr uint32_t kToOneParticipant = 3;  // as the target of an upload
+
+Text ComposePhotoRequestJson(const VexaPhotoMsg& message) {
   Json::Value json;
   json["appId"] = ToJson(message.appId);
   json["type"] = message.type;
@@ -51,10 +82,13 @@ Text Write(const Message& message) {
   return VexaUtil::JsonToString(json);
 }
 
-Message ReadMessage(const Text& text) {
-  Message message;
+VexaPhotoMsg ParseVexaPhotoMsg(const Text& text) {
+  VexaPhotoMsg message;
   Json::Value json;
-  if (!VexaUtil::ParseJsonData(text, json, true)) Log(kLogFailure, "ParseVexaPhotoMsg") << "fail to parse json data";
+  if (!VexaUtil::ParseJsonData(text, json, true)) {
+    Log(kLogFailure, "ParseVexaPhotoMsg") << "fail to parse json data";
+    return message;
+  }
   Read(json, "appId", message.appId);
   Read(json, "type", message.type);
   Read(json, "allow", message.allow);
@@ -78,91 +112,47 @@ bool IsMyVideoOn() {
   return GetMyVideoState(isOn, hasCamera) && isOn && hasCamera;
 }
 
-// Gets the camera's frames on a thread of the meeting's. The meeting may hold it for as long as the process lives.
-class FrameSink final : public tqv_media_pipe_it {
- public:
-  uint32_t OnData(uint32_t pipeType, uint32_t, void* data, uint32_t length) override {
-    struct Payload {
-      uint64_t reserved;
-      const VexaCameraFrame* frame;
-    };
-    if (pipeType != kCameraPipe || !data || length != sizeof(Payload)) return 0;
-    ModuleLock::Hold hold;
-    if (VexaServiceHelperConf* services = VexaInterfaceImpl::GetMeetingHelper())
-      services->OnTakeMyPhotoData(static_cast<const Payload*>(data)->frame);
-    return 0;
-  }
-};
-
-FrameSink* GetFrameSink() {
-  static FrameSink* const sink = new FrameSink;
-  return sink;
-}
-
-// Both chroma planes have half the width and half the height; the last column and row of an odd size share the one before.
-bool ConvertFrame(const VexaCameraFrame& frame, VexaPhotoBitmap& bitmap) {
-  const size_t width = frame.width, height = frame.height, half = width / 2;
-  if (!frame.pixels || half == 0 || height < 2) {
-    Log(kLogFailure, "Yuv420ToBitmap") << "Yuv420 is NULL";
-    return false;
-  }
-  auto clamp = [](double value) { return static_cast<uint8_t>(std::clamp(value, 0.0, 255.0)); };
-  const uint8_t* const reds = frame.pixels + width * height;
-  const uint8_t* const blues = frame.pixels + width * height * 5 / 4;
-  bitmap.width = frame.width;
-  bitmap.height = frame.height;
-  bitmap.pixels.reserve(width * height * 4);
-  for (size_t row = 0; row < height; ++row)
-    for (size_t column = 0; column < width; ++column) {
-      const size_t chroma = std::min(row / 2, height / 2 - 1) * half + std::min(column / 2, half - 1);
-      const double luma = frame.pixels[row * width + column], blue = blues[chroma] - 128.0, red = reds[chroma] - 128.0;
-      bitmap.pixels.insert(bitmap.pixels.end(), {clamp(luma + 1.779 * blue), clamp(luma - 0.3455 * blue - 0.7169 * red),
-                                                 clamp(luma + 1.4075 * red), 255});
-    }
-  return true;
+bool Send(const VexaPhotoMsg& message, uint32_t receiverId) {
+  return Meeting() && Meeting()->TakeParticipantPhoto(ComposePhotoRequestJson(message), receiverId);
 }
 
 }  // namespace
 
-ParticipantPhotos::~ParticipantPhotos() {
-  if (camera_) CloseCamera();
-  for (Queue* queue : {&mine_, &others_})
-    while (!queue->empty()) Drop(*queue);
+void ParticipantPhotos::Close() {
+  isClosed_ = true;
+  EndPhotoTask();
+  for (Queue* queue : {&forMyPages_, &forOthers_, &toDownload_}) queue->clear();
+  downloads_.Forget();
+  if (onCamera_) StopCamera();
 }
 
 // --- Who wants a photo of whom
 
-void ParticipantPhotos::TakeMine(const J2CAPIInfo& call) {
-  Photo photo;
-  photo.userId = GetMyId();
-  photo.appId = call.appId;
-  photo.requestId = RequestIdOf(call);
-  AskForConsent(mine_, photo, call.appDisplayName);
+void ParticipantPhotos::TakeMyPhoto(const J2CAPIInfo& call) {
+  const uint32_t myId = GetMyId();
+  AskForConsent(forMyPages_, myId, call.appId, GetPhotoRequestId(call), call.appDisplayName);
 }
 
-bool ParticipantPhotos::TakeOthers(const J2CAPIInfo& call, const std::vector<uint32_t>& userIds) {
-  Message message;
-  message.appId = call.appId;
-  message.type = kRequest;
-  message.displayName = call.appDisplayName;
-  message.appUid = RequestIdOf(call);
-  const Text text = Write(message);
+bool ParticipantPhotos::TakeParticipantPhotos(const J2CAPIInfo& call, const Text& appName,
+                                              const std::vector<uint32_t>& userIds) {
+  const VexaPhotoMsg request{
+      .type = VexaPhotoMsg::kRequest, .appId = call.appId, .appUid = GetPhotoRequestId(call), .displayName = appName};
   if (userIds.empty()) {
-    TakeMine(call);
-    return Meeting() && Meeting()->TakeParticipantPhoto(text, 0);
+    TakeMyPhoto(call);
+    return Send(request, kEverybody);
   }
   for (const uint32_t userId : userIds) {
     if (!Meeting() || Meeting()->IsUserUnavailable(userId)) continue;
     if (userId == GetMyId())
-      TakeMine(call);
+      TakeMyPhoto(call);
     else
-      Meeting()->TakeParticipantPhoto(text, userId);
+      Send(request, userId);
   }
   return true;
 }
 
 // A page has one for all its photos.
-Text ParticipantPhotos::RequestIdOf(const J2CAPIInfo& call) {
+Text ParticipantPhotos::GetPhotoRequestId(const J2CAPIInfo& call) {
   for (const auto& [id, page] : pages_)
     if (page.appId == call.appId && page.webviewId == call.webviewId) return id;
   const Text id = Kor::KorGUID().ToText();
@@ -174,183 +164,195 @@ void ParticipantPhotos::ForgetPage(const Text& appId, const Text& webviewId) {
   std::erase_if(pages_, [&](const auto& page) { return page.second.appId == appId && page.second.webviewId == webviewId; });
 }
 
-void ParticipantPhotos::AskForConsent(Queue& queue, const Photo& photo, const Text& appName) {
-  queue.push_back(photo);
-  sink_().Call(&IVexaServiceUISink::RequestPhotoConsent, photo.userId, photo.appId, appName);
+void ParticipantPhotos::AskForConsent(Queue& queue, uint32_t userId, const Text& appId, const Text& requestId,
+                                      const Text& appName) {
+  const Photo photo = queue.emplace_back(std::make_shared<VexaPhotoRequest>());
+  photo->userId = userId;
+  photo->isForMyPage = &queue == &forMyPages_;
+  photo->appId = appId;
+  photo->requestId = requestId;
+  sink_().Call(&IVexaServiceUISink::RequestPhotoConsent, userId, appId, appName);
+  StartPhotoTask();
 }
 
+// One answer is for one photo: the oldest that still asks.
 void ParticipantPhotos::OnConsent(uint32_t userId, const Text& appId, bool allowed) {
-  Queue& queue = userId == GetMyId() ? mine_ : others_;
-  const auto asked = std::ranges::find_if(
-      queue, [&](const Photo& photo) { return photo.state == kAsksUser && photo.userId == userId && photo.appId == appId; });
-  if (asked == queue.end()) return;
-  asked->state = allowed ? kAllowed : kRefused;
-  Wake();
+  Queue& queue = userId == GetMyId() ? forMyPages_ : forOthers_;
+  const auto asked = std::ranges::find_if(queue, [&](const Photo& photo) {
+    return photo->state == kAsksUser && photo->userId == userId && photo->appId == appId;
+  });
+  if (asked != queue.end()) (*asked)->state = allowed ? kAllowed : kRefused;
 }
 
 void ParticipantPhotos::OnMessage(uint32_t senderId, const Text& json) {
   if (!Meeting() || Meeting()->IsInWaitingRoom()) return;
-  const Message message = ReadMessage(json);
-  Photo photo;
-  photo.userId = senderId;
-  photo.appId = message.appId;
-  photo.requestId = message.appUid;
-  photo.videoOff = message.videoOff;
-  if (message.type == kRequest) {
-    const bool mayAsk =
-        Meeting()->IsUserHost(senderId) || Meeting()->IsUserCoHost(senderId) || Meeting()->HasUserCoHostPrivilege(senderId);
-    const bool isAttendee = Meeting()->IsWebinar() && Meeting()->IsWebinarAttendee();
-    const bool isAsked = std::ranges::any_of(
-        others_, [&](const Photo& other) { return other.userId == senderId && other.appId == message.appId; });
-    if (mayAsk && !isAttendee && !isAsked) AskForConsent(others_, photo, message.displayName);
+  const VexaPhotoMsg message = ParseVexaPhotoMsg(json);
+  if (message.type == VexaPhotoMsg::kRequest) return OnRequest(senderId, message);
+  if (!pages_.contains(message.appUid)) return;  // nothing is fetched that no page asked for
+
+  const Photo photo = std::make_shared<VexaPhotoRequest>();
+  photo->userId = senderId;
+  photo->requestId = message.appUid;
+  photo->videoOff = message.videoOff;
+  if (message.type == VexaPhotoMsg::kNoImage) return SendOnPhotoEvent(*photo, senderId, !message.allow);
+  if (message.type != VexaPhotoMsg::kImage) return;
+  photo->url = message.url;
+  photo->alg = message.alg;
+  photo->generateKey = message.generateKey;
+  photo->width = message.width;
+  photo->height = message.height;
+  toDownload_.push_back(photo);
+  StartPhotoTask();
+}
+
+// Only who runs the meeting may ask, and for each app one photo at a time.
+void ParticipantPhotos::OnRequest(uint32_t senderId, const VexaPhotoMsg& request) {
+  IConfAppDelegate* meeting = Meeting();
+  if (!meeting || (meeting->IsWebinar() && meeting->IsWebinarAttendee())) return;
+  if (!meeting->IsUserHost(senderId) && !meeting->IsUserCoHost(senderId) && !meeting->HasUserCoHostPrivilege(senderId))
+    return;
+  const bool isAsked = std::ranges::any_of(forOthers_, [&](const Photo& photo) {
+    return photo->state != kDone && photo->userId == senderId && photo->appId == request.appId;
+  });
+  if (!isAsked) AskForConsent(forOthers_, senderId, request.appId, request.appUid, request.displayName);
+}
+
+// --- The worker
+
+void ParticipantPhotos::StartPhotoTask() {
+  if (isClosed_ || (task_ && task_->IsRunning())) return;
+  auto task = PostNamedTask("Photo", kPassInterval, kForever, kPassInterval, [this] { RunPhotoTask(); });
+  // The lock was away: another thread may have started one too, or closed.
+  if (const auto other = std::exchange(task_, std::move(task))) other->Stop(0);
+  EndPhotoTask();
+}
+
+void ParticipantPhotos::RunPhotoTask() {
+  Advance(forMyPages_);
+  Advance(forOthers_);
+  while (!toDownload_.empty() && downloads_.size() < kMostDownloads) {
+    const Photo photo = toDownload_.front();
+    toDownload_.pop_front();
+    Download(photo);
   }
-  if (message.type == kNoPhoto) TellPage(photo, senderId, !message.allow);
-  if (message.type != kPhoto || !pages_.contains(message.appUid)) return;
-  photo.url = message.url;
-  photo.alg = message.alg;
-  photo.generateKey = message.generateKey;
-  photo.width = message.width;
-  photo.height = message.height;
-  answers_.push_back(photo);
-  Wake();
+  EndPhotoTask();
+}
+
+void ParticipantPhotos::EndPhotoTask() {
+  const bool hasWork = !isClosed_ && !(forMyPages_.empty() && forOthers_.empty() && toDownload_.empty());
+  if (hasWork || !task_) return;
+  std::exchange(task_, nullptr)->Stop(0);
+  Log(kLogInfo, "EndPhotoTask");
 }
 
 // --- Photos of me, one after the other
 
-void ParticipantPhotos::Wake() {
-  if (!task_.expired()) return;
-  auto task = std::make_shared<bool>();
-  task_ = task;
-  VexaInterfaceImpl::GetInstance()->PostTask([this, task, alive = std::weak_ptr(alive_)] {
-    if (alive.lock()) Run();
-  });
-}
-
-void ParticipantPhotos::Run() {
-  task_.reset();
-  for (Queue* queue : {&mine_, &others_, &mine_}) Advance(*queue);  // the second may leave the camera to the first
-  while (!answers_.empty() && downloads_.size() < kMostDownloads) {
-    const Photo photo = answers_.front();
-    answers_.pop_front();
-    Download(photo);
-  }
-}
-
 void ParticipantPhotos::Advance(Queue& queue) {
-  constexpr uint32_t kToOneParticipant = 3;
-  const bool isMine = &queue == &mine_;
-  while (!queue.empty()) {
-    const Photo photo = queue.front();
-    const bool isTaken = photo.state == kShot || photo.state == kSpoilt;
-    if (isTaken && camera_ == &queue && !CloseCamera()) queue.front().state = kSpoilt;
-    if (queue.empty()) return;
-    switch (queue.front().state) {
-      case kAsksUser:
-      case kShoots:
-      case kSaves:
-      case kUploads: return;
-      case kAllowed:
-        if (camera_) return;
-        if (IsMyVideoOn()) {
-          Shoot(queue);
-          continue;
-        }
-        TellWithoutPhoto(photo, isMine, true);
-        break;
-      case kRefused: TellWithoutPhoto(photo, isMine, false); break;
-      case kShot: {
-        if (isMine) {
-          TellPage(photo, 0, false);
-          break;
-        }
-        queue.front().state = kUploads;
-        Text uploadId;
-        if (Meeting() && Meeting()->UploadMeetingFile(photo.path, photo.userId, kToOneParticipant, uploadId)) continue;
-        break;
-      }
-      case kSpoilt: break;
-    }
-    Drop(queue);
-  }
-}
-
-void ParticipantPhotos::Drop(Queue& queue) {
   if (queue.empty()) return;
-  const Text path = queue.front().path;
-  queue.pop_front();
-  if (!path.IsEmpty()) RemoveFile(path);
+  const Photo photo = queue.front();
+  switch (photo->state) {
+    case kAllowed:
+      if (onCamera_) break;
+      photo->videoOff = !IsMyVideoOn();
+      if (photo->videoOff)
+        HandOver(*photo);
+      else
+        StartCamera(photo);
+      break;
+    case kRefused: HandOver(*photo); break;
+    case kSaved:
+    case kBadFrame:
+      if (StopCamera() && photo->state == kSaved)
+        HandOver(*photo);
+      else
+        photo->state = kDone;
+      break;
+    default: break;  // it waits for the user, the camera or the host
+  }
+  if (photo->state == kDone) std::erase(queue, photo);
 }
 
-void ParticipantPhotos::Shoot(Queue& queue) {
-  queue.front().state = kShoots;
-  camera_ = &queue;
-  const uint32_t myId = GetMyId();
-  const HostPtr<IMediaPipe> pipe = Meeting() ? Meeting()->GetMediaPipe() : nullptr;
-  const bool isOpen = pipe && pipe.Call(&IMediaPipe::RegisterSink, kCameraPipe, GetFrameSink()) == 0 &&
-                      pipe.Call(&IMediaPipe::ControlPipe, kCameraPipe, 0u, 0u, 0u) == 0;
-  if (isOpen && pipe.Call(&IMediaPipe::SendCommand, kStartCommand, &myId, 4u) == 0) return;
-  if (!queue.empty()) queue.front().state = kSpoilt;
-  if (!isOpen) camera_ = nullptr;
+void ParticipantPhotos::StartCamera(const Photo& photo) {
+  // First, because the frame may be quicker than the return.
+  onCamera_ = photo;
+  photo->state = kWaitsForFrame;
+  if (VexaPipeMgr::StartTakeMyPhoto()) return;
+  onCamera_ = nullptr;
+  photo->state = kDone;
 }
 
-bool ParticipantPhotos::CloseCamera() {
-  camera_ = nullptr;
-  const uint32_t myId = GetMyId();
-  const HostPtr<IMediaPipe> pipe = Meeting() ? Meeting()->GetMediaPipe() : nullptr;
-  if (!pipe) return false;
-  const bool isStopped = pipe.Call(&IMediaPipe::SendCommand, kStopCommand, &myId, 4u) == 0;
-  return pipe.Call(&IMediaPipe::ControlPipe, kCameraPipe, 1u, 0u, 0u) == 0 && isStopped;
+bool ParticipantPhotos::StopCamera() {
+  onCamera_ = nullptr;
+  return VexaPipeMgr::StopTakeMyPhoto();
 }
 
 bool ParticipantPhotos::OnFrame(const VexaCameraFrame* frame) {
-  if (!camera_ || camera_->empty() || camera_->front().state != kShoots) return false;
-  const HostPtr<IVexaServiceUISink> sink = sink_();
+  const Photo photo = onCamera_;
+  if (!photo || photo->state != kWaitsForFrame) return false;
+  photo->state = kSaving;  // further frames pass by, and the worker waits for the file
   VexaPhotoBitmap bitmap;
-  Photo& photo = camera_->front();
-  const bool isUsable = frame && sink && ConvertFrame(*frame, bitmap);
-  photo.state = isUsable ? kSaves : kSpoilt;
-  if (isUsable) {
-    Text path = NewPhotoPath();
-    sink.Call(&IVexaServiceUISink::SavePhotoBitmap, bitmap, path);
-    if (!camera_ || camera_->empty() || camera_->front().state != kSaves) return false;
-    Photo& saved = camera_->front();
-    saved.path = path;
-    saved.width = bitmap.width;
-    saved.height = bitmap.height;
-    saved.state = kShot;
+  if (!frame || !Yuv420ToBitmap(*frame, bitmap) || !sink_()) return photo->state = kBadFrame, false;
+  Text path = NewPhotoPath();
+  sink_().Call(&IVexaServiceUISink::SavePhotoBitmap, bitmap, path);
+  photo->path = path;
+  photo->width = bitmap.width;
+  photo->height = bitmap.height;
+  photo->state = kSaved;
+  return true;
+}
+
+// To the page that asked, or to the participant's client whose page did: the image, or why there is none.
+void ParticipantPhotos::HandOver(VexaPhotoRequest& photo) {
+  if (photo.state == kSaved && !photo.isForMyPage) {
+    photo.state = kUploading;
+    Text uploadId;
+    if (!Meeting() || !Meeting()->UploadMeetingFile(photo.path, photo.userId, kToOneParticipant, uploadId))
+      photo.state = kDone;
+    return;
   }
-  Wake();
-  return isUsable;
+  const bool allowed = photo.state != kRefused;
+  if (!IsMyVideoOn()) photo.videoOff = true;  // also for an image that is there: it stays with me then
+  photo.state = kDone;
+  if (photo.isForMyPage) return SendOnPhotoEvent(photo, 0, !allowed);
+  Send({.type = VexaPhotoMsg::kNoImage, .appUid = photo.requestId, .allow = allowed, .videoOff = photo.videoOff},
+       photo.userId);
 }
 
 bool ParticipantPhotos::OnUploaded(bool success, const Text& url, uint32_t alg, uint32_t generateKey, Text& json,
                                    uint32_t& receiverId) {
-  if (others_.empty() || others_.front().state != kUploads) return false;
-  const Photo photo = others_.front();
-  Drop(others_);
-  Wake();
+  if (forOthers_.empty() || forOthers_.front()->state != kUploading) return false;
+  VexaPhotoRequest& photo = *forOthers_.front();
+  photo.state = kDone;
   if (!success) return false;
-  json = Write(
-      {photo.appId, kPhoto, true, photo.videoOff, alg, generateKey, photo.height, photo.width, {}, photo.requestId, url});
+  json = ComposePhotoRequestJson({.type = VexaPhotoMsg::kImage,
+                                  .appId = photo.appId,
+                                  .appUid = photo.requestId,
+                                  .allow = true,
+                                  .url = url,
+                                  .alg = alg,
+                                  .generateKey = generateKey,
+                                  .width = photo.width,
+                                  .height = photo.height});
   receiverId = photo.userId;
   return true;
 }
 
-// --- Answers
+// --- What reaches the page
 
-void ParticipantPhotos::TellWithoutPhoto(const Photo& photo, bool isMine, bool allowed) {
-  Photo answer = photo;
-  answer.videoOff = !IsMyVideoOn();
-  if (isMine) return TellPage(answer, 0, !allowed);
-  Message message;
-  message.type = kNoPhoto;
-  message.allow = allowed;
-  message.videoOff = answer.videoOff;
-  message.appUid = photo.requestId;
-  if (Meeting()) Meeting()->TakeParticipantPhoto(Write(message), photo.userId);
+void ParticipantPhotos::Download(const Photo& photo) {
+  photo->path = NewPhotoPath();
+  const uint32_t myId = GetMyId();
+  downloads_.Start(
+      [&](Text& downloadId) {
+        return Meeting() && Meeting()->RequestVirtualBackgroundDownload(photo->url, photo->path, photo->alg,
+                                                                        photo->generateKey, photo->userId, myId, downloadId);
+      },
+      [this, photo](bool success) {
+        if (success) SendOnPhotoEvent(*photo, photo->userId, false);
+      });
 }
 
-void ParticipantPhotos::TellPage(const Photo& photo, uint32_t userId, bool optedOut) {
+void ParticipantPhotos::SendOnPhotoEvent(const VexaPhotoRequest& photo, uint32_t userId, bool optedOut) {
   const auto known = pages_.find(photo.requestId);
   if (known == pages_.end()) return;
   const VexaAppInstanceInfo page = known->second;
@@ -366,20 +368,6 @@ void ParticipantPhotos::TellPage(const Photo& photo, uint32_t userId, bool opted
     image["width"] = photo.width;
   }
   TriggerJsEventToApp(page, "onPhoto", VexaUtil::JsonToString(data));
-}
-
-void ParticipantPhotos::Download(Photo photo) {
-  photo.path = NewPhotoPath();
-  downloads_.Start(
-      [&](Text& downloadId) {
-        return Meeting() && Meeting()->RequestVirtualBackgroundDownload(photo.url, photo.path, photo.alg, photo.generateKey,
-                                                                        photo.userId, GetMyId(), downloadId);
-      },
-      [this, photo](bool success) {
-        if (success) TellPage(photo, photo.userId, false);
-        RemoveFile(photo.path);
-        if (!answers_.empty()) Wake();
-      });
 }
 
 }  // namespace quol_apps

@@ -13,67 +13,65 @@
 #include "vExa/jssdk/CallRecords.h"
 #include "vExa/services/ServiceRecords.h"
 
+class QuolTask;
+
 namespace quol_apps {
 
 class IVexaServiceUISink;
+struct VexaPhotoMsg;
+struct VexaPhotoRequest;
 
 class ParticipantPhotos {
  public:
   explicit ParticipantPhotos(std::function<HostPtr<IVexaServiceUISink>()> sink) : sink_(std::move(sink)) {}
-  ~ParticipantPhotos();
   ParticipantPhotos(const ParticipantPhotos&) = delete;
 
+  // The meeting is over: the camera is let go, and all photos with their files. Nothing runs afterwards.
+  void Close();
+
   // For a page, which hears of each photo with "onPhoto".
-  void TakeMine(const J2CAPIInfo& call);
-  // Nobody named: everybody, and me. False when nobody could be asked.
-  bool TakeOthers(const J2CAPIInfo& call, const std::vector<uint32_t>& userIds);
+  void TakeMyPhoto(const J2CAPIInfo& call);
+  // Nobody named: everybody, and me. False when the others could not be asked.
+  bool TakeParticipantPhotos(const J2CAPIInfo& call, const Text& appName, const std::vector<uint32_t>& userIds);
+  void ForgetPage(const Text& appId, const Text& webviewId);
 
   void OnConsent(uint32_t userId, const Text& appId, bool allowed);
   void OnMessage(uint32_t senderId, const Text& json);  // from another participant's client
   bool OnFrame(const VexaCameraFrame* frame);
   // The photo has been uploaded: what the host sends to its receiver. False when there is nothing to send.
   bool OnUploaded(bool success, const Text& url, uint32_t alg, uint32_t generateKey, Text& json, uint32_t& receiverId);
-  void ForgetPage(const Text& appId, const Text& webviewId);
   bool OnDownloaded(const Text& downloadId, bool success) { return downloads_.Finish(downloadId, success); }
 
  private:
-  enum State { kAsksUser, kAllowed, kRefused, kShoots, kSaves, kShot, kUploads, kSpoilt };
-  struct Photo {
-    uint32_t userId = 0;  // who wants it; for an answer, who is on it
-    Text appId;
-    Text requestId;  // of the page's client
-    Text path;
-    Text url;
-    uint32_t alg = 0;
-    uint32_t generateKey = 0;
-    uint32_t width = 0;
-    uint32_t height = 0;
-    bool videoOff = false;
-    State state = kAsksUser;
-  };
+  // Shared, so that whoever works on a photo still has it after a call to the host.
+  using Photo = std::shared_ptr<VexaPhotoRequest>;
   using Queue = std::deque<Photo>;
 
-  Text RequestIdOf(const J2CAPIInfo& call);
-  void AskForConsent(Queue& queue, const Photo& photo, const Text& appName);
-  void Wake();
-  void Run();
+  Text GetPhotoRequestId(const J2CAPIInfo& call);
+  void AskForConsent(Queue& queue, uint32_t userId, const Text& appId, const Text& requestId, const Text& appName);
+  void OnRequest(uint32_t senderId, const VexaPhotoMsg& request);
+
+  // The worker: it runs while photos wait, and takes the first of each queue one step on.
+  void StartPhotoTask();
+  void RunPhotoTask();
+  void EndPhotoTask();
   void Advance(Queue& queue);
-  void Shoot(Queue& queue);
-  bool CloseCamera();
-  // To the page that asked, or to the participant's client whose page did.
-  void TellWithoutPhoto(const Photo& photo, bool isMine, bool allowed);
-  void TellPage(const Photo& photo, uint32_t userId, bool optedOut);
-  void Download(Photo photo);
-  static void Drop(Queue& queue);  // the first one, with its file
+  void StartCamera(const Photo& photo);
+  bool StopCamera();
+  void HandOver(VexaPhotoRequest& photo);
+  void Download(const Photo& photo);
+
+  // The image is on it unless its user opted out or had the video off. User 0 is me.
+  void SendOnPhotoEvent(const VexaPhotoRequest& photo, uint32_t userId, bool optedOut);
 
   std::function<HostPtr<IVexaServiceUISink>()> sink_;
   std::map<Text, VexaAppInstanceInfo> pages_;  // by request id
-  Queue mine_, others_;                        // only the first of each is worked on
-  Queue* camera_ = nullptr;                    // whose first photo it takes
-  Queue answers_;                              // uploaded by others, not yet downloaded
+  Queue forMyPages_, forOthers_;               // photos of me
+  Photo onCamera_;                             // the camera's pipe serves one at a time
+  Queue toDownload_;                           // photos of others, uploaded by their clients
   HostRequests<Text, bool> downloads_;
-  const std::shared_ptr<bool> alive_ = std::make_shared<bool>();
-  std::weak_ptr<bool> task_;  // that is on its way; a sign-off may drop it
+  std::shared_ptr<QuolTask> task_;
+  bool isClosed_ = false;
 };
 
 }  // namespace quol_apps

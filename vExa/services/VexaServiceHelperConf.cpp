@@ -64,6 +64,7 @@ void VexaServiceHelperConf::Retire() {
   Cache()->mAuthFeatureOptionCount = 0;
   Core()->SetKeptAppId({});
   Core()->SetBoReady(false);
+  mPhotos.Close();
   if (Meeting()) Meeting()->UnloadMeetingBridgeModule();
   DropSharedBackgrounds();
   if (MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler()) handler->Cleanup();
