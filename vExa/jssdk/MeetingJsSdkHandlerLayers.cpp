@@ -52,22 +52,79 @@ bool ReadCutout(const CallArgs& args, const char* key, Number& cutout) {
 }
 
 // Whom the page draws; me, unless it names somebody.
-bool ReadDrawn(const ApiCall& call, NamedParticipant& drawn) {
+bool ReadDrawn(const CallArgs& args, IConfAppDelegate& meeting, NamedParticipant& drawn) {
   Text id;
-  if (!call.args.IsObject() || !call.Meeting()) return false;
-  if (call.args.ReadNonEmpty("participantUUID", id) || call.args.ReadNonEmpty("participantId", id))
-    return ReadParticipant(call.args, drawn);
-  drawn.userId = call.Meeting()->GetMyUserId();
+  if (!args.IsObject()) return false;
+  if (args.ReadNonEmpty("participantUUID", id) || args.ReadNonEmpty("participantId", id))
+    return ReadParticipant(args, drawn);
+  drawn.userId = meeting.GetMyUserId();
   return true;
 }
 
-bool AreLayersOn(const ApiCall& call) { return call.Meeting() && call.Meeting()->IsLayersApiV1Enabled(); }
+// 0 while no app has the scene.
+uint32_t GetSceneCutout() {
+  const Text scene = Cache()->GetImmersiveAppId();
+  return scene.IsEmpty() ? 0 : Cache()->GetRenderingContext(scene).cutout;
+}
 
-// The app's context, or why there is none to draw into.
-int32_t FindContext(const ApiCall& call, RenderedAppRecord& context, int32_t without = JsError::NoRenderingContext) {
-  if (!AreLayersOn(call)) return JsError::LayersUnavailable;
-  context = Cache()->GetRenderingContext(call.appId);
-  return context.mode == RenderingMode::None ? without : int32_t{JsError::Ok};
+// What the calling app draws into. Read once, so that a call is checked and carried out for the same context.
+struct Canvas {
+  explicit Canvas(const ApiCall& call) : meeting(call.Meeting()), areLayersOn(meeting && meeting->IsLayersApiV1Enabled()) {
+    view = Cache()->GetRenderedAppView(call.appId);
+    mode = ParseRenderingContextMode(view);
+  }
+  bool IsCamera() const { return mode == RenderingMode::Camera; }
+  // 0, or why there is nothing to draw into.
+  int32_t Check(int32_t withoutContext = JsError::NoRenderingContext) const {
+    if (!areLayersOn) return JsError::LayersUnavailable;
+    return mode == RenderingMode::None ? withoutContext : int32_t{JsError::Ok};
+  }
+
+  IConfAppDelegate* const meeting;  // there when the layers are on
+  const bool areLayersOn;
+  Text view;
+  RenderingMode mode;
+};
+
+struct WantedContext {
+  Text view;
+  uint32_t cutout = kPerson;
+  bool hiRes = false;
+  bool is1080p = false;
+  int32_t frameRate = 0;  // 0: the web view's own
+};
+
+bool ReadWantedContext(const CallArgs& args, WantedContext& wanted) {
+  constexpr int32_t kFastest = 60;
+  Text resolution;
+  args.Read("view", wanted.view);
+  args.Read("hiRes", wanted.hiRes);
+  wanted.is1080p = args.Read("resolution", resolution) && resolution == "1080p";
+  if (int32_t rate = 0; args.Read("frameRate", rate) && rate >= 1 && rate <= kFastest) wanted.frameRate = rate;
+  return args.IsObject() && ReadCutout(args, "defaultCutout", wanted.cutout);
+}
+
+// There is one scene, an app's or the client's own, and an app's scene of cut-out people needs the camera for itself.
+int32_t CheckRoomFor(IConfAppDelegate& meeting, RenderingMode mode, uint32_t cutout) {
+  if (mode == RenderingMode::Camera) {
+    if (!meeting.IsMyVideoSending()) return JsError::VideoNotSending;
+    if (const int32_t code = MeetingJsSdkHandler::CheckToggleMyVideo(ConsentItem::StopMyVideo)) return code;
+    return GetSceneCutout() == kPerson ? JsError::RenderingContextExists : JsError::Ok;
+  }
+  const bool isTaken =
+      !Cache()->GetImmersiveAppId().IsEmpty() || (meeting.IsImmersiveViewOn() && meeting.GetImmersiveViewCutout() != cutout);
+  return isTaken ? JsError::RenderingContextExists : JsError::Ok;
+}
+
+// The app that draws over the camera, if any, makes way for the caller. No call waits for the outcome.
+void EndCameraContext(const ApiCall& call) {
+  J2CAPIInfo holder = call;
+  holder.appId = Cache()->GetCameraModeAppId();
+  if (holder.appId.IsEmpty()) return;
+  holder.webviewId = Cache()->GetRenderingContext(holder.appId).webviewId;
+  int32_t unused = 0;
+  Facade().OnJ2cClearRenderingContext({}, holder, "camera", holder.webviewId, call.runningEnv, unused);
+  Cache()->RemoveRenderedAppRecord(holder.appId);
 }
 
 int Answer(ApiCall& call, bool isFinal, int32_t code) {
@@ -87,57 +144,31 @@ RenderingMode ParseRenderingContextMode(const Text& view) {
 
 // --- The context
 
-// There is one scene and one picture over the camera, and a scene of cut-out people needs the camera for itself.
 int MeetingJsSdkHandler::j2cRunRenderingContext(ApiCall& call) {
-  constexpr int32_t kFastest = 60;
-  Text view, resolution;
-  bool hiRes = false;
-  int32_t frameRate = 0;
-  uint32_t cutout = kPerson;
-  if (!AreLayersOn(call)) return call.Fail(JsError::LayersUnavailable);
-  call.args.Read("view", view);
-  call.args.Read("hiRes", hiRes);
-  call.args.Read("resolution", resolution);
-  if (!call.args.Read("frameRate", frameRate) || frameRate < 1 || frameRate > kFastest) frameRate = 0;
-  const RenderingMode mode = ParseRenderingContextMode(view);
-  const bool isCamera = mode == RenderingMode::Camera;
-  if (mode == RenderingMode::None || !ReadCutout(call.args, "defaultCutout", cutout))
-    return call.Fail(JsError::BadArguments);
+  const Canvas canvas(call);
+  WantedContext wanted;
+  if (!canvas.areLayersOn) return call.Fail(JsError::LayersUnavailable);
+  if (!ReadWantedContext(call.args, wanted)) return call.Fail(JsError::BadArguments);
+  if (canvas.mode != RenderingMode::None) return call.Fail(JsError::RenderingContextExists);
+  const RenderingMode mode = ParseRenderingContextMode(wanted.view);
+  if (mode == RenderingMode::None) return call.Fail(JsError::BadArguments);
+  if (const int32_t code = CheckRoomFor(*canvas.meeting, mode, wanted.cutout)) return call.Fail(code);
 
-  if (Cache()->GetRenderingContext(call.appId).mode != RenderingMode::None)
-    return call.Fail(JsError::RenderingContextExists);
-  if (isCamera) {
-    if (!call.Meeting()->IsMyVideoSending()) return call.Fail(JsError::VideoNotSending);
-    if (const int32_t code = CheckToggleMyVideo(ConsentItem::StopMyVideo)) return call.Fail(code);
-  }
-  const Text scene = Cache()->GetImmersiveAppId(), overCamera = Cache()->GetCameraModeAppId();
-  const uint32_t sceneCutout = scene.IsEmpty() ? 0 : Cache()->GetRenderingContext(scene).cutout;
-  if (!isCamera || sceneCutout == kPerson) {
-    const bool hostsOwn =
-        scene.IsEmpty() && call.Meeting()->IsImmersiveViewOn() && call.Meeting()->GetImmersiveViewCutout() != cutout;
-    if (!scene.IsEmpty() || hostsOwn) return call.Fail(JsError::RenderingContextExists);
-  }
+  if (mode == RenderingMode::Camera || wanted.cutout == kPerson) EndCameraContext(call);
   int32_t code = JsError::Failed;
-  if (!overCamera.IsEmpty() && (isCamera || cutout == kPerson)) {
-    J2CAPIInfo other = call;
-    other.appId = overCamera;
-    other.webviewId = Cache()->GetRenderingContext(overCamera).webviewId;
-    Facade().OnJ2cClearRenderingContext({}, other, "camera", other.webviewId, call.runningEnv, code);
-    Cache()->RemoveRenderedAppRecord(overCamera);
-  }
   const bool isFinal = Facade().OnJ2cRunRenderingContextForControllerMode(
-      call.requestId, call, view, static_cast<int32_t>(cutout), call.webviewId, call.runningEnv, hiRes,
-      resolution == "1080p", frameRate, code);
+      call.requestId, call, wanted.view, static_cast<int32_t>(wanted.cutout), call.webviewId, call.runningEnv, wanted.hiRes,
+      wanted.is1080p, wanted.frameRate, code);
   return Answer(call, isFinal, code);
 }
 
+// The app may begin a new one at once, also while the window is still taking the old one down.
 int MeetingJsSdkHandler::j2cCloseRenderingContext(ApiCall& call) {
-  RenderedAppRecord context;
-  if (const int32_t code = FindContext(call, context)) return call.Fail(code);
+  const Canvas canvas(call);
+  if (const int32_t code = canvas.Check()) return call.Fail(code);
   int32_t code = JsError::Failed;
-  const Text view = Cache()->GetRenderedAppView(call.appId);
   const bool isFinal =
-      Facade().OnJ2cClearRenderingContext(call.requestId, call, view, call.webviewId, call.runningEnv, code);
+      Facade().OnJ2cClearRenderingContext(call.requestId, call, canvas.view, call.webviewId, call.runningEnv, code);
   Cache()->RemoveRenderedAppRecord(call.appId);
   if (VexaServiceHelperConf* services = call.MeetingServices()) services->TriggerJsEventOnRunningContextChange(call.appId);
   return Answer(call, isFinal, code);
@@ -146,30 +177,30 @@ int MeetingJsSdkHandler::j2cCloseRenderingContext(ApiCall& call) {
 // --- Images
 
 bool ReadShownImage(const ApiCall& call, VexaImageParas& image) {
-  constexpr uint32_t kLongest = 2;
-  VexaServiceHelperConf* services = call.MeetingServices();
+  constexpr uint32_t kUntilRemoved = 2;  // the longest lifetime; a word that is none gives a higher number
+  if (Text word; call.args.ReadNonEmpty("persistence", word)) {
+    VexaServiceHelperConf* services = call.MeetingServices();
+    if (!services) return false;
+    image.lifetime = services->GetPersistenceLifetime(word);
+  }
   const Json::Value* data = FindMember(call.args.Json(), "imageData");
-  if (!services || !data || !data->isObject() || !VexaUtil::ParseJ2CImageParas(*data, image)) return false;
-  Text word;
-  if (call.args.ReadNonEmpty("persistence", word)) image.lifetime = services->GetPersistenceLifetime(word);
-  return image.lifetime <= kLongest;
+  return image.lifetime <= kUntilRemoved && data && VexaUtil::ParseJ2CImageParas(*data, image);
 }
 
 int MeetingJsSdkHandler::j2cDrawImage(ApiCall& call) {
+  const Canvas canvas(call);
   VexaImageParas image;
-  RenderedAppRecord context;
-  int32_t x = 0, y = 0, zIndex = 1;
-  if (!AreLayersOn(call)) return call.Fail(JsError::LayersUnavailable);
+  if (!canvas.areLayersOn) return call.Fail(JsError::LayersUnavailable);
   if (!ReadShownImage(call, image)) return call.Fail(JsError::BadArguments);
-  if (const int32_t code = FindContext(call, context, JsError::Failed)) return call.Fail(code);
+  if (canvas.mode == RenderingMode::None) return call.Fail(JsError::Failed);
+  int32_t x = 0, y = 0, zIndex = 1;
   ReadNumber(call.args.Json(), "x", x);
   ReadNumber(call.args.Json(), "y", y);
   ReadNumber(call.args.Json(), "zIndex", zIndex);
   const Rect64 place{x, y, int64_t{x} + image.width, int64_t{y} + image.height};
   Text imageId;
   int32_t code = JsError::Failed;
-  const Text view = Cache()->GetRenderedAppView(call.appId);
-  const bool isFinal = Facade().OnJ2cDrawImage(call.requestId, call, place, zIndex, image, view, imageId, code);
+  const bool isFinal = Facade().OnJ2cDrawImage(call.requestId, call, place, zIndex, image, canvas.view, imageId, code);
   if (!isFinal || code) return Answer(call, isFinal, code);
   Json::Value answer;
   answer["imageId"] = ToJson(imageId);
@@ -177,13 +208,12 @@ int MeetingJsSdkHandler::j2cDrawImage(ApiCall& call) {
 }
 
 int MeetingJsSdkHandler::j2cClearImage(ApiCall& call) {
-  RenderedAppRecord context;
+  const Canvas canvas(call);
+  if (const int32_t code = canvas.Check(JsError::Failed)) return call.Fail(code);
   Text imageId;
-  if (const int32_t code = FindContext(call, context, JsError::Failed)) return call.Fail(code);
   call.args.Read("imageId", imageId);
   int32_t code = JsError::Failed;
-  const bool isFinal =
-      Facade().OnJ2cClearImage(call.requestId, call, imageId, Cache()->GetRenderedAppView(call.appId), code);
+  const bool isFinal = Facade().OnJ2cClearImage(call.requestId, call, imageId, canvas.view, code);
   return Answer(call, isFinal, code);
 }
 
@@ -192,55 +222,51 @@ int MeetingJsSdkHandler::FinishClearImage(ApiCall& call) {
   return call.Ok();
 }
 
-// --- People
+// --- People. The old kind of id earns its warning with bad arguments and with the window's answer, not with the camera's.
 
 // Over the camera there is nobody but me.
 int MeetingJsSdkHandler::j2cDrawParticipant(ApiCall& call) {
-  RenderedAppRecord context;
+  const Canvas canvas(call);
+  if (const int32_t code = canvas.Check()) return call.Fail(code);
   NamedParticipant drawn;
-  ParticipantDrawRecord record;
-  if (const int32_t code = FindContext(call, context)) return call.Fail(code);
-  if (const Text scene = Cache()->GetImmersiveAppId(); !scene.IsEmpty())
-    record.cutout = static_cast<int32_t>(Cache()->GetRenderingContext(scene).cutout);
-  const bool isRead = ReadDrawn(call, drawn) && ReadCutout(call.args, "cutout", record.cutout) &&
-                      (context.mode != RenderingMode::Camera || drawn.userId == call.Meeting()->GetMyUserId());
-  if (!isRead) return WarnOfOldId(call, drawn.byOldId, call.Fail(JsError::BadArguments));
+  ParticipantDrawRecord record{.cutout = static_cast<int32_t>(GetSceneCutout())};
+  const bool isRead = ReadDrawn(call.args, *canvas.meeting, drawn) && ReadCutout(call.args, "cutout", record.cutout);
+  if (!isRead || (canvas.IsCamera() && drawn.userId != canvas.meeting->GetMyUserId()))
+    return WarnOfOldId(call, drawn.byOldId, call.Fail(JsError::BadArguments));
   record.participant = std::to_string(drawn.userId);
   ReadPlace(call.args.Json(), record);
   call.args.Read("cameraModeMirroring", record.cameraModeMirroring);
   int32_t code = JsError::Failed;
-  const bool isFinal =
-      Facade().OnJ2cDrawParticipant(call.requestId, call, record, Cache()->GetRenderedAppView(call.appId), code);
-  return WarnOfOldId(call, drawn.byOldId, Answer(call, isFinal, code));
+  const bool isFinal = Facade().OnJ2cDrawParticipant(call.requestId, call, record, canvas.view, code);
+  return Answer(call, isFinal, code);
 }
 
 int MeetingJsSdkHandler::j2cClearParticipant(ApiCall& call) {
-  RenderedAppRecord context;
+  const Canvas canvas(call);
+  if (const int32_t code = canvas.Check()) return call.Fail(code);
   NamedParticipant drawn;
-  ParticipantDrawRecord record;
-  if (const int32_t code = FindContext(call, context)) return call.Fail(code);
-  if (!ReadDrawn(call, drawn)) return WarnOfOldId(call, drawn.byOldId, call.Fail(JsError::BadArguments));
-  record.participant = std::to_string(drawn.userId);
+  if (!ReadDrawn(call.args, *canvas.meeting, drawn))
+    return WarnOfOldId(call, drawn.byOldId, call.Fail(JsError::BadArguments));
+  const ParticipantDrawRecord record{.participant = std::to_string(drawn.userId)};
   int32_t code = JsError::Failed;
-  const bool isFinal =
-      Facade().OnJ2cClearParticipant(call.requestId, call, record, Cache()->GetRenderedAppView(call.appId), code);
-  return WarnOfOldId(call, drawn.byOldId, Answer(call, isFinal, code));
+  const bool isFinal = Facade().OnJ2cClearParticipant(call.requestId, call, record, canvas.view, code);
+  return Answer(call, isFinal, code);
 }
 
 int MeetingJsSdkHandler::FinishDrawParticipant(ApiCall& call) {
   NamedParticipant drawn;
-  ReadDrawn(call, drawn);
+  ReadParticipant(call.args, drawn);
   return WarnOfOldId(call, drawn.byOldId, call.Ok());
 }
 
 // --- Over the camera only: the app's own page, and my shared screen
 
 int MeetingJsSdkHandler::j2cDrawWebView(ApiCall& call) {
-  RenderedAppRecord context;
-  WebViewDrawRecord record;
-  if (const int32_t code = FindContext(call, context)) return call.Fail(code);
-  if (context.mode != RenderingMode::Camera) return call.Fail(JsError::Failed);
+  const Canvas canvas(call);
+  if (const int32_t code = canvas.Check()) return call.Fail(code);
+  if (!canvas.IsCamera()) return call.Fail(JsError::Failed);
   if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
+  WebViewDrawRecord record;
   if (call.args.Read("webviewId", record.webviewId)) ReadPlace(call.args.Json(), record);
   int32_t code = JsError::Failed;
   const bool isFinal = Facade().OnJ2cDrawWebView(call.requestId, call, record, code);
@@ -248,32 +274,32 @@ int MeetingJsSdkHandler::j2cDrawWebView(ApiCall& call) {
 }
 
 int MeetingJsSdkHandler::j2cClearWebView(ApiCall& call) {
-  RenderedAppRecord context;
-  if (const int32_t code = FindContext(call, context)) return call.Fail(code);
-  if (context.mode != RenderingMode::Camera) return call.Fail(JsError::Failed);
+  const Canvas canvas(call);
+  if (const int32_t code = canvas.Check()) return call.Fail(code);
+  if (!canvas.IsCamera()) return call.Fail(JsError::Failed);
   if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
-  return AnswerFromMeeting(call, call.Meeting()->ClearWebViewRendering());
+  return AnswerFromMeeting(call, canvas.meeting->ClearWebViewRendering());
 }
 
 int MeetingJsSdkHandler::j2cDrawScreen(ApiCall& call) {
+  const Canvas canvas(call);
+  if (!canvas.areLayersOn) return call.Fail(JsError::LayersUnavailable);
+  if (!canvas.meeting->IsShareWithApp()) return call.Fail(JsError::Failed);
+  if (!canvas.IsCamera()) return call.Fail(JsError::ScreenshareOnlyInCameraMode);
   ScreenDrawRecord screen;
   Text scaling;
-  if (!AreLayersOn(call)) return call.Fail(JsError::LayersUnavailable);
-  if (!call.Meeting()->IsShareWithApp()) return call.Fail(JsError::Failed);
-  if (Cache()->GetRenderingContext(call.appId).mode != RenderingMode::Camera)
-    return call.Fail(JsError::ScreenshareOnlyInCameraMode);
   ReadPlace(call.args.Json(), screen);
   ReadNumber(call.args.Json(), "radius", screen.radius);
   screen.fill = call.args.Read("scaling", scaling) && scaling.CompareNoCase("fill") == 0;
   if (!call.args.IsObject() || screen.width < 0 || screen.height < 0) return call.Fail(JsError::BadArguments);
-  return AnswerFromMeeting(call, call.Meeting()->DrawScreen(call.Meeting()->GetMyUserId(), screen));
+  return AnswerFromMeeting(call, canvas.meeting->DrawScreen(canvas.meeting->GetMyUserId(), screen));
 }
 
 int MeetingJsSdkHandler::j2cClearScreen(ApiCall& call) {
-  if (!AreLayersOn(call)) return call.Fail(JsError::LayersUnavailable);
-  if (Cache()->GetRenderingContext(call.appId).mode != RenderingMode::Camera)
-    return call.Fail(JsError::ScreenshareOnlyInCameraMode);
-  return AnswerFromMeeting(call, call.Meeting()->ClearScreen(call.Meeting()->GetMyUserId()));
+  const Canvas canvas(call);
+  if (!canvas.areLayersOn) return call.Fail(JsError::LayersUnavailable);
+  if (!canvas.IsCamera()) return call.Fail(JsError::ScreenshareOnlyInCameraMode);
+  return AnswerFromMeeting(call, canvas.meeting->ClearScreen(canvas.meeting->GetMyUserId()));
 }
 
 }  // namespace quol_apps

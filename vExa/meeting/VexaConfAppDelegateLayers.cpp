@@ -1,4 +1,4 @@
-// What apps draw over my camera's picture; and two actions on a participant who is known by UUID.
+// What apps draw over my camera's picture; two actions on a participant who is known by UUID, and two on media streams.
 #include "vExa/meeting/VexaConfAppDelegate.h"
 
 namespace quol_apps {
@@ -8,7 +8,8 @@ bool VexaConfAppDelegate::IsLayersApiV1Enabled() {
 }
 
 bool VexaConfAppDelegate::RunRenderingContextForControllerMode(bool hiRes) {
-  return GetRenderingObject().Call(&IRendering::Prepare, hiRes ? 2 : 1);
+  constexpr uint32_t kStandard = 1, kHighResolution = 2;
+  return GetRenderingObject().Call(&IRendering::Prepare, hiRes ? kHighResolution : kStandard);
 }
 
 bool VexaConfAppDelegate::StartControllerModeRendering() {
