@@ -16,13 +16,14 @@ struct MeetingWindow : tests::MeetingPageTest {
     host.ui->On(&IVexaServiceUISink::IsGalleryOrderAvailable, [this] { return shown.contains(2); });
     host.ui->On(&IVexaServiceUISink::GetGalleryTotalPages,
                 [](const Text&, const J2CAPIInfo&, uint32_t& pages) { pages = 3; });
-    host.ui->On(&IVexaServiceUISink::GetGalleryOrder, [](std::vector<uint32_t>& users) { users = {9, Meeting::UserId(1)}; });
+    host.ui->On(&IVexaServiceUISink::GetGalleryOrder, [this](std::vector<uint32_t>& users) { users = order; });
   }
   std::string Refusal(const char* wish) {
     const tests::Reply reply = page.Call("setMeetingView", tests::Parse(wish));
     return reply.arrived() ? reply.error() : "later";
   }
   std::set<int32_t> shown = {1};
+  std::vector<uint32_t> order = {9, Meeting::UserId(1)};  // nobody has the id 9
 };
 
 TEST_F(MeetingWindow, ChangesItsViewWhereItCan) {
@@ -51,6 +52,46 @@ TEST_F(MeetingWindow, ChangesItsViewWhereItCan) {
   EXPECT_TRUE(view["fullScreen"].asBool() && view["sharingContentHighlighted"].asBool() && !view["presenting"].asBool());
 }
 
+TEST_F(MeetingWindow, KeepsToWhatTheMeetingAllows) {
+  using Room = platform::MeetingRoom;
+  constexpr const char* kFollow = R"({"followHostsVideoOrder": true})";
+  const struct {
+    void (*change)(Room&);
+    const char *wish, *answer;
+  } cases[] = {
+      {[](Room& room) { room.shareSources[1] = 1; }, R"({"view": "gallery"})", "10111"},
+      {[](Room& room) { room.shareSources[1] = 1; }, R"({"view": "sidebysideGallery", "fullScreen": true})", "later"},
+      {[](Room& room) { room.status.followsHostsVideoOrder = true; }, kFollow, "10117"},
+      {[](Room& room) { room.status.isHost = room.users[0].isHost = false; }, kFollow, "10202"},
+      {[](Room& room) { room.item.isWebinar = true; }, kFollow, "10115"},
+      {[](Room& room) { room.item.isWebinar = room.info.imWebinarAttendee = true; }, R"({"view": "speaker"})", "10116"},
+  };
+  const Room before = Meeting::Lock()->Here();
+  for (const auto& [change, wish, answer] : cases) {
+    Change([&](Room& room) { change(room = before); });
+    EXPECT_EQ(Refusal(wish), answer) << wish;
+  }
+  const auto asked = host.ui->Calls(&IVexaServiceUISink::RunJsCallInUI);
+  ASSERT_EQ(asked.size(), 1u);
+  const JsCallConsentRequest::MeetingView wanted = std::get<2>(asked[0]).meetingView;
+  EXPECT_EQ(std::tuple(wanted.view, wanted.fullScreen, wanted.followHost), std::tuple(10u, 1u, 0u));
+}
+
+TEST_F(MeetingWindow, TellsTheOrderOfItsGalleryOnce) {
+  page.Call("config", tests::Parse(R"({"js_api_lists": ["onGalleryOrder"]})"));
+  shown = {2};
+  EXPECT_EQ(page.Call("getGalleryOrderList").result(), tests::Parse(R"({"participantUUIDs": ["{participant-1}"]})"));
+  host.service().TriggerJsEventOnGalleryOrder();
+  EXPECT_TRUE(page.Events("onGalleryOrder").empty());
+  order = {Meeting::UserId(Meeting::AddPerson("Ada")), Meeting::UserId(1)};
+  for (int i = 0; i < 2; ++i) host.service().TriggerJsEventOnGalleryOrder();
+  const std::vector<Json::Value> told = page.Events("onGalleryOrder");
+  ASSERT_EQ(told.size(), 1u);
+  EXPECT_EQ(told[0]["participantUUIDs"], tests::Parse(R"(["{participant-2}", "{participant-1}"])"));
+  order = {9};
+  EXPECT_EQ(Try("getGalleryOrderList"), "10001");
+}
+
 TEST_F(MeetingWindow, TurnsThePagesOfItsGallery) {
   TryAll({{"getGalleryPage", "{}", "10141"}, {"getGalleryOrderList", "{}", "10203"}});
   shown = {2};
@@ -59,7 +100,7 @@ TEST_F(MeetingWindow, TurnsThePagesOfItsGallery) {
           {"setGalleryPage", R"({"page": "1"})", "10002"},
           {"setGalleryPage", R"({"page": 2})", ""}});
   EXPECT_EQ(page.Call("getGalleryPage").result()["totalPages"], 3);
-  EXPECT_EQ(page.Call("getGalleryOrderList").result()["participantUUIDs"].size(), 1u);
+  EXPECT_EQ(std::get<2>(host.ui->Calls(&IVexaServiceUISink::SetGalleryPage).at(0)), 2u);
 }
 
 TEST_F(MeetingWindow, HasAnAssistant) {

@@ -26,6 +26,7 @@ enum View : int32_t {
   kWebinar = 16,
   kImmersiveApp = 18,
   kPresentingToo = 20,
+  kFollowsHost = 21,  // the order of the videos is the host's
 };
 
 // By the number that the window reports.
@@ -58,6 +59,8 @@ constexpr struct {
 
 enum Wish : uint32_t { kNoWish = 0, kOn = 1, kOff = 2 };
 
+bool IsMet(uint32_t wish, bool isOn) { return wish == (isOn ? kOn : kOff); }
+
 bool ReadView(const CallArgs& args, JsCallConsentRequest::MeetingView& wanted) {
   auto read = [&](const char* key) -> uint32_t {
     bool on = false;
@@ -80,10 +83,9 @@ int32_t CheckView(IConfAppDelegate& meeting, const std::set<int32_t>& shown,
   if (shown.contains(kUnchangeable) || shown.contains(kPresenting)) return JsError::ViewNotSupported;
   if (wanted.followHost && (isWebinar || meeting.IsInBreakoutRoom())) return JsError::ViewNotSupported;
   if ((wanted.view || wanted.followHost) && meeting.IsInGreenRoom()) return JsError::ViewNotSupported;
-  if (wanted.fullScreen && (wanted.fullScreen == kOn) == shown.contains(kFullScreen)) return JsError::InThisViewAlready;
+  if (IsMet(wanted.fullScreen, shown.contains(kFullScreen))) return JsError::InThisViewAlready;
   if (wanted.followHost && !meeting.IsMyselfHost()) return JsError::OnlyHostVideoOrder;
-  if (wanted.followHost && (wanted.followHost == kOn) == meeting.IsFollowHostsVideoOrder())
-    return JsError::InThisViewAlready;
+  if (IsMet(wanted.followHost, shown.contains(kFollowsHost))) return JsError::InThisViewAlready;
   if (!wanted.view) return JsError::Ok;
   if (shown.contains(static_cast<int32_t>(wanted.view))) return JsError::InThisViewAlready;
   const bool isSharing = meeting.IsAnyoneSharing();
@@ -109,9 +111,11 @@ Text MeetingJsSdkHandler::GetMeetingViewName(uint32_t view) {
 int MeetingJsSdkHandler::j2cSetMeetingView(ApiCall& call) {
   JsCallConsentRequest::MeetingView wanted;
   if (!ReadView(call.args, wanted)) return call.Fail(JsError::BadArguments);
-  if (!call.MeetingServices() || !call.Meeting()) return call.Fail(JsError::Failed);
-  const std::set<int32_t> shown = GetShownViews(call);
-  if (const int32_t code = CheckView(*call.Meeting(), shown, wanted)) return call.Fail(code);
+  IConfAppDelegate* meeting = call.Meeting();
+  if (!call.MeetingServices() || !meeting) return call.Fail(JsError::Failed);
+  std::set<int32_t> shown = GetShownViews(call);
+  if (meeting->IsFollowHostsVideoOrder()) shown.insert(kFollowsHost);
+  if (const int32_t code = CheckView(*meeting, shown, wanted)) return call.Fail(code);
   return AskConsent(call, ConsentItem::SetMeetingView, [&](JsCallConsentRequest& request) {
     request.needsConsent = false;
     request.hostPerforms = true;
@@ -129,10 +133,10 @@ int MeetingJsSdkHandler::j2cGetMeetingView(ApiCall& call) {
   answer["videoHighlighted"] = shown.contains(kVideoHighlighted);
   if (call.Meeting()) answer["followHostsVideoOrder"] = call.Meeting()->IsFollowHostsVideoOrder();
   for (const int32_t view : shown) {
-    const bool isTold =
+    const bool hasOwnKey =
         view == kPresenting || view == kPresentingToo || view == kContentHighlighted || view == kVideoHighlighted;
     const Text name = GetMeetingViewName(static_cast<uint32_t>(view));
-    if (!isTold && !name.IsEmpty()) answer["view"] = ToJson(name);
+    if (!hasOwnKey && !name.IsEmpty()) answer["view"] = ToJson(name);  // the highest number wins
   }
   return call.Ok(answer);
 }
@@ -172,7 +176,7 @@ int MeetingJsSdkHandler::j2cGetGalleryOrderList(ApiCall& call) {
   std::vector<uint32_t> order;
   if (services->CanGetGalleryOrder()) sink.Call(&IVexaServiceUISink::GetGalleryOrder, order);
   if (order.empty()) return call.Fail(JsError::VideoOrderOnlyInGallery);
-  const Text list = VexaServiceHelperConf::ComposeVideoOrderListJson(order);
+  const Text list = services->ComposeVideoOrderListJson(order);
   return list.IsEmpty() ? call.Fail(JsError::Failed) : call.Ok(list);
 }
 

@@ -339,8 +339,8 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   uint32_t GetMyUserId();
   bool IsWebinarAttendee();
   bool CanGetGalleryOrder();
-  // {"participantUUIDs"} of a gallery order.
-  static Text ComposeVideoOrderListJson(const std::vector<uint32_t>& userIds);
+  // {"participantUUIDs"} of a gallery order, which from then on is no news for "onGalleryOrder".
+  Text ComposeVideoOrderListJson(const std::vector<uint32_t>& userIds);
 
  private:
   struct MessageHandler;

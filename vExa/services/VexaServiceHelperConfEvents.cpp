@@ -307,7 +307,6 @@ void VexaServiceHelperConf::TriggerJsEventOnGalleryOrder() {
   std::vector<uint32_t> order;
   Sink().Call(&IVexaServiceUISink::GetGalleryOrder, order);
   if (order == mLastGalleryOrder) return;
-  mLastGalleryOrder = order;
   const Text data = ComposeVideoOrderListJson(order);
   if (!data.IsEmpty()) TriggerJsEventByEnv("onGalleryOrder", data, 1);
 }
@@ -318,6 +317,8 @@ bool VexaServiceHelperConf::CanGetGalleryOrder() {
 }
 
 Text VexaServiceHelperConf::ComposeVideoOrderListJson(const std::vector<uint32_t>& userIds) {
+  if (userIds.empty() || !Meeting()) return {};
+  mLastGalleryOrder = userIds;
   std::vector<Text> participants;
   for (const uint32_t userId : userIds)
     if (Text participantUUID; FindParticipantUUID(userId, participantUUID)) participants.push_back(participantUUID);
