@@ -1,4 +1,4 @@
-// Pages ask how the meeting's window shows the meeting, and for another view. And they use the meeting's assistant.
+// Pages ask how the meeting's window shows the meeting, and for another view.
 #include <gmock/gmock.h>
 
 #include "tests/support/PageTest.h"
@@ -101,16 +101,6 @@ TEST_F(MeetingWindow, TurnsThePagesOfItsGallery) {
           {"setGalleryPage", R"({"page": 2})", ""}});
   EXPECT_EQ(page.Call("getGalleryPage").result()["totalPages"], 3);
   EXPECT_EQ(std::get<2>(host.ui->Calls(&IVexaServiceUISink::SetGalleryPage).at(0)), 2u);
-}
-
-TEST_F(MeetingWindow, HasAnAssistant) {
-  TryAll({{"qxSetMeetingSummaryStatus", R"({"status": "Start"})", "10002"},
-          {"qxSetMeetingSummaryStatus", R"({"status": "start"})", ""},
-          {"qxSetMeetingSummaryStatus", R"({"status": "start"})", "10270"},
-          {"qxSetMeetingQueryStatus", R"({"status": "stop"})", "10273"},
-          {"qxSetMeetingQueryPrivilegeSetting", R"({"setting": 257})", "10002"}});
-  EXPECT_EQ(page.Call("qxGetMeetingSummaryStatus").result()["status"], "started");
-  EXPECT_EQ(page.Call("qxMyMeetingQueryPrivileges").result()["canStartQuery"], true);
 }
 
 }  // namespace

@@ -24,6 +24,7 @@ int GetStatus(ApiCall& call, bool (IConfAppDelegate::*get)(Text& status)) {
 }  // namespace
 
 int MeetingJsSdkHandler::j2cQxSetMeetingSummaryStatus(ApiCall& call) {
+  if (!call.Meeting()) return call.Fail(JsError::Failed);  // here it counts for more than bad arguments
   return SetStatus(call, &IConfAppDelegate::SetMeetingSummaryStatus);
 }
 int MeetingJsSdkHandler::j2cQxGetMeetingSummaryStatus(ApiCall& call) {
@@ -41,7 +42,7 @@ int MeetingJsSdkHandler::j2cQxGetMeetingQueryStatus(ApiCall& call) {
 // The meeting numbers its settings with one byte.
 int MeetingJsSdkHandler::j2cQxSetMeetingQueryPrivilegeSetting(ApiCall& call) {
   uint32_t setting = 0;
-  if (!call.args.Read("setting", setting) || setting > 255) return call.Fail(JsError::BadArguments);
+  if (!call.args.Read("setting", setting) || setting > UINT8_MAX) return call.Fail(JsError::BadArguments);
   const bool isSet = call.Meeting() && call.Meeting()->SetMeetingQueryPrivilegeSetting(static_cast<uint8_t>(setting));
   return isSet ? call.Ok() : call.Fail(JsError::Failed);
 }

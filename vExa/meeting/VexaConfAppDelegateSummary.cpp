@@ -8,8 +8,12 @@
 namespace quol_apps {
 namespace {
 
-bool IsSummaryStarted(const ConfLocalStatus& status) { return (status.summaryState & ~8u) == 2; }
-bool IsQueryStarted(const ConfLocalStatus& status) { return status.queryState == 2; }
+constexpr uint32_t kStarted = 2;            // of the summary's state and of the questions'
+constexpr uint32_t kSummaryFlag = 1u << 3;  // rides along with the summary's state
+enum QuerySwitch : uint32_t { kQueryOn = 1, kQueryOff = 3 };
+
+bool IsSummaryStarted(const ConfLocalStatus& status) { return (status.summaryState & ~kSummaryFlag) == kStarted; }
+bool IsQueryStarted(const ConfLocalStatus& status) { return status.queryState == kStarted; }
 const char* StateName(bool started) { return started ? "started" : "stopped"; }
 
 void ReadApp(const Json::Value& json, VexaInternalAppConf& app) {
@@ -93,7 +97,7 @@ int32_t VexaConfAppDelegate::SetMeetingQueryStatus(bool start) {
   HostPtr status = GetMyConfStatus();
   if (!status) return JsError::Failed;
   if (IsQueryStarted(MyStatus()) == start) return start ? JsError::QuestionStarted : JsError::QuestionStopped;
-  return status.Call(&IConfLocalStatus::SetQuery, start ? 1 : 3) ? JsError::Ok : JsError::Failed;
+  return status.Call(&IConfLocalStatus::SetQuery, start ? kQueryOn : kQueryOff) ? JsError::Ok : JsError::Failed;
 }
 
 bool VexaConfAppDelegate::GetMeetingQueryStatus(Text& status) {
@@ -130,13 +134,13 @@ Text VexaConfAppDelegate::GetQueryPrivilegeDescription(int32_t id) {
   return {};
 }
 
-bool VexaConfAppDelegate::CanStartMeetingQuery(uint32_t& canSetPrivilege, uint32_t& myQueryRight, uint32_t& queryRight) {
+bool VexaConfAppDelegate::CanStartMeetingQuery(uint32_t& canStart, uint32_t& canSetPrivilege, uint32_t& isAdmitted) {
   HostPtr item = Next(IsInNewBreakoutRoom() ? GetNewBOConfInst() : GetCurrentConfInst(), &IConfInst::Item);
   const ConfUser me = GetMyUserInSelectedConfInst();
   if (!item.Call(&IMeetingItem::ReadItem).meetingQuery || !GetMyConfStatus() || !me) return false;
-  canSetPrivilege = HasHostPrivilege();
-  myQueryRight = me.queryRight;
-  queryRight = MyStatus().queryRight;
+  canStart = HasHostPrivilege();
+  canSetPrivilege = me.queryRight;
+  isAdmitted = MyStatus().queryRight;
   return true;
 }
 
