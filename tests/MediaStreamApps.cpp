@@ -1,6 +1,7 @@
 // An app gets the meeting's media as a stream: its pages start it, and the host has a say.
 #include <gmock/gmock.h>
 
+#include "platform/AppBridge.h"
 #include "tests/support/PageTest.h"
 #include "vExa/meeting/LvsxRecordBook.h"
 #include "vExa/services/VexaServiceHelperConf.h"
@@ -11,9 +12,13 @@ using namespace quol_apps;
 using platform::Meeting;
 using QX_MEETING_BRIDGE::IVexasEventSink;
 using testing::ElementsAre;
+using testing::EndsWith;
+using testing::FieldsAre;
+using testing::Key;
+using testing::Not;
 
 enum HostSetting : uint32_t { kOff = 0, kOn = 1, kAsk = 2 };
-constexpr uint32_t kInfoRequest = 3525, kFeatures = 6;
+constexpr uint32_t kInfoRequest = 3525, kFeatures = 2;  // the meeting's bit for the marketplace's option 16
 
 struct MediaStreamApps : tests::MeetingPageTest {
   MediaStreamApps() {
@@ -29,7 +34,7 @@ struct MediaStreamApps : tests::MeetingPageTest {
     Raise([=](IVexasEventSink& sink) { sink.OnLvsxHostSetting(setting); });
   }
   void Answered(uint32_t answer, uint32_t instType = 1) {
-    const KorLVSXRequestInfo request{3, mine, 2, "app-1", answer};
+    const KorLVSXRequestInfo request{3, mine, kFeatures, "app-1", answer};
     Raise([=](IVexasEventSink& sink) { sink.OnLvsxAppPermissionResult(request, instType); });
   }
   std::string Try(const char* api) { return page.Call(api).error(); }
@@ -43,6 +48,30 @@ struct MediaStreamApps : tests::MeetingPageTest {
     for (const auto& [owner, appId, status] : host.ui->Calls(&IVexaServiceUISink::OnLvsxAppStatusChanged))
       statuses.push_back(status);
     return statuses;
+  }
+  void Reported(const LvsxAppStatusInfo& report) {
+    Raise([=](IVexasEventSink& sink) { sink.OnLvsxAppStatusChange(report); });
+  }
+  static void GiveUpHosting() {
+    Change([](platform::MeetingRoom& room) { room.status = {}; });
+  }
+  // What the meeting was asked for, or told, since the last look.
+  std::vector<Text> Told() {
+    host.Run();
+    return std::exchange(Meeting::Lock()->Here().calls, {});
+  }
+  std::vector<LvsxAANAppInfo> Listed() {
+    std::vector<LvsxAANAppInfo> apps;
+    EXPECT_TRUE(host.service().GetLvsxAANListInfo(apps));
+    return apps;
+  }
+  // The apps that were opened automatically so far.
+  std::vector<Text> Opened() {
+    host.Run();
+    std::vector<Text> appIds;
+    for (const auto& request : host.marketplace.Sent<KX_webservice::MarketplaceVexaGetAppContext>())
+      if (request->openPurpose_ == kOpenAutomatically) appIds.push_back(request->appId_);
+    return appIds;
   }
 
   const uint32_t mine = Meeting::NodeId(1);
@@ -69,23 +98,164 @@ TEST_F(MediaStreamApps, BlockedOrOutsideOfAMeetingDontStart) {
   EXPECT_EQ(OpenPage().Call("startLVSX").error(), "10007");
   Change([](platform::MeetingRoom& room) { room.lvsxStartModes = {0, {{"app-1", 3}}}; });
   EXPECT_EQ(Try("startLVSX"), "10320");
+  host.Run();  // the window hears of it once the app's name is known
+  EXPECT_THAT(host.ui->Calls(&IVexaServiceUISink::OnLvsxStatusNotice), ElementsAre(FieldsAre(kLvsxRefused, Not(""))));
   Change([](platform::MeetingRoom& room) { room.app.lvsx = false; });
   EXPECT_EQ(Try("startLVSX"), "10307");
 }
 
+TEST_F(MediaStreamApps, HearThatTheMeetingRefusedTheirStart) {
+  ASSERT_EQ(Try("startLVSX"), "");
+  ASSERT_EQ(Try("stopLVSX"), "");
+  Meeting::Lock()->refuses = true;
+  EXPECT_EQ(Try("startLVSX"), "10308");
+}
+
+// The services may start when the meeting streams already.
+TEST_F(MediaStreamApps, ControlAStreamThatIsOlderThanTheServices) {
+  Change([this](platform::MeetingRoom& room) {
+    room.lvsxReports = {{.appInstId = 7, .ownerIndex = mine, .state = kReportRuns, .appId = "app-1", .sessionId = "s"}};
+  });
+  host.module().ReleaseConfService();
+  host.module().GetConfService(true)->SetVexaUISink(host.ui.get());
+  EXPECT_EQ(Try("stopLVSX"), "");
+  EXPECT_THAT(Heard(), ElementsAre("stopped"));
+}
+
+TEST_F(MediaStreamApps, HearOfAStreamThatTheMeetingRunsByItself) {
+  std::vector<Text> tiles;
+  platform::SetBridgeListener([&](const AppBridgeMessage& message) {
+    if (message.name == "DLEv_UpdateVideoTile") tiles.push_back(message.payload);
+  });
+  LvsxAppStatusInfo report{.appInstId = 7, .ownerIndex = mine, .flags = 1, .state = kReportRuns, .appId = "app-1"};
+  Reported(report);  // without a session there is nothing to tell a page
+  report.sessionId = "s";
+  Reported(report);
+  EXPECT_THAT(Shown(), ElementsAre(kLvsxRunningByItself, kLvsxRunningByItself));
+  report.state = kReportPaused;
+  Reported(report);
+  EXPECT_EQ(Try("resumeLVSX"), "10306");
+  EXPECT_EQ(Try("stopLVSX"), "10001");
+
+  Raise([=](IVexasEventSink& sink) { sink.OnLvsxAppInstanceEnded(report); });
+  platform::SetBridgeListener(nullptr);
+  EXPECT_THAT(Heard(), ElementsAre("started", "paused", "stopped"));
+  EXPECT_EQ(page.Events("onLVSXStatusChange")[0]["lvsxSessionId"], "s");
+  EXPECT_THAT(host.ui->Calls(&IVexaServiceUISink::OnLvsxAppDataDeleted), ElementsAre(FieldsAre("app-1", mine)));
+  EXPECT_TRUE(Listed().empty());
+  ASSERT_EQ(tiles.size(), 4u);
+  EXPECT_EQ(tests::Parse(tiles.back().Str())["ownerIndex"].asUInt(), mine);
+}
+
+// The second start has its own two minutes.
+TEST_F(MediaStreamApps, ADeletedStartTakesItsTimeOutAlong) {
+  const auto startInVain = [this] {
+    host.marketplace.Hold(kInfoRequest);
+    EXPECT_EQ(Try("startLVSX"), "");
+    Meeting::Lock()->refuses = true;
+    host.marketplace.LetGo(kInfoRequest);
+    host.Run();
+    Meeting::Lock()->refuses = false;
+  };
+  startInVain();
+  Change([this](platform::MeetingRoom& room) { room.lvsxInstances = {{3, mine, 0, "app-1", 0}}; });
+  Set(kOff);  // the record learns its id
+  host.Advance(100000);
+  Raise([](IVexasEventSink& sink) { sink.OnLvsxAppInstanceEnded({.appId = "app-2"}); });  // has no id, and is not this one
+  EXPECT_EQ(Listed().size(), 1u);
+  Raise([](IVexasEventSink& sink) { sink.OnLvsxAppDataDeleted(3); });
+  EXPECT_TRUE(Listed().empty());
+
+  startInVain();
+  host.Advance(119000);
+  EXPECT_THAT(Shown(), ElementsAre());
+  host.Advance(1000);
+  EXPECT_THAT(Shown(), ElementsAre(kLvsxTimedOut));
+}
+
 // I am no host, and the host wants to be asked.
 TEST_F(MediaStreamApps, WaitForTheHost) {
-  Change([](platform::MeetingRoom& room) { room.status = {}; });
+  GiveUpHosting();
   Set(kOff);
   EXPECT_EQ(Try("startLVSX"), "10308");
   Set(kAsk);
   EXPECT_EQ(Try("startLVSX"), "");
   host.Run();
   EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::OnLvsxAppsInfo).size(), 1u);  // the window asks the user, then the host
+  Told();
+  EXPECT_TRUE(host.service().RequestLvsxAppsInfo({"app-1"}));
+  EXPECT_THAT(Told(), ElementsAre("RequestLvsxApproval app-1 2"));
   Answered(2);
   EXPECT_THAT(Heard(), ElementsAre());
   Answered(1);
   EXPECT_THAT(Heard(), ElementsAre("connecting", "started"));
+}
+
+TEST_F(MediaStreamApps, NeedAHostWhoCanBeAskedUnlessTheyAreAuthorized) {
+  GiveUpHosting();
+  Set(kAsk);
+  Change([](platform::MeetingRoom& room) { room.info.hostAcceptsApproval = 0; });
+  EXPECT_EQ(Try("startLVSX"), "10308");
+  Change([](platform::MeetingRoom& room) { room.info.hostPresence = 0; });
+  EXPECT_EQ(Try("startLVSX"), "10308");
+  EXPECT_THAT(host.ui->Calls(&IVexaServiceUISink::OnLvsxStartFailed), ElementsAre(FieldsAre(2u), FieldsAre(1u)));
+
+  Change([](platform::MeetingRoom& room) { room.lvsxStartModes = {0, {{"app-1", 2}}}; });
+  Set(kOff);
+  EXPECT_EQ(Try("startLVSX"), "10308");
+  std::vector<std::string> lines;
+  for (const Text& line : Told()) lines.push_back(line.Str());
+  EXPECT_THAT(lines, ElementsAre("WriteLvsxDiag LVSX_APP 4,AppId:app-1,Name:,Reason:host not support",
+                                 "WriteLvsxDiag LVSX_APP 3,AppId:app-1,Name:,Reason:host not in meeting",
+                                 EndsWith("in Host Tools setting")));
+  Set(kAsk);
+  EXPECT_EQ(Try("startLVSX"), "");
+  EXPECT_THAT(Heard(), ElementsAre("connecting", "started"));
+}
+
+// Those that the meeting names open for a guest; a user's own list comes from the main client.
+TEST_F(MediaStreamApps, OpenByThemselves) {
+  const auto autoOpenIn = [this](uint32_t state) {
+    Change([=](platform::MeetingRoom& room) { room.app.state = state, room.lvsxAutoOpen = {"app-2"}; });
+    host.service().AutoOpenForLvsxApp();
+  };
+  autoOpenIn(5);
+  EXPECT_THAT(Opened(), ElementsAre());
+  autoOpenIn(11);
+  EXPECT_THAT(Opened(), ElementsAre("app-2"));
+
+  autoOpenIn(0);
+  Json::Value answer = tests::Parse(Meeting::Lock()->messagesToPt.back().second.Str());
+  answer["settingValue"] = R"({"autoOpenApps": [{"appId": "own", "localType": 3},
+                                                {"appId": "always", "webType": 3, "isFromWeb": true},
+                                                {"appId": "if-allowed", "webType": 1, "isFromWeb": true},
+                                                {"appId": "if-not", "webType": 2, "isFromWeb": true}]})";
+  host.service().HandleMessageFromPt(6, answer.toStyledString());
+  EXPECT_THAT(Opened(), testing::UnorderedElementsAre("app-2", "always", "if-not"));
+}
+
+// What a participant's apps do on arrival in the main meeting, by the host's setting.
+TEST_F(MediaStreamApps, StartOnArrivalAsFarAsTheHostLetsThem) {
+  GiveUpHosting();
+  host.marketplace.On(kInfoRequest, 500);  // no records come of it
+  Change([](platform::MeetingRoom& room) {
+    room.app.state = 5;
+    room.lvsxApps = {{"plain", 1, 0, 0}, {"authorized", 1, 0, 0}, {"listed", 1, 0, 1}, {"off", 0, 0, 1}};
+    room.lvsxStartModes = {0, {{"authorized", 2}}};
+  });
+  const std::pair<HostSetting, std::multiset<Text>> kCases[] = {{kOff, {"ids=listed"}},
+                                                                {kOn, {"ids=plain,authorized,listed"}},
+                                                                {kAsk, {"ids=authorized", "ids=plain", "ids=listed"}}};
+  size_t seen = 0;
+  for (const auto& [setting, queries] : kCases) {
+    Meeting::Lock()->Here().app.lvsxMode = setting;
+    host.service().AutoOpenForLvsxApp();
+    host.Run();
+    const auto sent = host.marketplace.Sent<KX_webservice::MarketplaceVexaGetVexaLvsxInfo>();
+    std::multiset<Text> asked;
+    for (; seen < sent.size(); ++seen) asked.insert(sent[seen]->query_);
+    EXPECT_EQ(asked, queries) << setting;
+  }
 }
 
 // An answer that is meant for another room waits until I am there.
@@ -105,22 +275,23 @@ TEST_F(MediaStreamApps, AnswersWaitForTheirRoom) {
 // Also apps that only read what is said and shared are listed, but not in the green room.
 TEST_F(MediaStreamApps, StandBesideThoseWithAccessToTheContent) {
   auto listed = [this] {
-    std::vector<LvsxAANAppInfo> apps;
-    EXPECT_TRUE(host.service().GetLvsxAANListInfo(apps));
-    std::vector<Text> ids;
-    for (const LvsxAANAppInfo& app : apps) ids.push_back(app.appId);
-    return ids;
+    std::map<Text, Text> names;
+    for (const LvsxAANAppInfo& app : Listed()) names[app.appId] = app.displayName;
+    return names;
   };
   Meeting::Lock()->contentSummary = true;
-  Change([](platform::MeetingRoom& room) { room.contentApps = {{.kind = 2, .appId = "notes"}}; });
+  Change([](platform::MeetingRoom& room) { room.contentApps = {{.kind = 2, .appId = "app-2", .displayName = "Notes"}}; });
+  VexaHead head;  // the marketplace's name for it doesn't replace the meeting's
+  Text requestId;
+  host.service().GetVexaHead("app-2", head, requestId);
   Raise([](IVexasEventSink& sink) { sink.OnContentAppListChanged(true); });
   Raise([this](IVexasEventSink& sink) { sink.OnUserAppListChanged({"bot"}, mine); });
   EXPECT_EQ(Try("startLVSX"), "");
   host.Run();
-  EXPECT_THAT(listed(), testing::UnorderedElementsAre("app-1", "notes", "bot"));
+  EXPECT_THAT(listed(), ElementsAre(Key("app-1"), FieldsAre("app-2", "Notes"), Key("bot")));
   Meeting::MoveMe(platform::MeetingPlace::GreenRoom);
   host.Run();
-  EXPECT_THAT(listed(), ElementsAre("app-1"));
+  EXPECT_THAT(listed(), ElementsAre(Key("app-1")));
 }
 
 }  // namespace

@@ -10,7 +10,7 @@ namespace {
 template <class Act>
 int InMeeting(ApiCall& call, int32_t elsewhere, Act&& act) {
   if (call.runningEnv == 0) return call.Fail(JsError::OnlyInMeeting);
-  if (call.runningEnv != 1) return call.Fail(elsewhere);
+  if (call.runningEnv != kMeetingEnv) return call.Fail(elsewhere);
   VexaServiceHelperConf* services = call.MeetingServices();
   const int32_t code = services && call.Meeting() ? act(*services) : int32_t{JsError::Failed};
   return code == JsError::Ok ? call.Ok() : call.Fail(code);
@@ -21,11 +21,11 @@ int InMeeting(ApiCall& call, int32_t elsewhere, Act&& act) {
 int MeetingJsSdkHandler::j2cStartLVSX(ApiCall& call) {
   return InMeeting(call, JsError::LvsxStartFailed, [&](VexaServiceHelperConf& services) -> int32_t {
     if (!call.Meeting()->IsLvsxFeatureEnabled()) {
-      services.WriteLvsxDiagLog(1, call.appId, "feature disabled on web setting or unsupported meeting");
+      services.WriteLvsxDiagLog(kDiagFeatureOff, call.appId, "feature disabled on web setting or unsupported meeting");
       return JsError::LvsxDisabled;
     }
     if (services.IsLvsxAppBlocked(call.appId)) {
-      services.WriteLvsxDiagLog(8, call.appId, "app is blocked for this meeting");
+      services.WriteLvsxDiagLog(kDiagBlocked, call.appId, "app is blocked for this meeting");
       services.NotifyLvsxAppStatusToUI(call.appId, kLvsxRefused);
       return JsError::BlockedOnWeb;
     }

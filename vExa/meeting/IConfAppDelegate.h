@@ -347,7 +347,7 @@ class IConfAppDelegate {
   virtual Text GetQueryPrivilegeDescription(int32_t id) = 0;
   virtual bool GetUserInfoMeetingToken(const Text& requestId) = 0;  // the token answers that JS call
   virtual bool GetMyMeetingSpeakingLanguage(Text& name, uint32_t& id) = 0;
-  virtual bool CanStartMeetingQuery(uint32_t& canSetPrivilege, uint32_t& myQueryRight, uint32_t& queryRight) = 0;
+  virtual bool CanStartMeetingQuery(uint32_t& canStart, uint32_t& canSetPrivilege, uint32_t& isAdmitted) = 0;
   virtual bool CanControlMeetingSummary() = 0;
   virtual bool CanControlMeetingQuestion() = 0;
   virtual void HandleVexaStaticResourceFromPT(const Text& json, std::vector<Text>& removedAppIds) = 0;
@@ -396,11 +396,11 @@ class IConfAppDelegate {
   virtual uint32_t GetMyNodeIdInActiveMeeting() = 0;
   virtual uint32_t GetLvsxAppAccessState() = 0;
   virtual std::vector<LvsxAppListEntry> GetLvsxAppList() = 0;
-  virtual bool GetLvsxAppStartModes(LvsxAppStartModes& modes) = 0;
+  virtual bool GetMeetingItemAppState(LvsxAppStartModes& modes) = 0;
   virtual void UpdateUserAuthorizerUserName(uint32_t instanceIndex, std::vector<LvsxAANAppInfo>& apps) = 0;
   virtual uint32_t GetUserLvsxOwnerState(uint32_t nodeId) = 0;
   virtual uint32_t GetLvsxInstanceCount() = 0;
-  virtual std::vector<Text> GetLvsxAutoOpenAppIds() = 0;
+  virtual std::vector<Text> GetLvsxInstanceInfoList() = 0;  // the apps that the meeting wants opened
   virtual bool IsAANSummaryAvailable() = 0;
   virtual uint32_t GetAANState() = 0;
   virtual uint32_t SetAANState(uint32_t value) = 0;

@@ -13,25 +13,24 @@ namespace quol_apps {
 namespace {
 
 constexpr unsigned kStartTimeout = 120000;  // ms
-constexpr uint32_t kStartTimedOutReason = 1;
-
-enum ReportState : uint32_t { kRuns = 1, kPaused = 2, kEnded = 3, kWaits = 4, kConnects = 5 };
 
 // What the meeting is sent for a user's action: an answer to the app that waits, and the state that it shall have.
 struct Step {
   uint32_t action, answer, state;
 };
-constexpr uint32_t kStart = 1, kStartAgain = 2;
-constexpr Step kSteps[] = {{1, 4, 6}, {2, 3, 0}, {3, 0, 4}, {4, 0, 3}, {5, 0, 5}, {6, 0, kStart}, {8, 0, kStartAgain}};
+enum WantedState : uint32_t { kNoState = 0, kStart = 1, kStartAgain = 2, kPause = 3, kStop = 4, kResume = 5, kDismiss = 6 };
+constexpr Step kSteps[] = {
+    {kActionDismiss, kAnswerDropped, kDismiss}, {kActionWithdraw, kAnswerTaken, kNoState},
+    {kActionStop, kNoAnswer, kStop},            {kActionPause, kNoAnswer, kPause},
+    {kActionResume, kNoAnswer, kResume},        {kActionStart, kNoAnswer, kStart},
+    {kActionStartAgain, kNoAnswer, kStartAgain},
+};
 
 IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
 
 int64_t Now() { return Kor::Time::Now().ToMicroseconds(); }
 
-bool IsMine(uint32_t owner) {
-  const uint32_t userId = LvsxRecordBook::UserOf(owner);
-  return userId && Meeting() && Meeting()->IsMyselfInMainMeeting(userId);
-}
+bool StartedByItself(const LvsxAppStatusInfo& report) { return (report.flags & 1) != 0; }
 
 }  // namespace
 
@@ -39,6 +38,11 @@ uint32_t LvsxRecordBook::UserOf(uint32_t owner) {
   uint32_t userId = 0;
   if (IConfAppDelegate* meeting = Meeting()) meeting->ConvertUserIdForConfInst(kConfInstMain, 0, owner, userId);
   return userId;
+}
+
+bool LvsxRecordBook::IsMine(uint32_t owner) {
+  const uint32_t userId = UserOf(owner);
+  return userId && Meeting() && Meeting()->IsMyselfInMainMeeting(userId);
 }
 
 // --- Records
@@ -67,7 +71,7 @@ void LvsxRecordBook::Update(uint32_t owner, const Text& appId, uint32_t status, 
     record = &records.emplace_back();
     record->appId = appId;
     record->ownerIndex = owner;
-    record->infoKind = 1;
+    record->infoKind = kKindStream;
   }
   record->updateTime = Now();
   if (appFeatureOptions) record->appFeatureOptions = appFeatureOptions;
@@ -77,9 +81,17 @@ void LvsxRecordBook::Update(uint32_t owner, const Text& appId, uint32_t status, 
   SetStatus(*record, status);
 }
 
-void LvsxRecordBook::Clear() {
-  records.clear();
-  startTimers_.clear();
+void LvsxRecordBook::TakeOver(const LvsxAppStatusInfo& report, uint32_t status) {
+  Update(report.ownerIndex, report.appId, status, report.appInstId, 0, report.appFeatureOptions);
+  LvsxAppRecord* record = Find(report.ownerIndex, report.appId);
+  record->startFlag = StartedByItself(report);
+  if (!report.ownerIndex) record->ownerName = report.ownerName;  // no participant's name stands for it
+}
+
+// A time-out that stayed would cut the next start short.
+void LvsxRecordBook::Erase(const LvsxAppRecord& record) {
+  startTimers_.erase({record.appId, record.ownerIndex});
+  records.erase(records.begin() + (&record - records.data()));
 }
 
 void LvsxRecordBook::Sync() {
@@ -98,65 +110,55 @@ void LvsxRecordBook::Sync() {
   }
   if (Meeting()) Meeting()->GetLvsxAANList(reports);
   for (const LvsxAppStatusInfo& report : reports) {
-    if (!ShouldReport(report.state, report.ownerIndex, report.reason)) continue;
-    const bool startFlag = (report.flags & 1) != 0;
-    uint32_t status = StatusOf(report.ownerIndex, report.appId);
-    Resolve(report.state, report.reason, report.appId, report.ownerIndex, startFlag, status);
-    Update(report.ownerIndex, report.appId, status, report.appInstId, 0, report.appFeatureOptions);
-    LvsxAppRecord* record = Find(report.ownerIndex, report.appId);
-    record->ownerName = report.ownerName;
-    record->startFlag = startFlag;
+    if (!ShouldReport(report)) continue;
+    const uint32_t status = Resolve(report);
+    TakeOver(report, status != kLvsxNone ? status : StatusOf(report.ownerIndex, report.appId));
+    Find(report.ownerIndex, report.appId)->ownerName = report.ownerName;
   }
 }
 
 // --- What the meeting's numbers mean
 
 // A start that timed out concerns who asked for it, and the host.
-bool LvsxRecordBook::ShouldReport(uint32_t state, uint32_t owner, uint32_t reason) {
-  if (!Meeting() || state == 0 || state == kConnects) return false;
-  if (state != kEnded || reason != kStartTimedOutReason) return true;
-  return IsMine(owner) || (Meeting() && Meeting()->IsMyselfHost());
+bool LvsxRecordBook::ShouldReport(const LvsxAppStatusInfo& report) {
+  if (!Meeting() || report.state == 0 || report.state == kReportConnects) return false;
+  if (report.state != kReportEnded || report.reason != kReasonTimedOut) return true;
+  return IsMine(report.ownerIndex) || (Meeting() && Meeting()->IsMyselfHost());
 }
 
-void LvsxRecordBook::MapState(uint32_t instanceState, uint32_t& status) {
-  enum InstanceState : uint32_t { kAllowed = 1, kDenied = 2, kWithdrawn = 3, kPending = 4 };
-  if (instanceState == kAllowed) status = Meeting() && Meeting()->IsMyselfHost() ? kLvsxNotStarted : kLvsxStarting;
-  if (instanceState == kDenied) status = kLvsxRefused;
-  if (instanceState == kWithdrawn) status = kLvsxNotStarted;
-  if (instanceState == kPending) status = kLvsxBlocked;
+void LvsxRecordBook::MapState(uint32_t answer, uint32_t& status) {
+  if (answer == kAnswerAllowed) status = Meeting() && Meeting()->IsMyselfHost() ? kLvsxNotStarted : kLvsxStarting;
+  if (answer == kAnswerDenied) status = kLvsxRefused;
+  if (answer == kAnswerTaken) status = kLvsxNotStarted;
+  if (answer == kAnswerDropped) status = kLvsxBlocked;
 }
 
-void LvsxRecordBook::Resolve(uint32_t state, uint32_t reason, const Text& appId, uint32_t owner, bool startFlag,
-                             uint32_t& status) const {
-  if (!Meeting()) return;
-  if (state == kPaused) status = kLvsxPaused;
-  if (state == kWaits) status = kLvsxBlocked;
-  if (state == kRuns) {
-    uint32_t running = startFlag ? kLvsxRunningByItself : kLvsxRunning;
-    if (!startFlag && IsMine(owner) && Meeting())
+uint32_t LvsxRecordBook::Resolve(const LvsxAppStatusInfo& report) const {
+  if (!Meeting()) return kLvsxNone;
+  if (report.state == kReportPaused) return kLvsxPaused;
+  if (report.state == kReportWaits) return kLvsxBlocked;
+  if (report.state == kReportRuns) {
+    if (StartedByItself(report)) return kLvsxRunningByItself;
+    if (IsMine(report.ownerIndex) && Meeting())
       for (const LvsxAppListEntry& entry : Meeting()->GetLvsxAppList())
-        if (entry.appId == appId && entry.secondActive) running = kLvsxRunningMine;
-    status = running;
+        if (entry.appId == report.appId && entry.secondActive) return kLvsxRunningMine;
+    return kLvsxRunning;
   }
-  if (state != kEnded) return;
-  if (reason == kStartTimedOutReason) {
-    const bool isOthers = Meeting()->IsMyselfHost() && !IsMine(owner);
-    status = isOthers ? kLvsxNotStarted : kLvsxTimedOut;
-    return;
-  }
-  const uint32_t before = StatusOf(owner, appId);
+  if (report.state != kReportEnded) return kLvsxNone;
+  if (report.reason == kReasonTimedOut)
+    return Meeting()->IsMyselfHost() && !IsMine(report.ownerIndex) ? kLvsxNotStarted : kLvsxTimedOut;
+  const uint32_t before = StatusOf(report.ownerIndex, report.appId);
   const bool ran = before == kLvsxRunning || before == kLvsxRunningMine || before == kLvsxStopped || before == kLvsxPaused;
-  status = ran ? kLvsxStopped : kLvsxNotStarted;
+  return ran ? kLvsxStopped : kLvsxNotStarted;
 }
 
 // --- What users do
 
 bool LvsxRecordBook::RespondPermissionRequests(const std::vector<Text>& appIds, uint32_t owner, bool allow) {
-  constexpr uint32_t kAllow = 1, kDeny = 2;
+  const uint32_t answer = allow ? kAnswerAllowed : kAnswerDenied;
   bool done = false;
   for (const Text& appId : appIds)
-    done = Meeting() &&
-           Meeting()->RespondLvsxAppRequest(owner, appId, Get(owner, appId).appFeatureOptions, allow ? kAllow : kDeny);
+    done = Meeting() && Meeting()->RespondLvsxAppRequest(owner, appId, Get(owner, appId).appFeatureOptions, answer);
   return done;
 }
 
@@ -167,10 +169,10 @@ uint32_t LvsxRecordBook::UpdateState(uint32_t owner, const Text& appId, uint32_t
   if (!isHost && !isMine) return 0;
 
   const LvsxAppRecord record = Get(owner, appId);
-  Step step{action, 0, 0};
+  Step step{action, kNoAnswer, kNoState};
   for (const Step& known : kSteps)
     if (known.action == action) step = known;
-  if (action == 2 && (record.status == kLvsxRefused || record.status == kLvsxBlocked)) step.state = 4;
+  if (action == kActionWithdraw && (record.status == kLvsxRefused || record.status == kLvsxBlocked)) step.state = kStop;
   if (step.answer && owner &&
       !(Meeting() && Meeting()->RespondLvsxAppRequest(owner, appId, record.appFeatureOptions, step.answer)))
     return 0;
@@ -259,8 +261,11 @@ void LvsxRecordBook::Describe(const std::vector<LvsxAppRecord>& from, bool withE
   }
 }
 
-void LvsxRecordBook::List(std::vector<LvsxAppRecord> from, std::vector<LvsxAANAppInfo>& apps) {
+void LvsxRecordBook::List(std::vector<LvsxAppRecord> others, std::vector<LvsxAANAppInfo>& apps) {
+  std::vector<LvsxAppRecord> from;
+  if (Meeting() && Meeting()->IsLvsxFeatureEnabled()) from = records;
   FillNames(from);
+  from.insert(from.end(), others.begin(), others.end());
   std::set<uint32_t> mine;
   for (const LvsxAppRecord& record : from)
     if (IsMine(record.ownerIndex)) mine.insert(record.ownerIndex);

@@ -33,8 +33,35 @@ enum LvsxStatus : uint32_t {
   kLvsxStopped = 12,
   kLvsxPaused = 13,
   kLvsxRunningByItself = 16,
+  kLvsxOwnerAway = 17,
   kLvsxListed = 19,
 };
+
+// The state in a report of the meeting, and the one reason that matters.
+enum LvsxReportState : uint32_t {
+  kReportRuns = 1,
+  kReportPaused = 2,
+  kReportEnded = 3,
+  kReportWaits = 4,
+  kReportConnects = 5,
+};
+constexpr uint32_t kReasonTimedOut = 1;
+
+// How a request to the host stands, and what it is answered with.
+enum LvsxAnswer : uint32_t { kNoAnswer = 0, kAnswerAllowed = 1, kAnswerDenied = 2, kAnswerTaken = 3, kAnswerDropped = 4 };
+
+// What a user asks for. The first two concern an app that waits for the host.
+enum LvsxAction : uint32_t {
+  kActionDismiss = 1,
+  kActionWithdraw = 2,
+  kActionStop = 3,
+  kActionPause = 4,
+  kActionResume = 5,
+  kActionStart = 6,
+  kActionStartAgain = 8,
+};
+
+enum LvsxInfoKind : uint32_t { kKindStream = 1, kKindPerParticipant = 3, kKindOfUser = 4 };
 
 class LvsxRecordBook : public Kor::CTimerProc {
  public:
@@ -50,37 +77,38 @@ class LvsxRecordBook : public Kor::CTimerProc {
   // Takes over what the meeting lists now. Records that it doesn't list stay.
   void Sync();
 
-  // What a user asks for, by number: 1 and 2 answer an app that waits for the host, 3 stop, 4 pause, 5 resume, 6 start,
-  // 8 start again. Only the host and the owner may. 0 when it was refused.
+  // Carries out an LvsxAction. Only the host and the owner may. 0 when it was refused.
   uint32_t UpdateState(uint32_t owner, const Text& appId, uint32_t action);
   bool RespondPermissionRequests(const std::vector<Text>& appIds, uint32_t owner, bool allow);
 
   // Writes a record, or makes it. An instance id or options of 0 are not known and change nothing.
   void Update(uint32_t owner, const Text& appId, uint32_t status, uint32_t appInstId, uint32_t instId,
               uint32_t appFeatureOptions);
+  void TakeOver(const LvsxAppStatusInfo& report, uint32_t status);  // the same, with the report's flag and name
+  void Erase(const LvsxAppRecord& record);                          // one of `records`
   void StartTimer(const Text& appId, uint32_t owner);  // a running one goes on
 
+  LvsxAppRecord* Find(uint32_t owner, const Text& appId);      // good until the next call to the host
   LvsxAppRecord Get(uint32_t owner, const Text& appId) const;  // an empty record when there is none
   uint32_t StatusOf(uint32_t owner, const Text& appId) const { return Get(owner, appId).status; }
-  void Clear();
   std::vector<LvsxAppRecord> records;
 
-  // The list for the meeting's window: the apps that wait for the host first, then mine, then the latest.
-  void List(std::vector<LvsxAppRecord> from, std::vector<LvsxAANAppInfo>& apps);
+  // The list for the meeting's window, of the streams and `others`: who waits for the host first, then mine, then the latest.
+  void List(std::vector<LvsxAppRecord> others, std::vector<LvsxAANAppInfo>& apps);
   void ListOwner(uint32_t owner, std::vector<LvsxAANAppInfo>& apps);
 
   // Rules that need no record.
   static bool FindHead(const Text& appId, VexaHead& head);  // what is known of the app's name and icon
   static uint32_t UserOf(uint32_t owner);  // the owner's user id in the main meeting, or 0
-  static bool ShouldReport(uint32_t state, uint32_t owner, uint32_t reason);
-  static void MapState(uint32_t instanceState, uint32_t& status);  // other states leave `status` alone
-  // Starts from the record's own status; a state without a rule leaves `status` alone.
-  void Resolve(uint32_t state, uint32_t reason, const Text& appId, uint32_t owner, bool startFlag, uint32_t& status) const;
+  static bool IsMine(uint32_t owner);
+  static bool ShouldReport(const LvsxAppStatusInfo& report);
+  static void MapState(uint32_t answer, uint32_t& status);  // without an answer `status` stays
+  // The status that a report leads to, from that of its record. kLvsxNone for a state without a rule.
+  uint32_t Resolve(const LvsxAppStatusInfo& report) const;
 
   void OnTimer(uint64_t, uint64_t, void* timer, uint64_t) override;
 
  private:
-  LvsxAppRecord* Find(uint32_t owner, const Text& appId);
   void SetStatus(LvsxAppRecord& record, uint32_t status);
   void FillNames(std::vector<LvsxAppRecord>& from);
   static void Describe(const std::vector<LvsxAppRecord>& from, bool withExtras, std::vector<LvsxAANAppInfo>& apps);

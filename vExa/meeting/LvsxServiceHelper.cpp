@@ -32,11 +32,15 @@ void LvsxServiceHelper::SetLvsxUISink(ILvsxUISink* sink) {
   HostPtr(sink).Call(&ILvsxUISink::OnLvsxSinkReady);
 }
 
+void LvsxServiceHelper::RemoveLvsxUISink() {
+  ModuleLock::Hold hold;
+  uiSink_ = nullptr;
+}
+
 bool LvsxServiceHelper::GetLvsxAANListInfo(std::vector<LvsxAANAppInfo>& apps) {
   ModuleLock::Hold hold;
   if (!Meeting()) return false;
-  const bool isOn = Meeting()->IsLvsxFeatureEnabled();
-  book_.List(isOn ? book_.records : std::vector<LvsxAppRecord>(), apps);
+  book_.List({}, apps);
   return true;
 }
 
@@ -96,16 +100,15 @@ uint32_t LvsxServiceHelper::SetAANState(uint32_t value) {
 }
 
 void LvsxServiceHelper::WriteLvsxDiagLog(int32_t code, const Text& appId, const Text& reason) {
-  if (!Meeting()) return;
   Text name;
   for (const LvsxAppRecord& record : book_.records)
     if (record.appId == appId && name.IsEmpty()) name = record.displayName;
   VexaHead head;
   if (name.IsEmpty() && LvsxRecordBook::FindHead(appId, head)) name = head.displayName;
   Text line = std::to_string(code) + ",AppId:" + appId.Str() + ",Name:" + name.Str();
-  if (code) line += ",Reason:" + reason;
+  if (code != kDiagRuns) line += ",Reason:" + reason;
   Log(kLogInfo, "WriteLvsxDiagLog") << line;
-  Meeting()->WriteLvsxDiagLogToMeeting("LVSX_APP", line);
+  if (Meeting()) Meeting()->WriteLvsxDiagLogToMeeting("LVSX_APP", line);
 }
 
 }  // namespace quol_apps

@@ -6,6 +6,19 @@
 
 namespace quol_apps {
 
+// What a line of diagnosis is about.
+enum LvsxDiagCode : int32_t {
+  kDiagRuns = 0,
+  kDiagFeatureOff = 1,
+  kDiagForbidden = 2,
+  kDiagHostAbsent = 3,
+  kDiagHostTooOld = 4,
+  kDiagNoSession = 5,
+  kDiagDenied = 6,
+  kDiagTimedOut = 7,
+  kDiagBlocked = 8,
+};
+
 class LvsxServiceHelper : public ILvsxService {
  public:
   LvsxServiceHelper();
@@ -24,12 +37,12 @@ class LvsxServiceHelper : public ILvsxService {
   uint32_t GetLvsxAppAccessState() override;
   bool IsLvsxFeatureEnabled() override;
   void SetLvsxUISink(ILvsxUISink* sink) override;
-  void RemoveLvsxUISink() override { uiSink_ = nullptr; }
+  void RemoveLvsxUISink() override;
   void UpdateLvsxAANInfoForOwner(uint32_t ownerIndex, std::vector<LvsxAANAppInfo>& apps) override;
   uint32_t GetAANState() override;
   uint32_t SetAANState(uint32_t value) override;
 
-  // One line of diagnosis, in the meeting's own record. Code 0 has no reason.
+  // One line of diagnosis, in the meeting's own record. kDiagRuns has no reason.
   void WriteLvsxDiagLog(int32_t code, const Text& appId, const Text& reason);
 
  private:

@@ -322,7 +322,7 @@ class VexaConfAppDelegate : public IConfAppDelegate {
   Text GetQueryPrivilegeDescription(int32_t id) override;
   bool GetUserInfoMeetingToken(const Text& requestId) override;
   bool GetMyMeetingSpeakingLanguage(Text& name, uint32_t& id) override;
-  bool CanStartMeetingQuery(uint32_t& canSetPrivilege, uint32_t& myQueryRight, uint32_t& queryRight) override;
+  bool CanStartMeetingQuery(uint32_t& canStart, uint32_t& canSetPrivilege, uint32_t& isAdmitted) override;
   bool CanControlMeetingSummary() override;
   bool CanControlMeetingQuestion() override;
   void HandleVexaStaticResourceFromPT(const Text& json, std::vector<Text>& removedAppIds) override;
@@ -368,11 +368,11 @@ class VexaConfAppDelegate : public IConfAppDelegate {
   uint32_t GetMyNodeIdInActiveMeeting() override;
   uint32_t GetLvsxAppAccessState() override;
   std::vector<LvsxAppListEntry> GetLvsxAppList() override;
-  bool GetLvsxAppStartModes(LvsxAppStartModes& modes) override;
+  bool GetMeetingItemAppState(LvsxAppStartModes& modes) override;
   void UpdateUserAuthorizerUserName(uint32_t instanceIndex, std::vector<LvsxAANAppInfo>& apps) override;
   uint32_t GetUserLvsxOwnerState(uint32_t nodeId) override;
   uint32_t GetLvsxInstanceCount() override;
-  std::vector<Text> GetLvsxAutoOpenAppIds() override;
+  std::vector<Text> GetLvsxInstanceInfoList() override;
   bool IsAANSummaryAvailable() override;
   uint32_t GetAANState() override;
   uint32_t SetAANState(uint32_t value) override;

@@ -15,11 +15,11 @@ uint32_t VexaConfAppDelegate::GetLvsxInstanceCount() {
   return static_cast<uint32_t>(GetMeetingApp().Call(&IMeetingApp::ContentApps).size());
 }
 
-std::vector<Text> VexaConfAppDelegate::GetLvsxAutoOpenAppIds() {
+std::vector<Text> VexaConfAppDelegate::GetLvsxInstanceInfoList() {
   return GetMeetingApp().Call(&IMeetingApp::LvsxAutoOpenAppIds);
 }
 
-bool VexaConfAppDelegate::GetLvsxAppStartModes(LvsxAppStartModes& modes) {
+bool VexaConfAppDelegate::GetMeetingItemAppState(LvsxAppStartModes& modes) {
   return GetSelectedMeetingItem().Call(&IMeetingItem::LvsxStartModes, modes);
 }
 

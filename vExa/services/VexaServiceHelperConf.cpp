@@ -76,7 +76,10 @@ uint32_t VexaServiceHelperConf::InitVexaService() {
   if (!Meeting()) return result;
   const bool isLoaded = Meeting()->LoadMeetingBridgeModule();
   Log(kLogInfo, "InitVexaService") << ", LoadMeetingBridgeModule: " << isLoaded;
-  if (isLoaded) mLvsxService.LoadMeetingState();  // without the bridge the meeting shows no streams
+  if (isLoaded) {  // without the bridge the meeting shows no streams
+    mLvsxService.LoadMeetingState();
+    SyncLvsxAppInstances();
+  }
   return isLoaded;
 }
 

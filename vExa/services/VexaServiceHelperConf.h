@@ -310,7 +310,7 @@ class VexaServiceHelperConf : public VexaServiceHelper {
     mLvsxService.WriteLvsxDiagLog(code, appId, reason);
   }
   void SyncLvsxAppInstances();
-  void RefreshLvsxAppStatus(const Text& appId, uint32_t owner);
+  bool RefreshLvsxAppStatus(const Text& appId, uint32_t owner);  // starts it; false when no start is under way
   void NotifyLvsxAppStatusToUI(const Text& appId, uint32_t status);
   void ReplayPendingLvsxStatus(const VexaHead& head);
   void OnLeavedGreenRoomForLvsx();
@@ -490,7 +490,8 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   void OpenLvsxApps(const std::vector<AutoOpenAppEntry>& apps);  // those that open by themselves
   void OpenLvsxApp(const Text& appId);
   uint32_t GetLvsxStartMode(const Text& appId);
-  uint32_t StartLvsxWithApproval(const Text& appId, uint32_t status);
+  bool StartLvsxWithApproval(const Text& appId, uint32_t me);
+  void AskHostForLvsx(const std::vector<VexaLvsxAppInfo>& apps);
   bool ControlLvsx(const Text& appId, uint32_t action, const std::set<uint32_t>& from);
   void TellLvsxStatus(uint32_t owner, const Text& appId, uint32_t status);
   void TellPagesLvsxStatus(const LvsxAppStatusInfo& info, uint32_t status, bool resumed);

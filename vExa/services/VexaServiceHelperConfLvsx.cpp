@@ -23,23 +23,26 @@ enum HostMode : uint32_t { kForbidden = 1, kAllowed = 2, kByApproval = 3 };
 enum StartMode : uint32_t { kAuthorized = 2, kBlocked = 3 };
 enum StartFailure : uint32_t { kHostAbsent = 1, kHostTooOld = 2, kNoZone = 5, kSettingOff = 6, kConnectFailed = 7 };
 
-// What a user does to an app, as the record book numbers it.
-enum Action : uint32_t { kDrop = 2, kStop = 3, kPause = 4, kResume = 5, kStart = 6, kStartAgain = 8 };
-
-constexpr uint32_t kConnects = 5;  // a state that the meeting reports
-
 const std::set<uint32_t> kRunning = {kLvsxRunning, kLvsxRunningMine, kLvsxRunningByItself};
 
 IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
 
 int64_t Now() { return Kor::Time::Now().ToMicroseconds(); }
 
-bool IsMine(uint32_t owner) {
-  const uint32_t userId = LvsxRecordBook::UserOf(owner);
-  return userId && Meeting() && Meeting()->IsMyselfInMainMeeting(userId);
+bool IsInGreenRoom() { return Meeting() && Meeting()->IsInGreenRoom(); }
+
+// Why the host can't be asked for approval, or 0.
+uint32_t WhyHostCantBeAsked() {
+  IConfAppDelegate* meeting = Meeting();
+  if (!meeting || !meeting->GetLvsxMeetingOption() || meeting->GetMyLvsxUserValue()) return kHostAbsent;
+  return meeting->GetLvsxMeetingFlag() ? 0 : uint32_t{kHostTooOld};
 }
 
-bool IsInGreenRoom() { return Meeting() && Meeting()->IsInGreenRoom(); }
+// 0 stands for an id that is not known yet, and finds nothing.
+LvsxAppRecord* FindById(std::vector<LvsxAppRecord>& records, uint32_t LvsxAppRecord::*key, uint32_t id) {
+  const auto found = std::ranges::find(records, id, key);
+  return id && found != records.end() ? &*found : nullptr;
+}
 
 }  // namespace
 
@@ -68,16 +71,15 @@ uint32_t VexaServiceHelperConf::QueryMeetingIntValue(uint32_t userId) {
 
 bool VexaServiceHelperConf::GetLvsxAANListInfo(std::vector<LvsxAANAppInfo>& apps) {
   ModuleLock::Hold hold;
-  if (!Meeting()) return false;
-  std::vector<LvsxAppRecord> all;
-  auto add = [&](const std::vector<LvsxAppRecord>& records) { all.insert(all.end(), records.begin(), records.end()); };
-  if (Meeting()->IsLvsxFeatureEnabled()) add(mLvsxApps.records);
-  const bool inGreenRoom = IsInGreenRoom();
-  if (!inGreenRoom && Meeting()->IsAANSummaryAvailable()) add(mLvsxAANRecords);
-  const bool inMainMeeting = !inGreenRoom && !Meeting()->IsInBreakoutRoom() && !Meeting()->IsMultiConfStateThree() &&
-                             !Meeting()->IsMeetingKindThree() && !Meeting()->IsInNewBreakoutRoom();
-  if (inMainMeeting) add(mLvsxUserAppRecords);
-  mLvsxApps.List(std::move(all), apps);
+  IConfAppDelegate* meeting = Meeting();
+  if (!meeting) return false;
+  std::vector<LvsxAppRecord> others;
+  const bool inGreenRoom = meeting->IsInGreenRoom();
+  if (!inGreenRoom && meeting->IsAANSummaryAvailable()) others = mLvsxAANRecords;
+  const bool inMainMeeting = !inGreenRoom && !meeting->IsInBreakoutRoom() && !meeting->IsMultiConfStateThree() &&
+                             !meeting->IsMeetingKindThree() && !meeting->IsInNewBreakoutRoom();
+  if (inMainMeeting) others.insert(others.end(), mLvsxUserAppRecords.begin(), mLvsxUserAppRecords.end());
+  mLvsxApps.List(std::move(others), apps);
   return true;
 }
 
@@ -118,16 +120,18 @@ bool VexaServiceHelperConf::QueryLvsxFlag() {
   return Meeting() && !Meeting()->GetMeetingModeFlag();
 }
 
-// 1: I started the collaboration; 2: and others may take part without the screen.
 uint32_t VexaServiceHelperConf::GetMyCollaborationRole() {
   ModuleLock::Hold hold;
-  constexpr uint32_t kFeature = 2;
+  enum Role : uint32_t { kNone = 0, kStarter = 1, kStarterWithOption = 2 };
+  constexpr uint32_t kOptionOfApp = 2;
   VexaCollaborationData data;
   uint32_t starter = 0;
-  if (!Meeting() || !GetCollaborationData(0, data) || !data.hasContent) return 0;
-  if (!Meeting()->ConvertUserIdForConfInst(Meeting()->GetConfInstType(), 0, data.contentActorId, starter)) return 0;
-  if (!Meeting()->IsMyself(starter)) return 0;
-  return data.feature & kFeature ? 2 : 1;
+  if (!GetCollaborationData(0, data) || !data.hasContent) return kNone;
+  IConfAppDelegate* meeting = Meeting();
+  if (!meeting || !meeting->ConvertUserIdForConfInst(meeting->GetConfInstType(), 0, data.contentActorId, starter) ||
+      !meeting->IsMyself(starter))
+    return kNone;
+  return data.feature & kOptionOfApp ? kStarterWithOption : kStarter;
 }
 
 // --- Apps that open by themselves
@@ -149,12 +153,13 @@ void VexaServiceHelperConf::OpenLvsxApps(const std::vector<AutoOpenAppEntry>& ap
 void VexaServiceHelperConf::AutoOpenForLvsxApp() {
   ModuleLock::Hold hold;
   constexpr uint32_t kReady = 0, kGuestsToo = 11;
-  if (!Meeting()) return;
-  const bool opens = Meeting()->IsUserMeetingTokenEnabled() && !Meeting()->IsInBreakoutRoom() && !IsWebinarAttendee() &&
-                     !Meeting()->IsAutoOpenBlocked();
-  const uint32_t state = Meeting()->GetMeetingAppServiceState();
-  if (opens && (state == kGuestsToo || (state == kReady && !Meeting()->IsLoggedIn()))) {
-    for (const Text& appId : Meeting()->GetLvsxAutoOpenAppIds()) OpenLvsxApp(appId);
+  IConfAppDelegate* meeting = Meeting();
+  if (!meeting) return;
+  const bool opens = meeting->IsUserMeetingTokenEnabled() && !meeting->IsInBreakoutRoom() && !IsWebinarAttendee() &&
+                     !meeting->IsAutoOpenBlocked();
+  const uint32_t state = meeting->GetMeetingAppServiceState();
+  if (opens && (state == kGuestsToo || (state == kReady && !meeting->IsLoggedIn()))) {
+    for (const Text& appId : meeting->GetLvsxInstanceInfoList()) OpenLvsxApp(appId);
   } else if (opens && state == kReady) {
     std::vector<AutoOpenAppEntry> apps;
     Text requestId = Kor::KorGUID().ToText();
@@ -195,12 +200,10 @@ void VexaServiceHelperConf::OnGetVexaLvsxInfo(bool success, const Text& requestI
   const LvsxInfoPurpose purpose = request.mapped();
   const uint32_t me = Meeting()->GetMyUserNodeId();
   for (const VexaLvsxAppInfo& info : infos)
-    for (LvsxAppRecord& record : mLvsxApps.records)
-      if (record.appId == info.id && record.ownerIndex == me) {
-        record.displayName = info.displayName;
-        record.appFeatureOptions = info.featureBits;
-        break;
-      }
+    if (LvsxAppRecord* record = mLvsxApps.Find(me, info.id)) {
+      record->displayName = info.displayName;
+      record->appFeatureOptions = info.featureBits;
+    }
   if (!Meeting() || !Meeting()->IsLvsxFeatureEnabled()) return;
 
   if (purpose == kShowLvsxInfo) Sink().Call(&IVexaServiceUISink::OnLvsxAppsInfo, infos);
@@ -208,18 +211,18 @@ void VexaServiceHelperConf::OnGetVexaLvsxInfo(bool success, const Text& requestI
     for (const VexaLvsxAppInfo& info : infos) {
       mLvsxApps.Update(me, info.id, kLvsxStarting, 0, 0, info.featureBits);
       mLvsxApps.StartTimer(info.id, me);
-      UpdateLvsxAppState(me, info.id, kStart);
+      UpdateLvsxAppState(me, info.id, kActionStart);
     }
   if (purpose != kAskHostForLvsx) return;
   if (mLvsxHostMode == kAllowed)
-    for (const VexaLvsxAppInfo& info : infos) UpdateLvsxAppState(me, info.id, kStart);
-  if (mLvsxHostMode != kByApproval || !Meeting()) return;
-  const bool hostIsHere = Meeting()->GetLvsxMeetingOption() && !Meeting()->GetMyLvsxUserValue();
-  if (!hostIsHere || !Meeting()->GetLvsxMeetingFlag()) {
-    Sink().Call(&IVexaServiceUISink::OnLvsxStartFailed, hostIsHere ? kHostTooOld : kHostAbsent);
-    return;
-  }
-  for (const VexaLvsxAppInfo& info : infos)
+    for (const VexaLvsxAppInfo& info : infos) UpdateLvsxAppState(me, info.id, kActionStart);
+  else if (mLvsxHostMode == kByApproval)
+    AskHostForLvsx(infos);
+}
+
+void VexaServiceHelperConf::AskHostForLvsx(const std::vector<VexaLvsxAppInfo>& apps) {
+  if (const uint32_t failure = WhyHostCantBeAsked()) return Sink().Call(&IVexaServiceUISink::OnLvsxStartFailed, failure);
+  for (const VexaLvsxAppInfo& info : apps)
     if (info.featureBits && !(Meeting() && Meeting()->RequestLvsxPermission(info.id, info.featureBits))) break;
 }
 
@@ -227,7 +230,7 @@ bool VexaServiceHelperConf::IsLvsxAppBlocked(const Text& appId) { return GetLvsx
 
 uint32_t VexaServiceHelperConf::GetLvsxStartMode(const Text& appId) {
   LvsxAppStartModes modes;
-  if (Meeting()) Meeting()->GetLvsxAppStartModes(modes);
+  if (Meeting()) Meeting()->GetMeetingItemAppState(modes);
   for (const LvsxAppStartModes::Entry& entry : modes.apps)
     if (!entry.appId.IsEmpty() && entry.appId == appId) return entry.mode;
   return modes.defaultMode;
@@ -235,52 +238,52 @@ uint32_t VexaServiceHelperConf::GetLvsxStartMode(const Text& appId) {
 
 // --- What pages do: "startLVSX", "stopLVSX", "pauseLVSX", "resumeLVSX"
 
-void VexaServiceHelperConf::RefreshLvsxAppStatus(const Text& app, uint32_t owner) {
+bool VexaServiceHelperConf::RefreshLvsxAppStatus(const Text& app, uint32_t owner) {
   const Text appId = app;
-  if (!Meeting() || !Meeting()->IsLvsxFeatureEnabled()) return;
-  if (IsLvsxAppBlocked(appId)) return NotifyLvsxAppStatusToUI(appId, kLvsxRefused);
+  if (!Meeting() || !Meeting()->IsLvsxFeatureEnabled()) return false;
+  if (IsLvsxAppBlocked(appId)) {
+    NotifyLvsxAppStatusToUI(appId, kLvsxRefused);
+    return false;
+  }
   const LvsxAppRecord record = mLvsxApps.Get(owner, appId);
-  if (record.status == kLvsxStopped)
-    UpdateLvsxAppState(owner, appId, kStartAgain);
-  else if (record.appFeatureOptions)
-    UpdateLvsxAppState(owner, appId, kStart);
-  else
-    RequestLvsxAppsInfoForPurpose({appId}, kStartLvsx);
+  if (record.status == kLvsxStopped) return UpdateLvsxAppState(owner, appId, kActionStartAgain);
+  if (record.appFeatureOptions) return UpdateLvsxAppState(owner, appId, kActionStart);
+  return RequestLvsxAppsInfoForPurpose({appId}, kStartLvsx);
 }
 
 bool VexaServiceHelperConf::StartLvsx(const Text& app) {
   ModuleLock::Hold hold;
   const Text appId = app;
-  if (!Meeting() || !Sink()) return false;
-  const uint32_t me = Meeting()->GetMyUserNodeId();
+  IConfAppDelegate* meeting = Meeting();
+  if (!meeting || !Sink()) return false;
+  const uint32_t me = meeting->GetMyUserNodeId();
+  const bool needsNoApproval =
+      meeting->IsMyselfHost() || (mLvsxHostMode != kForbidden && GetLvsxStartMode(appId) == kAuthorized);
   const uint32_t status = mLvsxApps.StatusOf(me, appId);
-  const bool isFree = Meeting()->IsMyselfHost() || (mLvsxHostMode != kForbidden && GetLvsxStartMode(appId) == kAuthorized);
-  if (isFree || mLvsxHostMode == kAllowed) {
-    if (isFree && kRunning.contains(status)) return false;
-    RefreshLvsxAppStatus(appId, me);
-    return true;
-  }
+  if (needsNoApproval) return !kRunning.contains(status) && RefreshLvsxAppStatus(appId, me);
+  if (mLvsxHostMode == kAllowed) return RefreshLvsxAppStatus(appId, me);
+  if (mLvsxHostMode == kByApproval) return StartLvsxWithApproval(appId, me);
   if (mLvsxHostMode == kForbidden)
-    WriteLvsxDiagLog(
-        2, appId, "Host disabled the setting (Share realtime meeting content with apps) in Host Tools setting");
-  return mLvsxHostMode == kByApproval && StartLvsxWithApproval(appId, status);
+    WriteLvsxDiagLog(kDiagForbidden, appId,
+                     "Host disabled the setting (Share realtime meeting content with apps) in Host Tools setting");
+  return false;
 }
 
-uint32_t VexaServiceHelperConf::StartLvsxWithApproval(const Text& appId, uint32_t status) {
+// Only the first start needs the host's word. The window shows the user what the app wants before the host is asked.
+bool VexaServiceHelperConf::StartLvsxWithApproval(const Text& appId, uint32_t me) {
+  const uint32_t status = mLvsxApps.StatusOf(me, appId);
   if (status == kLvsxTimedOut || status == kLvsxNotStarted) return RequestLvsxAppsInfoForPurpose({appId}, kStartLvsx);
-  const uint32_t me = Meeting()->GetMyUserNodeId();
-  if (status == kLvsxStopped) return UpdateLvsxAppState(me, appId, kStartAgain);
-  if (status == kLvsxPaused) return UpdateLvsxAppState(me, appId, kResume);
-  if (status != kLvsxNone) return 0;
-  if (!Meeting()->GetLvsxMeetingOption() || Meeting()->GetMyLvsxUserValue()) {
-    WriteLvsxDiagLog(3, appId, "host not in meeting");
-    Sink().Call(&IVexaServiceUISink::OnLvsxStartFailed, kHostAbsent);
-    return 0;
-  }
-  if (Meeting()->GetLvsxMeetingFlag()) return RequestLvsxAppsInfoForPurpose({appId}, kShowLvsxInfo);
-  WriteLvsxDiagLog(4, appId, "host not support");
-  Sink().Call(&IVexaServiceUISink::OnLvsxStartFailed, kHostTooOld);
-  return 0;
+  if (status == kLvsxStopped) return UpdateLvsxAppState(me, appId, kActionStartAgain);
+  if (status == kLvsxPaused) return UpdateLvsxAppState(me, appId, kActionResume);
+  if (status != kLvsxNone) return false;
+  const uint32_t failure = WhyHostCantBeAsked();
+  if (!failure) return RequestLvsxAppsInfoForPurpose({appId}, kShowLvsxInfo);
+  if (failure == kHostAbsent)
+    WriteLvsxDiagLog(kDiagHostAbsent, appId, "host not in meeting");
+  else
+    WriteLvsxDiagLog(kDiagHostTooOld, appId, "host not support");
+  Sink().Call(&IVexaServiceUISink::OnLvsxStartFailed, failure);
+  return false;
 }
 
 // An app that the meeting started by itself isn't the user's to control.
@@ -293,19 +296,20 @@ bool VexaServiceHelperConf::ControlLvsx(const Text& appId, uint32_t action, cons
 
 bool VexaServiceHelperConf::StopLvsx(const Text& appId) {
   ModuleLock::Hold hold;
-  return Meeting() && ControlLvsx(Text(appId), kStop, {kLvsxRunning, kLvsxRunningMine, kLvsxPaused});
+  return Meeting() && ControlLvsx(Text(appId), kActionStop, {kLvsxRunning, kLvsxRunningMine, kLvsxPaused});
 }
 
 void VexaServiceHelperConf::PauseLvsx(const Text& appId, int32_t& code) {
   ModuleLock::Hold hold;
   if (!Meeting()) return;
-  code = ControlLvsx(Text(appId), kPause, {kLvsxRunning, kLvsxRunningMine}) ? JsError::Ok : JsError::LvsxWrongState;
+  const bool paused = ControlLvsx(Text(appId), kActionPause, {kLvsxRunning, kLvsxRunningMine});
+  code = paused ? JsError::Ok : JsError::LvsxWrongState;
 }
 
 void VexaServiceHelperConf::ResumeLvsx(const Text& appId, int32_t& code) {
   ModuleLock::Hold hold;
   if (!Meeting()) return;
-  code = ControlLvsx(Text(appId), kResume, {kLvsxPaused}) ? JsError::Ok : JsError::LvsxWrongState;
+  code = ControlLvsx(Text(appId), kActionResume, {kLvsxPaused}) ? JsError::Ok : JsError::LvsxWrongState;
 }
 
 // --- What the pages and the window hear
@@ -351,9 +355,7 @@ Json::Value VexaServiceHelperConf::GetLvsxStatus(const Text& app) {
   Json::Value list = Json::arrayValue;
   for (const LvsxAppStatusInfo& report : reports) {
     if (report.appId != appId) continue;
-    uint32_t status = kLvsxNone;
-    mLvsxApps.Resolve(report.state, report.reason, appId, report.ownerIndex, (report.flags & 1) != 0, status);
-    if (report.state == kConnects) status = kLvsxStarting;
+    const uint32_t status = report.state == kReportConnects ? uint32_t{kLvsxStarting} : mLvsxApps.Resolve(report);
     if (const Json::Value data = DescribeLvsxStatus(report, status, false); !data.isNull()) list.append(data);
   }
   return list;
@@ -391,36 +393,28 @@ void VexaServiceHelperConf::ReplayPendingLvsxStatus(const VexaHead& head) {
 void VexaServiceHelperConf::SyncLvsxAppInstances() { mLvsxApps.Sync(); }
 
 void VexaServiceHelperConf::OnLvsxAppStatusChange(const LvsxAppStatusInfo& report) {
-  constexpr uint32_t kRuns = 1, kEnded = 3, kTimedOut = 1, kTaken = 3;
   const LvsxAppStatusInfo info = report;
   Log(kLogInfo, "OnLvsxAppStatusChange") << ", appId : " << info.appId << ", ownerIndex : " << info.ownerIndex
                                          << ", status : " << info.state;
   if (!Meeting() || !Sink()) return;
-  if (info.state == kConnects) {
+  if (info.state == kReportConnects) {
     TellPagesLvsxStatus(info, kLvsxStarting, false);
-    for (LvsxAppRecord& record : mLvsxApps.records)
-      if (record.appId == info.appId && record.ownerIndex == info.ownerIndex) record.appInstId = info.appInstId;
+    if (LvsxAppRecord* record = mLvsxApps.Find(info.ownerIndex, info.appId)) record->appInstId = info.appInstId;
   }
-  if (!LvsxRecordBook::ShouldReport(info.state, info.ownerIndex, info.reason)) return;
+  if (!LvsxRecordBook::ShouldReport(info)) return;
 
-  const bool startFlag = (info.flags & 1) != 0;
+  const bool runs = info.state == kReportRuns;
   const LvsxAppRecord before = mLvsxApps.Get(info.ownerIndex, info.appId);
-  uint32_t status = kLvsxNone;
-  mLvsxApps.Resolve(info.state, info.reason, info.appId, info.ownerIndex, startFlag, status);
-  TellPagesLvsxStatus(info, status, info.state == kRuns && before.status == kLvsxPaused);
-  if (info.state == kRuns && Meeting() && Meeting()->IsMyselfHost() && !before.appId.IsEmpty() && !before.instId)
-    Meeting()->RespondLvsxAppRequest(info.ownerIndex, info.appId, info.appFeatureOptions, kTaken);
+  const uint32_t status = mLvsxApps.Resolve(info);
+  TellPagesLvsxStatus(info, status, runs && before.status == kLvsxPaused);
+  if (runs && !before.appId.IsEmpty() && !before.instId && IsMyselfHost() && Meeting())
+    Meeting()->RespondLvsxAppRequest(info.ownerIndex, info.appId, info.appFeatureOptions, kAnswerTaken);
   if (status == kLvsxNone) return;
 
-  mLvsxApps.Update(info.ownerIndex, info.appId, status, info.appInstId, 0, info.appFeatureOptions);
-  for (LvsxAppRecord& record : mLvsxApps.records) {
-    if (record.appInstId != info.appInstId) continue;
-    if (!info.ownerIndex) record.ownerName = info.ownerName;
-    record.startFlag = startFlag;
-    break;
-  }
-  if (info.state == kEnded && info.reason == kTimedOut) WriteLvsxDiagLog(7, info.appId, "start timeout");
-  if (info.state == kRuns) WriteLvsxDiagLog(0, info.appId, {});
+  mLvsxApps.TakeOver(info, status);
+  if (info.state == kReportEnded && info.reason == kReasonTimedOut)
+    WriteLvsxDiagLog(kDiagTimedOut, info.appId, "start timeout");
+  if (runs) WriteLvsxDiagLog(kDiagRuns, info.appId, {});
   TellLvsxStatus(info.ownerIndex, info.appId, status);
   UpdateVideoTile(info.ownerIndex);
 }
@@ -430,20 +424,12 @@ void VexaServiceHelperConf::OnLVSXAppInstanceOwnerIndexUpdated(const LvsxAppStat
   Log(kLogInfo, "OnLVSXAppInstanceOwnerIndexUpdated")
       << ", appId : " << info.appId << ", ownerIndex : " << info.ownerIndex << ", status : " << info.state;
   if (!Meeting() || !Sink()) return;
-  const bool startFlag = (info.flags & 1) != 0;
-  uint32_t status = kLvsxNone;
-  mLvsxApps.Resolve(info.state, info.reason, info.appId, info.ownerIndex, startFlag, status);
-  auto known = std::ranges::find(mLvsxApps.records, info.appInstId, &LvsxAppRecord::appInstId);
-  if (known != mLvsxApps.records.end() && info.appInstId) {
+  const uint32_t status = mLvsxApps.Resolve(info);
+  if (LvsxAppRecord* known = FindById(mLvsxApps.records, &LvsxAppRecord::appInstId, info.appInstId)) {
     known->ownerIndex = info.ownerIndex;
     known->ownerName = info.ownerName;
   } else {
-    mLvsxApps.Update(info.ownerIndex, info.appId, status, info.appInstId, 0, info.appFeatureOptions);
-    known = std::ranges::find(mLvsxApps.records, info.appInstId, &LvsxAppRecord::appInstId);
-    if (known != mLvsxApps.records.end()) {
-      if (!info.ownerIndex) known->ownerName = info.ownerName;
-      known->startFlag = startFlag;
-    }
+    mLvsxApps.TakeOver(info, status);
   }
   Sink().Call(&IVexaServiceUISink::OnLvsxAppOwnerChanged, info.ownerIndex, info.appId, status);
 }
@@ -457,13 +443,9 @@ void VexaServiceHelperConf::OnLVSXAppInstanceEnded(const LvsxAppStatusInfo& repo
 void VexaServiceHelperConf::OnLVSXAppDataDeleted(uint32_t id, bool isAppInstId) {
   Log(kLogInfo, "OnLVSXAppDataDeleted") << ", id : " << id << ", isAppInstId : " << isAppInstId;
   if (!Meeting() || !Sink()) return;
-  LvsxAppRecord deleted;
-  const auto found =
-      std::ranges::find(mLvsxApps.records, id, isAppInstId ? &LvsxAppRecord::appInstId : &LvsxAppRecord::instId);
-  if (found != mLvsxApps.records.end()) {
-    deleted = *found;
-    if (isAppInstId || !found->appInstId) mLvsxApps.records.erase(found);
-  }
+  LvsxAppRecord* found = FindById(mLvsxApps.records, isAppInstId ? &LvsxAppRecord::appInstId : &LvsxAppRecord::instId, id);
+  const LvsxAppRecord deleted = found ? *found : LvsxAppRecord();
+  if (found && (isAppInstId || !found->appInstId)) mLvsxApps.Erase(*found);
   Sink().Call(&IVexaServiceUISink::OnLvsxAppDataDeleted, deleted.appId, deleted.ownerIndex);
   if (isAppInstId) UpdateVideoTile(deleted.ownerIndex);
 }
@@ -475,7 +457,7 @@ void VexaServiceHelperConf::OnCreateLVSXSessionFailed(int64_t errorCode, const T
                        : errorCode == kSettingError ? "lvsx app setting not enable"
                                                     : "normal lvsx connecting fail";
   Log(kLogInfo, "OnCreateLVSXSessionFailed") << ", error code" << errorCode << ", appId" << appId;
-  WriteLvsxDiagLog(5, appId, std::to_string(errorCode) + ", " + reason);
+  WriteLvsxDiagLog(kDiagNoSession, appId, std::to_string(errorCode) + ", " + reason);
   if (!Meeting() || !Sink()) return;
   const uint32_t me = Meeting()->GetMyUserNodeId();
   const LvsxAppRecord record = mLvsxApps.Get(me, appId);
@@ -498,7 +480,7 @@ void VexaServiceHelperConf::OnLVSXAppPermissionRequestReceived(const KorLVSXRequ
       << ", appId : " << request.appId << ", ownerIndex : " << request.ownerIndex << ", status : " << request.state;
   if (!Meeting() || !Sink()) return;
   const bool isHost = Meeting()->IsMyselfHost();
-  if (isHost == IsMine(request.ownerIndex)) return;
+  if (isHost == LvsxRecordBook::IsMine(request.ownerIndex)) return;
   mLvsxApps.Update(request.ownerIndex, request.appId, kLvsxAsksHost, 0, request.instId, request.appFeatureOptions);
   if (isHost)
     Sink().Call(&IVexaServiceUISink::OnLvsxPermissionRequest, request.appId, request.ownerIndex, request.appFeatureOptions);
@@ -507,29 +489,30 @@ void VexaServiceHelperConf::OnLVSXAppPermissionRequestReceived(const KorLVSXRequ
 }
 
 void VexaServiceHelperConf::OnLVSXAppPermissionResultReceived(const KorLVSXRequestInfo& received, uint32_t confInstType) {
-  enum Answer : uint32_t { kGranted = 1, kDenied = 2, kTaken = 3, kDropped = 4 };
   const KorLVSXRequestInfo request = received;
   Log(kLogInfo, "OnLVSXAppPermissionResultReceived")
       << ", appId : " << request.appId << ", ownerIndex : " << request.ownerIndex << ", status : " << request.state;
-  if (!Meeting() || !Sink() || request.state < kGranted || request.state > kDropped) return;
-  const bool isAnswer = request.state == kGranted || request.state == kDenied;
+  IConfAppDelegate* meeting = Meeting();
+  if (!meeting || !Sink() || request.state < kAnswerAllowed || request.state > kAnswerDropped) return;
+  const bool isAnswer = request.state == kAnswerAllowed || request.state == kAnswerDenied;
 
   // It belongs to the room that I am about to enter or leave; it is taken up there.
-  const bool hasRooms = Meeting()->IsWebinar() || Meeting()->IsNewBreakoutRoomEnabled();
-  if (isAnswer && hasRooms && Meeting()->GetConfInstType() != confInstType) {
+  const uint32_t here = meeting->GetConfInstType();
+  if (isAnswer && here != confInstType && (meeting->IsWebinar() || meeting->IsNewBreakoutRoomEnabled())) {
+    Log(kLogInfo, "OnLVSXAppPermissionResultReceived") << ", confinst_type : " << confInstType << ", active : " << here;
     mDeferredLvsxResults.emplace_back(request, confInstType);
     return;
   }
   const uint32_t appInstId = mLvsxApps.Get(request.ownerIndex, request.appId).appInstId;
-  if (request.state == kGranted && IsMine(request.ownerIndex)) {
+  if (request.state == kAnswerAllowed && LvsxRecordBook::IsMine(request.ownerIndex)) {
     if (!appInstId && !IsWebinarAttendee()) RefreshLvsxAppStatus(request.appId, request.ownerIndex);
     return;
   }
   uint32_t status = kLvsxNone;
   LvsxRecordBook::MapState(request.state, status);
   mLvsxApps.Update(request.ownerIndex, request.appId, status, 0, request.instId, request.appFeatureOptions);
-  if (request.state == kDenied)
-    WriteLvsxDiagLog(6, request.appId, "denied");
+  if (request.state == kAnswerDenied)
+    WriteLvsxDiagLog(kDiagDenied, request.appId, "denied");
   else if (isAnswer || !appInstId)
     TellLvsxStatus(request.ownerIndex, request.appId, status);
 }
@@ -556,21 +539,19 @@ void VexaServiceHelperConf::OnLvsxHostSettingChanged(uint32_t setting) {
 
 // Who was host lets go of the others' apps; who is host now answers what they wait for.
 void VexaServiceHelperConf::OnHostChangeForLvsx() {
-  constexpr uint32_t kTaken = 3;
   if (!Meeting()) return;
+  const uint32_t me = Meeting()->GetMyUserNodeId();
   const std::vector<LvsxAppRecord> records = mLvsxApps.records;
-  if (!Meeting()->IsMyselfHost()) {
+  if (!IsMyselfHost()) {
     if (!Sink()) return;
     for (const LvsxAppRecord& record : records) {
-      if (record.appInstId || IsMine(record.ownerIndex)) continue;
+      if (record.appInstId || LvsxRecordBook::IsMine(record.ownerIndex)) continue;
       Sink().Call(&IVexaServiceUISink::OnLvsxAppRemoved, record, record.ownerIndex);
-      std::erase_if(mLvsxApps.records, [&](const LvsxAppRecord& other) {
-        return other.appId == record.appId && other.ownerIndex == record.ownerIndex && !other.appInstId;
-      });
+      const LvsxAppRecord* same = mLvsxApps.Find(record.ownerIndex, record.appId);
+      if (same && !same->appInstId) mLvsxApps.Erase(*same);
     }
     return;
   }
-  const uint32_t me = Meeting()->GetMyUserNodeId();
   std::vector<Text> listed;
   GetLvsxAppList(listed);
   for (const LvsxAppRecord& record : records) {
@@ -578,27 +559,28 @@ void VexaServiceHelperConf::OnHostChangeForLvsx() {
     const bool isListed = std::ranges::find(listed, record.appId) != listed.end();
     const bool wasRefused = record.status == kLvsxRefused || record.status == kLvsxBlocked;
     if (record.status == kLvsxAsksHost || (wasRefused && isListed))
-      Meeting()->RespondLvsxAppRequest(me, record.appId, record.appFeatureOptions, kTaken);
-    if (record.status == kLvsxAsksHost) UpdateLvsxAppState(me, record.appId, kStart);
+      Meeting()->RespondLvsxAppRequest(me, record.appId, record.appFeatureOptions, kAnswerTaken);
+    if (record.status == kLvsxAsksHost) UpdateLvsxAppState(me, record.appId, kActionStart);
     if (wasRefused && isListed) RefreshLvsxAppStatus(record.appId, me);
-    if (wasRefused && !isListed) UpdateLvsxAppState(me, record.appId, kDrop);
+    if (wasRefused && !isListed) UpdateLvsxAppState(me, record.appId, kActionWithdraw);
   }
 }
 
 // Back in the main meeting: my apps start here, as far as the host lets them.
 void VexaServiceHelperConf::OnLeavedGreenRoomForLvsx() {
-  if (!Meeting() || !Sink() || IsWebinarAttendee()) return;
-  const bool isHost = Meeting()->IsMyselfHost();
-  const uint32_t state = Meeting()->GetMeetingStateCode();
-  if (isHost && Meeting()->IsOriginalHost() && state != 5 && state != 6) return;
+  constexpr uint32_t kChangingRooms[] = {5, 6};  // of the meeting's states
+  IConfAppDelegate* meeting = Meeting();
+  if (!meeting || !Sink() || IsWebinarAttendee()) return;
+  const bool isHost = meeting->IsMyselfHost();
+  if (isHost && meeting->IsOriginalHost() && !std::ranges::count(kChangingRooms, meeting->GetMeetingStateCode())) return;
 
-  const uint32_t me = Meeting()->GetMyUserNodeId();
+  const uint32_t me = meeting->GetMyUserNodeId();
   const std::vector<LvsxAppRecord> records = mLvsxApps.records;
   std::vector<Text> all, listed, unlisted;
-  for (const LvsxAppListEntry& entry : Meeting()->GetLvsxAppList()) {
+  for (const LvsxAppListEntry& entry : meeting->GetLvsxAppList()) {
     const bool isMineAlready = std::ranges::any_of(records, [&](const LvsxAppRecord& record) {
-      return record.appId == entry.appId && (!record.startFlag || kRunning.contains(record.status)) && Meeting() &&
-             Meeting()->IsSameUser(record.ownerIndex, me);
+      return record.appId == entry.appId && (!record.startFlag || kRunning.contains(record.status)) &&
+             meeting->IsSameUser(record.ownerIndex, me);
     });
     if (!entry.active || isMineAlready) continue;
     all.push_back(entry.appId);
@@ -620,7 +602,6 @@ void VexaServiceHelperConf::OnLeavedGreenRoomForLvsx() {
 // --- Apps with access to the meeting's content
 
 void VexaServiceHelperConf::OnLvsxAANListChanged() {
-  constexpr uint32_t kPerParticipant = 3;
   if (!Meeting() || !Sink()) return;
   std::vector<LvsxAANAppInfo> apps;
   for (uint32_t i = 0, count = Meeting()->GetLvsxInstanceCount(); i < count && Meeting(); ++i)
@@ -635,7 +616,7 @@ void VexaServiceHelperConf::OnLvsxAANListChanged() {
     record.extraTexts = app.extraTexts;
     record.ownerName = app.ownerName;
     record.ownerIndex = app.ownerIndex;
-    record.status = app.infoKind == kPerParticipant ? GetLvsxOwnerStatusCode(app.ownerIndex) : kLvsxUsesContent;
+    record.status = app.infoKind == kKindPerParticipant ? GetLvsxOwnerStatusCode(app.ownerIndex) : kLvsxUsesContent;
     record.extraText1 = app.extraText1;
     record.extraText2 = app.extraText2;
     record.updateTime = Now();
@@ -675,11 +656,10 @@ void VexaServiceHelperConf::OnLvsxAANStateChanged() {
 
 // The window may change the list while it is told.
 void VexaServiceHelperConf::OnLvsxOwnerStatesChanged() {
-  constexpr uint32_t kPerParticipant = 3;
   if (!Meeting() || !Sink()) return;
   const bool tells = !IsInGreenRoom();
   for (const LvsxAppRecord& known : std::vector<LvsxAppRecord>(mLvsxAANRecords)) {
-    if (known.infoKind != kPerParticipant) continue;
+    if (known.infoKind != kKindPerParticipant) continue;
     const uint32_t status = GetLvsxOwnerStatusCode(known.ownerIndex);
     LvsxAppRecord* record = FindAANRecord(known);
     if (!record || record->status == status) continue;
@@ -691,10 +671,9 @@ void VexaServiceHelperConf::OnLvsxOwnerStatesChanged() {
 }
 
 void VexaServiceHelperConf::OnBotRelationChange() {
-  constexpr uint32_t kPerParticipant = 3;
   if (!Meeting() || !Sink()) return;
   for (const LvsxAppRecord& known : std::vector<LvsxAppRecord>(mLvsxAANRecords)) {
-    if (known.infoKind != kPerParticipant || !Meeting()) continue;
+    if (known.infoKind != kKindPerParticipant || !Meeting()) continue;
     const Text name = Meeting()->GetBotRelatedUserName(known.ownerIndex);
     LvsxAppRecord* record = FindAANRecord(known);
     if (!record || record->extraText2 == name) continue;
@@ -713,7 +692,6 @@ LvsxAppRecord* VexaServiceHelperConf::FindAANRecord(const LvsxAppRecord& like) {
 }
 
 void VexaServiceHelperConf::OnUserPSDKAppListChanged(const std::set<Text>& appIds, uint32_t owner) {
-  constexpr uint32_t kOfUser = 4;
   const std::set<Text> ids = appIds;
   Log(kLogInfo, "OnUserPSDKAppListChanged") << ", addids size : " << ids.size();
   std::erase_if(mLvsxUserAppRecords, [=](const LvsxAppRecord& record) { return record.ownerIndex == owner; });
@@ -723,7 +701,7 @@ void VexaServiceHelperConf::OnUserPSDKAppListChanged(const std::set<Text>& appId
     record.status = kLvsxListed;
     record.updateTime = Now();
     record.ownerIndex = owner;
-    record.infoKind = kOfUser;
+    record.infoKind = kKindOfUser;
     record.extraTexts = {"chat", "files"};
     mLvsxUserAppRecords.push_back(record);
   }
@@ -731,9 +709,8 @@ void VexaServiceHelperConf::OnUserPSDKAppListChanged(const std::set<Text>& appId
 }
 
 uint32_t GetLvsxOwnerStatusCode(uint32_t owner) {
-  constexpr uint32_t kOwnerAway = 17;
   if (!Meeting()) return 0;
-  return Meeting()->GetUserLvsxOwnerState(owner) == 1 ? kLvsxHasAccess : kOwnerAway;
+  return Meeting()->GetUserLvsxOwnerState(owner) == 1 ? kLvsxHasAccess : kLvsxOwnerAway;
 }
 
 }  // namespace quol_apps

@@ -351,15 +351,7 @@ void VexaServiceHelperConf::HandleOnGetAutoOpenAppsInfo(const UserDataMessage& a
   const bool opensLvsxApps = mLvsxAutoOpenRequests.erase(answer.reqId) && Meeting();
   if (call && OnAnswerOfOtherProcess(call.mapped().requestId)) AnswerAutoOpenState(call.mapped());
   Sink().Call(&IVexaServiceUISink::OnAutoOpenAppsInfoResult, apps, answer.reqId);
-  if (!opensLvsxApps) return;
-
-  const bool isAllowed = Meeting()->IsLvsxAutoOpenAllowed();
-  for (const AutoOpenAppEntry& app : apps) {
-    if (!app.isFromWeb || (app.openType != kAutoOpenAlways && app.openType != (isAllowed ? 1 : 2))) continue;
-    Text requestId = Kor::KorGUID().ToText();
-    ExpectOpenResult(requestId);
-    if (const Text id = requestId; !OpenApp(OpenAppParam(app.appId, kOpenAutomatically, 1), requestId)) ForgetOpenResult(id);
-  }
+  if (opensLvsxApps) OpenLvsxApps(apps);
 }
 
 void VexaServiceHelperConf::AnswerAutoOpenState(const AutoOpenStateCall& call) {
