@@ -1,5 +1,7 @@
 #include "vExa/jssdk/EmojiCatalogue.h"
 
+#include <algorithm>
+#include <cstdio>
 #include <map>
 #include <sstream>
 #include <vector>
@@ -139,9 +141,10 @@ crossed_flags 🎌 flag_ru 🇷🇺 flag_kr 🇰🇷 flag_es 🇪🇸 flag_gb �
 )"},
 };
 
-constexpr const char* kVariation = "\xEF\xB8\x8F";  // U+FE0F
-constexpr const char* kTones[] = {"\xF0\x9F\x8F\xBB", "\xF0\x9F\x8F\xBC", "\xF0\x9F\x8F\xBD", "\xF0\x9F\x8F\xBE",
-                                  "\xF0\x9F\x8F\xBF"};
+constexpr const char* kReactionNames[] = {"clap", "thumbsup", "heart", "joy", "open_mouth", "tada"};
+
+constexpr const char* kVariation = "\uFE0F";
+constexpr const char* kToneModifiers[] = {"\U0001F3FB", "\U0001F3FC", "\U0001F3FD", "\U0001F3FE", "\U0001F3FF"};
 
 // "U+1F44D U+1F3FB"
 std::string CodePointsOf(const std::string& text) {
@@ -194,7 +197,7 @@ struct Catalogue {
         Add(category.emojis.back());
         if (mark != '+') continue;
         std::vector<EmojiInfo>& tones = variants[emoji];
-        for (const char* tone : kTones) {
+        for (const char* tone : kToneModifiers) {
           tones.push_back(MakeEmoji(name + "_tone" + std::to_string(tones.size() + 1), emoji + tone));
           Add(tones.back());
         }
@@ -218,8 +221,7 @@ Json::Value DescribeEmoji(const EmojiInfo& emoji) {
   return json;
 }
 
-bool FindEmoji(const Text& key, EmojiKey kind, uint32_t skinTone, EmojiInfo& emoji) {
-  constexpr uint32_t kFirstTone = 2, kLastTone = 6;
+bool FindEmojiInfo(const Text& key, EmojiKey kind, uint32_t skinTone, EmojiInfo& emoji) {
   const Catalogue& catalogue = GetCatalogue();
   Text wanted = key;
   wanted.MakeLower();
@@ -229,12 +231,18 @@ bool FindEmoji(const Text& key, EmojiKey kind, uint32_t skinTone, EmojiInfo& emo
   if (found == emojis.end()) return false;
   emoji = found->second;
   const auto variants = catalogue.variants.find(emoji.emoji);
-  if (variants != catalogue.variants.end() && skinTone >= kFirstTone && skinTone <= kLastTone)
-    emoji = variants->second[skinTone - kFirstTone];
+  if (variants != catalogue.variants.end() && skinTone >= kLightestSkinTone && skinTone <= kDarkestSkinTone)
+    emoji = variants->second[skinTone - kLightestSkinTone];
   return true;
 }
 
 bool HasSkinTones(const Text& emoji) { return GetCatalogue().variants.contains(emoji); }
+
+bool IsReactionEmoji(const Text& key) {
+  EmojiInfo emoji;
+  if (!FindEmojiInfo(key, EmojiKey::Emoji, 0, emoji) && !FindEmojiInfo(key, EmojiKey::Name, 0, emoji)) return false;
+  return std::ranges::any_of(kReactionNames, [&](const char* name) { return emoji.name == name; });
+}
 
 Json::Value ListEmojiCategories() {
   Json::Value list;

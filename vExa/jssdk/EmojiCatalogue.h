@@ -17,9 +17,16 @@ struct EmojiInfo {
 
 enum class EmojiKey { CodePoints, Name, Emoji };
 
-// Case and blanks around the key don't matter. The skin tones 2 to 6 are for emojis that have some, and are named without.
-bool FindEmoji(const Text& key, EmojiKey kind, uint32_t skinTone, EmojiInfo& emoji);
+// Skin tones by the host's numbers. 0 is none at all; the user's own is kept as a policy.
+inline constexpr const char* kSkinToneNames[] = {"", "default", "light", "medium-light", "medium", "medium-dark", "dark"};
+constexpr uint32_t kDefaultSkinTone = 1, kLightestSkinTone = 2, kDarkestSkinTone = 6;
+constexpr int32_t kSkinTonePolicy = 425;
+
+// Case and blanks around the key don't matter. The skin tone is for emojis that have some, and are named without.
+bool FindEmojiInfo(const Text& key, EmojiKey kind, uint32_t skinTone, EmojiInfo& emoji);
 bool HasSkinTones(const Text& emoji);
+// One of the six that the meeting's toolbar offers, as the emoji or as its name.
+bool IsReactionEmoji(const Text& key);
 
 Json::Value DescribeEmoji(const EmojiInfo& emoji);
 Json::Value ListEmojiCategories();

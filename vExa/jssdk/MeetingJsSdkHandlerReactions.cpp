@@ -11,63 +11,95 @@
 #include "vExa/services/IVexaServiceUISink.h"
 
 namespace quol_apps {
+namespace {
 
-int MeetingJsSdkHandler::j2cSetEmojiReaction(ApiCall& call) {
-  static constexpr const char* kTones[] = {"default", "light", "medium-light", "medium", "medium-dark", "dark"};
+// 0 when the page names none that we know.
+uint32_t ReadSkinTone(const CallArgs& args) {
+  Text word;
+  args.Read("skinTone", word);
+  word.Trim();
+  for (uint32_t tone = kDefaultSkinTone; tone <= kDarkestSkinTone; ++tone)
+    if (word.CompareNoCase(kSkinToneNames[tone]) == 0) return tone;
+  return 0;
+}
+
+uint32_t MySkinTone() {
+  ModuleLock::Release away;
+  return static_cast<uint32_t>(Kor::QueryInt32PolicyValueFromMemory(kSkinTonePolicy));
+}
+
+// A page may name it in up to three ways, which must agree.
+int32_t ReadEmoji(const CallArgs& args, uint32_t skinTone, Text& emoji) {
   static constexpr struct {
     const char* name;
     EmojiKey kind;
   } kKeys[] = {{"unicode", EmojiKey::CodePoints}, {"name", EmojiKey::Name}, {"emoji", EmojiKey::Emoji}};
-  constexpr int32_t kSkinTonePolicy = 425;
-
-  // A tone that the page names becomes the user's own.
-  Text word;
-  uint32_t tone = 0;
-  if (call.args.Read("skinTone", word)) {
-    const auto known = std::find_if(std::begin(kTones), std::end(kTones),
-                                    [&](const char* name) { return word.CompareNoCase(name) == 0; });
-    if (known != std::end(kTones)) tone = static_cast<uint32_t>(known - kTones) + 1;
-  }
-  const uint32_t shownTone = tone ? tone : static_cast<uint32_t>(Kor::QueryInt32PolicyValueFromMemory(kSkinTonePolicy));
-
-  std::set<Text> emojis;
+  std::set<Text> named;
   for (const auto& [name, kind] : kKeys) {
     Text key;
-    EmojiInfo emoji;
-    if (!call.args.ReadNonEmpty(name, key)) continue;
-    if (!FindEmoji(key, kind, shownTone, emoji)) return call.Fail(JsError::BadReaction);
-    emojis.insert(emoji.emoji);
+    EmojiInfo found;
+    if (!args.Read(name, key)) continue;
+    if (!FindEmojiInfo(key, kind, skinTone, found)) return JsError::BadReaction;
+    named.insert(found.emoji);
   }
-  if (emojis.empty()) return call.Fail(JsError::BadArguments);
-  if (emojis.size() > 1) return call.Fail(JsError::ReactionFieldsMismatch);
-  const HostPtr<IVexaServiceUISink> sink = call.Sink();
-  int32_t code = JsError::Failed;
-  if (!call.Meeting() || !sink || !call.Meeting()->SetEmojiReaction(*emojis.begin(), tone, code)) return call.Fail(code);
-  sink.Call(&IVexaServiceUISink::OnVexaStateChanged, kStateEmojiReaction);
+  if (named.empty()) return JsError::BadArguments;
+  if (named.size() > 1) return JsError::ReactionFieldsMismatch;
+  emoji = *named.begin();
+  return JsError::Ok;
+}
+
+int Refuse(ApiCall& call, int32_t code, const Text& why) {
+  Log(kLogFailure, call.funcName.c_str()) << why;
+  return call.Fail(code);
+}
+
+int RefuseWithoutMeeting(ApiCall& call) { return Refuse(call, JsError::Failed, "Failed to get the configuration manager."); }
+
+}  // namespace
+
+// A tone that the page names becomes the user's own.
+int MeetingJsSdkHandler::j2cSetEmojiReaction(ApiCall& call) {
+  const uint32_t tone = ReadSkinTone(call.args);
+  Text emoji;
+  if (const int32_t code = ReadEmoji(call.args, tone ? tone : MySkinTone(), emoji)) return call.Fail(code);
+  IConfAppDelegate* meeting = call.Meeting();
+  if (!meeting || !call.Sink()) return call.Fail(JsError::Failed);
+  if (int32_t code = JsError::Failed; !meeting->SetEmojiReaction(emoji, tone, code)) return call.Fail(code);
+  call.Sink().Call(&IVexaServiceUISink::OnVexaStateChanged, kStateEmojiReaction);
   return call.Ok();
 }
 
 int MeetingJsSdkHandler::j2cSetFeedbackReaction(ApiCall& call) {
   static constexpr const char* kFeedback[] = {"RAISEHAND", "YES", "NO", "SLOWDOWN", "SPEEDUP", "AWAY"};
   Text feedback;
-  call.args.Read("feedback", feedback);
+  if (!call.args.IsObject()) return Refuse(call, JsError::BadArguments, "Failed to parse json data");
+  if (!call.args.ReadNonEmpty("feedback", feedback))
+    return Refuse(call, JsError::BadArguments, "Invalid set feedback request.");
   feedback.MakeUpper();
   feedback.Trim();
   if (std::find(std::begin(kFeedback), std::end(kFeedback), feedback) == std::end(kFeedback))
-    return call.Fail(JsError::BadArguments);
+    return Refuse(call, JsError::BadArguments, Text("Invalid feedback: ") + kMasked);
+  IConfAppDelegate* meeting = call.Meeting();
+  if (!meeting) return RefuseWithoutMeeting(call);
   int32_t code = JsError::Failed;
-  return call.Meeting() && call.Meeting()->SetFeedbackReaction(feedback, code) ? call.Ok() : call.Fail(code);
+  return meeting->SetFeedbackReaction(feedback, code) ? call.Ok() : call.Fail(code);
 }
 
 int MeetingJsSdkHandler::j2cRemoveFeedbackReaction(ApiCall& call) {
+  IConfAppDelegate* meeting = call.Meeting();
+  if (!meeting) return RefuseWithoutMeeting(call);
   Text removed;
-  return call.Meeting() && call.Meeting()->RemoveFeedbackReaction(removed) ? call.Ok() : call.Fail(JsError::Failed);
+  return meeting->RemoveFeedbackReaction(removed) ? call.Ok() : call.Fail(JsError::Failed);
 }
 
 int MeetingJsSdkHandler::j2cRemoveAllFeedbackReactions(ApiCall& call) {
-  if (!call.Meeting()) return call.Fail(JsError::Failed);
-  if (!IsHostOrCoHost()) return call.Fail(JsError::NotPermitted);
-  return call.Meeting()->RemoveAllFeedbackReactions() ? call.Ok() : call.Fail(JsError::Failed);
+  IConfAppDelegate* meeting = call.Meeting();
+  if (!meeting) return RefuseWithoutMeeting(call);
+  if (!IsHostOrCoHost())
+    return Refuse(call, JsError::NotPermitted, "The user doesn't have permission to remove all participants' feedback.");
+  if (!meeting->RemoveAllFeedbackReactions()) return Refuse(call, JsError::Failed, "Failed to remove reactions.");
+  Log(kLogInfo, call.funcName.c_str()) << "Successfully removed all the reaction.";
+  return call.Ok();
 }
 
 int MeetingJsSdkHandler::j2cGetEmojiConfiguration(ApiCall& call) {

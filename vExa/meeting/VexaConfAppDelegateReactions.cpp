@@ -1,16 +1,14 @@
 // What I show to the others: reactions, feedback, and the indicators of apps.
+#include <algorithm>
+
 #include "platform/Policy.h"
 #include "vExa/core/Log.h"
+#include "vExa/jssdk/EmojiCatalogue.h"
 #include "vExa/jssdk/JsError.h"
 #include "vExa/meeting/VexaConfAppDelegate.h"
 
 namespace quol_apps {
 namespace {
-
-constexpr int32_t kSkinTonePolicy = 425;
-constexpr const char* kSkinTones[] = {"", "default", "light", "medium-light", "medium", "medium-dark", "dark"};
-constexpr uint32_t kDefaultTone = 1;
-constexpr uint32_t kLastTone = 6;
 
 // By the meeting's own numbers. A raised hand is none of its feedback values but a command.
 struct FeedbackName {
@@ -18,15 +16,22 @@ struct FeedbackName {
   const char* accepted;
   const char* reported;
 };
-constexpr uint32_t kRaisedHand = 1;
-constexpr FeedbackName kFeedback[] = {{0, "NONE", "None"},       {kRaisedHand, "RAISEHAND", "RaiseHand"},
-                                      {2, "YES", "Yes"},         {3, "NO", "No"},
-                                      {4, "SPEEDUP", "SpeedUp"}, {5, "SLOWDOWN", "SlowDown"},
+constexpr uint32_t kNoFeedback = 0, kRaisedHand = 1;
+constexpr FeedbackName kFeedback[] = {{kNoFeedback, "NONE", "None"}, {kRaisedHand, "RAISEHAND", "RaiseHand"},
+                                      {2, "YES", "Yes"},             {3, "NO", "No"},
+                                      {4, "SPEEDUP", "SpeedUp"},     {5, "SLOWDOWN", "SlowDown"},
                                       {9, "AWAY", "Away"}};
+
+bool Succeed(const char* method, const Text& what) {
+  if (logging::IsClientLogEnabled()) Log(kLogInfo, method) << what;
+  return true;
+}
 
 }  // namespace
 
-Text VexaConfAppDelegate::GetSkinTone(uint32_t skinTone) { return skinTone <= kLastTone ? kSkinTones[skinTone] : ""; }
+Text VexaConfAppDelegate::GetSkinTone(uint32_t skinTone) {
+  return skinTone <= kDarkestSkinTone ? kSkinToneNames[skinTone] : "";
+}
 
 bool VexaConfAppDelegate::SetEmojiReaction(const Text& emoji, uint32_t skinTone, int32_t& code) {
   code = JsError::Failed;
@@ -46,7 +51,7 @@ bool VexaConfAppDelegate::SetEmojiReaction(const Text& emoji, uint32_t skinTone,
   }
 
   if (skinTone) {
-    const uint32_t tone = skinTone <= kLastTone ? skinTone : kDefaultTone;
+    const uint32_t tone = skinTone <= kDarkestSkinTone ? skinTone : kDefaultSkinTone;
     ModuleLock::Release away;
     Kor::UpdateUserSettingAsInt32(kSkinTonePolicy, static_cast<int32_t>(tone), 1, nullptr);
   }
@@ -66,6 +71,8 @@ bool VexaConfAppDelegate::GetEmojiConfiguration(Text& configuration, int32_t& co
   if (!manager) return fail(JsError::Failed, "Failed to get the configuration manager.");
   if (!GetCurrentConfInst()) return fail(JsError::Failed, "Failed to get the main conf inst.");
   if (!GetCurrentMeetingItem()) return fail(JsError::Failed, "Failed to get the configuration context.");
+  HostPtr reactions = Next(manager, &IKorConfMgrAPI::Reactions);
+  if (!reactions) return fail(JsError::Failed, "Failed to get the reactions API.");
   const MeetingItemInfo item = CurrentItem();
   if (item.isWebinar && !item.webinarReactions)
     return fail(JsError::WebinarReactionsDisabled,
@@ -73,7 +80,7 @@ bool VexaConfAppDelegate::GetEmojiConfiguration(Text& configuration, int32_t& co
   if ((item.isBreakoutRoom || HasMeetingDetails()) && !item.meetingReactions)
     return fail(JsError::MeetingReactionsDisabled,
                 "Can not process the reaction request. The meeting reactions feature is disabled.");
-  configuration = Next(manager, &IKorConfMgrAPI::Reactions).Call(&IReactions::EmojiConfiguration);
+  configuration = reactions.Call(&IReactions::EmojiConfiguration);
   return !configuration.IsEmpty() || fail(JsError::Failed, "Failed to get emojis.");
 }
 
@@ -91,8 +98,10 @@ bool VexaConfAppDelegate::SetFeedbackReaction(const Text& feedback, int32_t& cod
   name.Trim();
   const auto known = std::ranges::find_if(kFeedback, [&](const FeedbackName& known) { return name == known.accepted; });
   if (known == std::end(kFeedback)) return fail(JsError::Failed, "Failed to get feedback enum.");
-  if (known->value == kRaisedHand)
-    return inst.Call(&IConfInst::SendCommand, ConfCommand::RaiseMyHand, 0) || fail(JsError::Failed, "Failed to raise hand.");
+  if (known->value == kRaisedHand) {
+    if (!inst.Call(&IConfInst::SendCommand, ConfCommand::RaiseMyHand, 0)) return fail(JsError::Failed, "Failed to raise hand.");
+    return Succeed("SetFeedbackReaction", "Successfully raised hand.");
+  }
 
   if (!GetCurrentMeetingItem()) return fail(JsError::Failed, "Failed to get the configuration context.");
   const MeetingItemInfo item = CurrentItem();
@@ -101,8 +110,9 @@ bool VexaConfAppDelegate::SetFeedbackReaction(const Text& feedback, int32_t& cod
     return fail(JsError::FeedbackDisabled, "Can not process the feedback request. The feedback feature is disabled.");
   HostPtr component = Next(inst, &IConfInst::Feedback);
   if (!component) return fail(JsError::Failed, "Failed to get the feedback API.");
-  return component.Call(&IConfFeedback::SetFeedback, known->value) ||
-         fail(JsError::Failed, ("Failed to set feedback reaction: " + feedback).c_str());
+  if (!component.Call(&IConfFeedback::SetFeedback, known->value))
+    return fail(JsError::Failed, ("Failed to set feedback reaction: " + feedback).c_str());
+  return Succeed("SetFeedbackReaction", "Successfully set feedback to: " + feedback);
 }
 
 bool VexaConfAppDelegate::RemoveFeedbackReaction(Text& removed) {
@@ -119,11 +129,13 @@ bool VexaConfAppDelegate::RemoveFeedbackReaction(Text& removed) {
     return false;
   }
   removed = known->reported;
-  if (known->value == kRaisedHand)
-    return inst.Call(&IConfInst::SendCommand, ConfCommand::LowerMyHand, 0) || fail("Failed to remove raise hand.");
+  if (known->value == kRaisedHand) {
+    if (!inst.Call(&IConfInst::SendCommand, ConfCommand::LowerMyHand, 0)) return fail("Failed to remove raise hand.");
+    return Succeed("RemoveFeedbackReaction", "Successfully removed raise hand.");
+  }
   HostPtr component = Next(inst, &IConfInst::Feedback);
   if (!component) return fail("Failed to get the feedback API.");
-  return component.Call(&IConfFeedback::SetFeedback, 0) || fail("Failed to remove reaction.");
+  return component.Call(&IConfFeedback::SetFeedback, kNoFeedback) || fail("Failed to remove reaction.");
 }
 
 bool VexaConfAppDelegate::RemoveAllFeedbackReactions() {

@@ -325,10 +325,7 @@ bool VexaServiceHelperConf::PostMessageToConnectApp(const Text& appId, const Tex
 }
 
 void VexaServiceHelperConf::GetEmojiCategoryList(Text& json) { json = VexaUtil::JsonToString(ListEmojiCategories()); }
-bool VexaServiceHelperConf::IsKnownEmoji(const Text& text) {
-  EmojiInfo emoji;
-  return FindEmoji(text, EmojiKey::Emoji, 0, emoji);
-}
+bool VexaServiceHelperConf::IsKnownEmoji(const Text& text) { return IsReactionEmoji(text); }
 
 // --- What the host answers to pages' calls
 

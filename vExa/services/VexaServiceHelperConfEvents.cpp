@@ -444,14 +444,13 @@ void VexaServiceHelperConf::TriggerJsEventOnFeedbackReaction(uint32_t userId, ui
 
 void VexaServiceHelperConf::TriggerJsEventOnEmojiReaction(uint32_t userId, const Text& emoji, uint32_t skinTone) {
   ModuleLock::Hold hold;
-  constexpr uint32_t kDefaultTone = 1;
   Text shown = emoji, participantUUID;
   shown.Trim();
   if (!IsApiListedByAnyRunningApp("onEmojiReaction") || !FindParticipantUUID(userId, participantUUID)) return;
   EmojiInfo known;
   Json::Value reaction;
-  if (FindEmoji(shown, EmojiKey::Emoji, skinTone, known)) reaction = DescribeEmoji(known);
-  if (skinTone == kDefaultTone && HasSkinTones(shown) && Meeting())
+  if (FindEmojiInfo(shown, EmojiKey::Emoji, skinTone, known)) reaction = DescribeEmoji(known);
+  if (skinTone == kDefaultSkinTone && HasSkinTones(shown) && Meeting())
     reaction["skinTone"] = quol_apps::ToJson(Meeting()->GetSkinTone(skinTone));
   Json::Value data;
   data["participantUUID"] = quol_apps::ToJson(participantUUID);

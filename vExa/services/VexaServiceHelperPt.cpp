@@ -88,7 +88,7 @@ void VexaServiceHelperPt::GetVexaStaticResource(const Text& appId, uint32_t kind
 // The name stands between two colons.
 bool VexaServiceHelperPt::GetEmojiInfo(const Text& text, EmojiInfo& emoji, uint32_t skinTone) {
   const std::string& name = text.Str();
-  return name.size() >= 3 && FindEmoji(name.substr(1, name.size() - 2), EmojiKey::Name, skinTone, emoji);
+  return name.size() >= 3 && FindEmojiInfo(name.substr(1, name.size() - 2), EmojiKey::Name, skinTone, emoji);
 }
 
 // --- Meetings
