@@ -1,6 +1,7 @@
 // The label or the timer that an app shows to the whole meeting.
 #include <algorithm>
 #include <limits>
+#include <optional>
 
 #include "platform/Convert.h"
 #include "platform/WebView.h"
@@ -18,7 +19,7 @@ namespace {
 constexpr size_t kLongestText = 20, kMostIndicators = 5;
 
 // The documents' app is shown in web views of other apps as well; its timer is one and the same there.
-Text IndicatorAppOf(const ApiCall& call) {
+Text ResolveDynamicIndicatorAppId(const ApiCall& call) {
   enum DocumentPage : int32_t { kDocument = 9, kDocumentBeside = 15 };
   const HostPtr<ITolvaWebView> page = GetTolvaWebViewById(call.webviewId);
   const int32_t type = page ? page.Call(&ITolvaWebView::GetWebViewType) : 0;
@@ -31,40 +32,43 @@ Text IndicatorAppOf(const ApiCall& call) {
 }
 
 // Indicators that are switched off can still be removed.
-bool MayUseIndicators(const ApiCall& call, bool toRemove = false) {
+bool CanUseDynamicIndicator(const ApiCall& call, bool toRemove = false) {
   IConfAppDelegate* meeting = call.Meeting();
   return meeting && (toRemove || meeting->IsDynamicIndicatorEnabled()) &&
-         (meeting->HasHostPrivilege() || meeting->HasMyCoHostPrivilege() || meeting->CanSetDynamicIndicator()) &&
-         QuolAppDataCache::GetInstance()->GetUserRecord(1)->Has(VexaUserRecord::kDynamicIndicators);
+         (IsHostOrCoHost() || meeting->CanSetDynamicIndicator()) &&
+         QuolAppDataCache::GetInstance()->GetUserRecord(kMeetingEnv)->Has(VexaUserRecord::kDynamicIndicators);
 }
 
-bool IsAttendee(const ApiCall& call) { return call.Meeting()->IsWebinar() && call.Meeting()->IsWebinarAttendee(); }
+// The attendees of a webinar only watch.
+bool CanChangeDynamicIndicator(const ApiCall& call, bool toRemove = false) {
+  return CanUseDynamicIndicator(call, toRemove) && !QuolAppDataCache::GetInstance()->IsWebinarAttendee();
+}
+
+bool HasArguments(const ApiCall& call, const char* parser) {
+  if (!call.args.IsObject()) Log(kLogFailure, parser) << " Failed to parse json data";
+  return call.args.IsObject();
+}
 
 template <size_t N>
 uint32_t NumberOf(const char* const (&words)[N], const Text& word) {
   const auto found = std::find(std::begin(words), std::end(words), word);
-  return found == std::end(words) ? 0 : static_cast<uint32_t>(found - std::begin(words)) + 1;
+  return found == std::end(words) ? 0 : static_cast<uint32_t>(found - std::begin(words));
 }
 
 // What isn't given becomes plain.
-void ReadStyle(const CallArgs& args, DynamicIndicatorInfo& indicator) {
-  static constexpr const char* kStyles[] = {"bold", "italic"};
+void ParseDynamicIndicatorStyle(const CallArgs& args, DynamicIndicatorInfo& indicator) {
   Text style;
   indicator.textColor = indicator.borderColor = indicator.backgroundColor = {};
   args.Read("textColor", indicator.textColor);
   args.Read("borderColor", indicator.borderColor);
   args.Read("backgroundColor", indicator.backgroundColor);
   args.Read("textStyle", style);
-  indicator.textStyle = static_cast<int32_t>(NumberOf(kStyles, style));
+  indicator.textStyle = static_cast<int32_t>(NumberOf(kIndicatorTextStyles, style));
 }
 
 // A label or a timer: the text decides.
 int32_t ReadIndicatorRequest(const CallArgs& args, DynamicIndicatorInfo& indicator) {
-  static constexpr const char* kActions[] = {"start", "pause", "resume", "end"};
-  static constexpr const char* kDirections[] = {"up", "down"};
-  constexpr uint64_t kLastSong = 10;
-  if (!args.IsObject()) return JsError::BadArguments;
-  ReadStyle(args, indicator);
+  ParseDynamicIndicatorStyle(args, indicator);
   args.Read("text", indicator.text);
   indicator.text.Replace("\n", "");
   indicator.text.Replace("\r", "");
@@ -75,11 +79,11 @@ int32_t ReadIndicatorRequest(const CallArgs& args, DynamicIndicatorInfo& indicat
   Text action, direction;
   if (!timer || !Read(*timer, "action", action)) return JsError::BadArguments;
   Read(*timer, "direction", direction);
-  indicator.action = NumberOf(kActions, action);
-  indicator.type = NumberOf(kDirections, direction);
+  indicator.action = NumberOf(kIndicatorActions, action);
+  indicator.type = NumberOf(kIndicatorDirections, direction);
   Read(*timer, "start", indicator.time);
   Read(*timer, "withSound", indicator.withSound);
-  if (uint64_t song = 0; Read(*timer, "songChoice", song) && song <= kLastSong) indicator.songChoice = song;
+  if (uint64_t song = 0; Read(*timer, "songChoice", song) && song <= kLastIndicatorSong) indicator.songChoice = song;
   Read(*timer, "countNegativeAfterAlarm", indicator.countPastZero);
   Read(*timer, "showNotification", indicator.showNotification);
   Read(*timer, "docBlockId", indicator.docBlockId);
@@ -87,28 +91,37 @@ int32_t ReadIndicatorRequest(const CallArgs& args, DynamicIndicatorInfo& indicat
   return isComplete ? JsError::Ok : JsError::BadArguments;
 }
 
-// Others' indicators are replaced by hosts only.
-int32_t CheckChange(IConfAppDelegate& meeting, const std::map<Text, DynamicIndicatorInfo>& indicators,
-                    const DynamicIndicatorInfo& wanted) {
-  const bool isNew = !wanted.text.IsEmpty() || wanted.action == kIndicatorStarts;
-  const auto known = indicators.find(wanted.appId);
-  if (known == indicators.end()) {
-    if (!isNew) return JsError::IndicatorNotSet;
-    return indicators.size() < kMostIndicators ? JsError::Ok : JsError::TooManyIndicators;
-  }
-  if (!isNew && (!known->second.text.IsEmpty() || !known->second.type)) return JsError::IndicatorNotSet;
-  if (meeting.IsMyself(known->second.userId)) return JsError::Ok;
-  return isNew && (meeting.HasHostPrivilege() || meeting.HasMyCoHostPrivilege()) ? JsError::Ok : JsError::IndicatorNotSet;
+// Pause, resume and end need a timer that is there; a label and a start need nothing.
+bool BeginsAnew(const DynamicIndicatorInfo& wanted) { return !wanted.text.IsEmpty() || wanted.action == kIndicatorStarts; }
+
+// Others' indicators are replaced by hosts, and controlled by nobody.
+bool MayReplace(IConfAppDelegate& meeting, const DynamicIndicatorInfo& old, const DynamicIndicatorInfo& wanted) {
+  if (BeginsAnew(wanted)) return meeting.IsMyself(old.userId) || IsHostOrCoHost();
+  const bool isTimer = old.text.IsEmpty() && old.type;
+  return isTimer && meeting.IsMyself(old.userId);
 }
 
-bool FindRecord(IConfAppDelegate* meeting, const Text& appId, tqv::timer_update_data_t& record) {
+// Why the meeting need not hear of the request; null when it must.
+const char* WhyUnchanged(const DynamicIndicatorInfo& old, const DynamicIndicatorInfo& wanted) {
+  if (!IsSameDynamicIndicatorStyle(old, wanted) || wanted.action == kIndicatorStarts) return nullptr;
+  if (!wanted.text.IsEmpty()) return wanted.text == old.text ? ", update text,but no change " : nullptr;
+  if (wanted.action == old.action) return ", update nothing ";
+  const bool runs = old.action != kIndicatorPauses && old.action != kIndicatorEnds;
+  return wanted.action == kIndicatorGoesOn && runs ? ",resume update nothing " : nullptr;
+}
+
+std::optional<tqv::timer_update_data_t> FindRecord(IConfAppDelegate& meeting, const Text& appId) {
   std::map<Text, tqv::timer_update_data_t> records;
-  if (meeting) meeting->GetDynamicIndicatorList(records);
+  meeting.GetDynamicIndicatorList(records);
   const auto found = records.find(appId);
-  return found != records.end() && (record = found->second, true);
+  return found == records.end() ? std::nullopt : std::optional(found->second);
 }
 
-Text Decimal(uint64_t number) { return std::to_string(number); }
+// The meeting fills in the setter.
+tqv::timer_update_data_t MakeRecord(const DynamicIndicatorInfo& indicator, uint64_t senderTime, const Text& data) {
+  return {indicator.appId, 0, indicator.type, indicator.action, Kor::UInt64ToString(senderTime),
+          Kor::UInt64ToString(indicator.time), data};
+}
 
 int SendUpdate(ApiCall& call, VexaServiceHelperConf& services, const tqv::timer_update_data_t& record) {
   const bool isSent = services.SendIndicatorRequest(call.requestId, [&](IConfAppDelegate& meeting, uint32_t& number) {
@@ -117,87 +130,104 @@ int SendUpdate(ApiCall& call, VexaServiceHelperConf& services, const tqv::timer_
   return isSent ? call.Later() : call.Fail(JsError::Failed);
 }
 
+int Create(ApiCall& call, VexaServiceHelperConf& services, const DynamicIndicatorInfo& wanted, uint64_t now) {
+  const DynamicIndicatorSetRequest record{wanted.appId, wanted.type, Kor::UInt64ToString(now), Kor::UInt64ToString(wanted.time),
+                                          services.ComposeDynamicIndicatorStr(wanted, 0, 0, 0, false)};
+  const bool isSent = services.SendIndicatorRequest(call.requestId, [&](IConfAppDelegate& meeting, uint32_t& number) {
+    return meeting.SetDynamicIndicator(number, record);
+  });
+  return isSent ? call.Later() : call.Fail(JsError::Failed);
+}
+
 // The meeting has one for the app already. A timer goes on from where the old one stands.
-int Replace(ApiCall& call, VexaServiceHelperConf& services, const DynamicIndicatorInfo& old, DynamicIndicatorInfo wanted) {
-  const bool isText = !wanted.text.IsEmpty(), starts = wanted.action == kIndicatorStarts;
-  const bool goesOn = wanted.action == kIndicatorGoesOn, wasPaused = old.action == kIndicatorPauses;
-  const bool runs = old.action == kIndicatorStarts || old.action == kIndicatorGoesOn;
-  const bool isSame = isText ? wanted.text == old.text : !starts && (wanted.action == old.action || (goesOn && runs));
-  if (isSame && IsSameDynamicIndicatorStyle(old, wanted)) return call.Ok();
-  if (!isText && !starts && old.action == kIndicatorEnds) return call.Fail(JsError::Failed);
-  if (!isText && !starts) {
+int Replace(ApiCall& call, VexaServiceHelperConf& services, const DynamicIndicatorInfo& old, DynamicIndicatorInfo wanted,
+            uint64_t now) {
+  if (const char* why = WhyUnchanged(old, wanted)) {
+    Log(kLogInfo, "SetDynamicIndicator") << why;
+    return call.Ok();
+  }
+  if (!BeginsAnew(wanted)) {
+    if (old.action == kIndicatorEnds) return call.Fail(JsError::Failed);
     wanted.type = old.type;
     wanted.time = old.time;
   }
-  const uint64_t now = call.Meeting() ? call.Meeting()->GetMeetingServerTime() : 0;
-  tqv::timer_update_data_t record;
-  record.id = wanted.appId;
-  record.type = wanted.type;
-  record.action = wanted.action;
-  record.senderTime = Decimal(goesOn && !wasPaused ? old.senderTime : now);
-  if (!isText) record.time = Decimal(wanted.time);
-  record.data =
+  const bool runsOn = wanted.action == kIndicatorGoesOn && old.action != kIndicatorPauses;
+  const Text data =
       services.ComposeDynamicIndicatorStr(wanted, static_cast<int32_t>(old.action), old.pauseTime, 0, old.isOvertime);
+  tqv::timer_update_data_t record = MakeRecord(wanted, runsOn ? old.senderTime : now, data);
+  if (!wanted.text.IsEmpty()) record.time = {};
+  Log(kLogInfo, "SetDynamicIndicator") << ", indicatorInfo.action: " << wanted.action;
   return SendUpdate(call, services, record);
+}
+
+// A timer that was never paused counts from its length; the others from where they stood. Overtime is used up first.
+void Extend(DynamicIndicatorInfo& timer, uint64_t duration) {
+  timer.time += duration;
+  timer.isStyleChange = false;  // or pages would hear of a new style
+  if (timer.action == kIndicatorStarts) return;
+  if (!timer.isOvertime) {
+    timer.pauseTime += duration;
+  } else if (timer.pauseTime > duration) {
+    timer.pauseTime -= duration;
+  } else {
+    timer.pauseTime = duration - timer.pauseTime;
+    timer.isOvertime = false;
+  }
 }
 
 }  // namespace
 
 int MeetingJsSdkHandler::j2cSetDynamicIndicator(ApiCall& call) {
   DynamicIndicatorInfo wanted;
-  wanted.appId = IndicatorAppOf(call);
-  if (!MayUseIndicators(call) || IsAttendee(call)) return call.Fail(JsError::MeetingDropdownDisabled);
+  wanted.appId = ResolveDynamicIndicatorAppId(call);
+  if (!CanChangeDynamicIndicator(call)) return call.Fail(JsError::MeetingDropdownDisabled);
+  if (!HasArguments(call, "ParseJ2CSetDynamicIndicator")) return call.Fail(JsError::BadArguments);
   if (const int32_t code = ReadIndicatorRequest(call.args, wanted)) return call.Fail(code);
   VexaServiceHelperConf* services = call.MeetingServices();
-  if (!services) return call.Fail(JsError::Failed);
-  std::map<Text, DynamicIndicatorInfo> indicators;
-  services->GetDynamicIndicatorList(indicators);
-  if (!call.Meeting()) return call.Fail(JsError::Failed);
-  if (const int32_t code = CheckChange(*call.Meeting(), indicators, wanted)) return call.Fail(code);
-  if (const auto old = indicators.find(wanted.appId); old != indicators.end())
-    return Replace(call, *services, old->second, wanted);
+  IConfAppDelegate* meeting = call.Meeting();
+  if (!services || !meeting) return call.Fail(JsError::Failed);
 
-  const uint64_t now = call.Meeting()->GetMeetingServerTime();
-  const DynamicIndicatorSetRequest record{wanted.appId, wanted.type, Decimal(now), Decimal(wanted.time),
-                                          services->ComposeDynamicIndicatorStr(wanted, 0, 0, 0, false)};
-  const bool isSent = services->SendIndicatorRequest(call.requestId, [&](IConfAppDelegate& meeting, uint32_t& number) {
-    return meeting.SetDynamicIndicator(number, record);
-  });
-  return isSent ? call.Later() : call.Fail(JsError::Failed);
+  // In some meetings none are shown, though the meeting keeps their records.
+  std::map<Text, DynamicIndicatorInfo> shown;
+  services->GetDynamicIndicatorList(shown);
+  const auto record = FindRecord(*meeting, wanted.appId);
+  if (!BeginsAnew(wanted) && !(record && shown.contains(wanted.appId))) return call.Fail(JsError::IndicatorNotSet);
+  if (!record && shown.size() >= kMostIndicators) return call.Fail(JsError::TooManyIndicators);
+  if (!record) return Create(call, *services, wanted, meeting->GetMeetingServerTime());
+
+  const DynamicIndicatorInfo old = ParseDynamicIndicatorStr(*record, meeting->GetConfInstType());
+  if (!MayReplace(*meeting, old, wanted)) return call.Fail(JsError::IndicatorNotSet);
+  return Replace(call, *services, old, wanted, meeting->GetMeetingServerTime());
 }
 
 int MeetingJsSdkHandler::j2cExtendDynamicIndicator(ApiCall& call) {
-  const Text appId = IndicatorAppOf(call);
+  constexpr uint64_t kForEver = std::numeric_limits<uint64_t>::max();
+  const Text appId = ResolveDynamicIndicatorAppId(call);
   uint64_t duration = 0;
-  if (!call.args.Read("extendDuration", duration) || !duration) return call.Fail(JsError::BadArguments);
+  if (HasArguments(call, "ParseJ2CExtendDynamicIndicator")) call.args.Read("extendDuration", duration);
+  if (!duration || duration == kForEver) return call.Fail(JsError::BadArguments);
   VexaServiceHelperConf* services = call.MeetingServices();
-  if (!services || !call.Meeting()) return call.Fail(JsError::Failed);
-  tqv::timer_update_data_t record;
-  if (!FindRecord(call.Meeting(), appId, record)) return call.Fail(JsError::NoIndicator);
-  if (record.type != kCountsDown) return call.Fail(JsError::TimerNotDown);
-  const bool runsOrWaits = record.action >= kIndicatorStarts && record.action <= kIndicatorGoesOn;
-  const uint32_t confInstType = call.Meeting() ? call.Meeting()->GetConfInstType() : 0;
-  DynamicIndicatorInfo old = ReadIndicator(record, confInstType);
-  old.isStyleChange = false;
-  if (!runsOrWaits || !old.userId || !call.Meeting()) return call.Fail(JsError::Failed);
-  if (!call.Meeting()->IsMyself(old.userId)) return call.Fail(JsError::IndicatorHeldBySomebodyElse);
-  if (duration > std::numeric_limits<uint64_t>::max() - std::max(old.time, old.pauseTime))
-    return call.Fail(JsError::BadArguments);
+  IConfAppDelegate* meeting = call.Meeting();
+  if (!services || !meeting) return call.Fail(JsError::Failed);
+  auto record = FindRecord(*meeting, appId);
+  if (!record) return call.Fail(JsError::NoIndicator);
+  DynamicIndicatorInfo timer = ParseDynamicIndicatorStr(*record, meeting->GetConfInstType());
+  if (timer.type != kCountsDown) return call.Fail(JsError::TimerNotDown);
+  const bool runsOrWaits = timer.action >= kIndicatorStarts && timer.action <= kIndicatorGoesOn;
+  if (!runsOrWaits || !timer.userId) return call.Fail(JsError::Failed);
+  if (!meeting->IsMyself(timer.userId)) return call.Fail(JsError::IndicatorHeldBySomebodyElse);
+  if (duration > kForEver - std::max(timer.time, timer.pauseTime)) return call.Fail(JsError::BadArguments);
 
-  uint64_t stand = old.pauseTime;
-  bool isOvertime = old.isOvertime;
-  if (record.action != kIndicatorStarts) {
-    isOvertime = old.isOvertime && old.pauseTime > duration;
-    stand = isOvertime ? old.pauseTime - duration : old.isOvertime ? duration - old.pauseTime : old.pauseTime + duration;
-  }
-  record.time = Decimal(old.time + duration);
-  record.data = services->ComposeDynamicIndicatorStr(old, static_cast<int32_t>(record.action), stand, duration, isOvertime);
-  return SendUpdate(call, *services, record);
+  Extend(timer, duration);
+  record->time = Kor::UInt64ToString(timer.time);
+  record->data = services->ComposeDynamicIndicatorStr(timer, static_cast<int32_t>(timer.action), timer.pauseTime, duration,
+                                                      timer.isOvertime);
+  return SendUpdate(call, *services, *record);
 }
 
 int MeetingJsSdkHandler::j2cGetDynamicIndicator(ApiCall& call) {
-  const Text appId = IndicatorAppOf(call);
-  if (!MayUseIndicators(call)) return call.Fail(JsError::MeetingDropdownDisabled);
+  const Text appId = ResolveDynamicIndicatorAppId(call);
+  if (!CanUseDynamicIndicator(call)) return call.Fail(JsError::MeetingDropdownDisabled);
   VexaServiceHelperConf* services = call.MeetingServices();
   if (!services) return call.Fail(JsError::Failed);
   const Text indicator = services->ComposeDynamicIndicatorJson(appId);
@@ -205,8 +235,8 @@ int MeetingJsSdkHandler::j2cGetDynamicIndicator(ApiCall& call) {
 }
 
 int MeetingJsSdkHandler::j2cRemoveDynamicIndicator(ApiCall& call) {
-  const Text appId = IndicatorAppOf(call);
-  if (!MayUseIndicators(call, true) || IsAttendee(call)) return call.Fail(JsError::MeetingDropdownDisabled);
+  const Text appId = ResolveDynamicIndicatorAppId(call);
+  if (!CanChangeDynamicIndicator(call, /*toRemove=*/true)) return call.Fail(JsError::MeetingDropdownDisabled);
   VexaServiceHelperConf* services = call.MeetingServices();
   int32_t code = JsError::Failed;
   if (!services || !services->RemoveDynamicIndicatorOfApp(appId, code)) return call.Fail(code);
@@ -214,28 +244,23 @@ int MeetingJsSdkHandler::j2cRemoveDynamicIndicator(ApiCall& call) {
 }
 
 int MeetingJsSdkHandler::j2cSetDynamicIndicatorStyle(ApiCall& call) {
-  const Text appId = IndicatorAppOf(call);
-  if (!MayUseIndicators(call) || IsAttendee(call)) return call.Fail(JsError::MeetingDropdownDisabled);
+  const Text appId = ResolveDynamicIndicatorAppId(call);
+  if (!CanChangeDynamicIndicator(call)) return call.Fail(JsError::MeetingDropdownDisabled);
   VexaServiceHelperConf* services = call.MeetingServices();
   int32_t code = JsError::Failed;
   if (!services || !services->CanUpdateTimerSetting(appId, code)) return call.Fail(code);
-  if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
+  if (!HasArguments(call, "ParseJ2CSetDynamicIndicatorStyle")) return call.Fail(JsError::BadArguments);
   DynamicIndicatorInfo indicator;
   if (!services->FindDynamicIndicator(appId, indicator)) return call.Fail(JsError::NoIndicator);
-  ReadStyle(call.args, indicator);
+  IConfAppDelegate* meeting = call.Meeting();
+  if (!meeting || !meeting->IsMyself(indicator.userId)) return call.Fail(JsError::Failed);  // taken over meanwhile
+  ParseDynamicIndicatorStyle(call.args, indicator);
   indicator.isStyleChange = true;
 
-  const bool isPaused = indicator.action == kIndicatorPauses;
-  const uint64_t now = call.Meeting() ? call.Meeting()->GetMeetingServerTime() : 0;
-  tqv::timer_update_data_t record;
-  record.id = appId;
-  record.type = indicator.type;
-  record.action = indicator.action;
-  record.time = Decimal(indicator.time);
-  record.senderTime = Decimal(isPaused ? now : indicator.senderTime);
-  record.data = services->ComposeDynamicIndicatorStr(indicator, static_cast<int32_t>(indicator.action), indicator.pauseTime,
-                                                     0, indicator.isOvertime);
-  return SendUpdate(call, *services, record);
+  const uint64_t senderTime = indicator.action == kIndicatorPauses ? meeting->GetMeetingServerTime() : indicator.senderTime;
+  const Text data = services->ComposeDynamicIndicatorStr(indicator, static_cast<int32_t>(indicator.action),
+                                                         indicator.pauseTime, 0, indicator.isOvertime);
+  return SendUpdate(call, *services, MakeRecord(indicator, senderTime, data));
 }
 
 }  // namespace quol_apps

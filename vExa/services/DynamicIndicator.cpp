@@ -10,8 +10,7 @@
 
 namespace quol_apps {
 
-DynamicIndicatorInfo ReadIndicator(const tqv::timer_update_data_t& record, uint32_t confInstType) {
-  constexpr uint64_t kLastSong = 10;
+DynamicIndicatorInfo ParseDynamicIndicatorStr(const tqv::timer_update_data_t& record, uint32_t confInstType) {
   DynamicIndicatorInfo info;
   info.appId = record.id;
   info.type = record.type;
@@ -39,7 +38,7 @@ DynamicIndicatorInfo ReadIndicator(const tqv::timer_update_data_t& record, uint3
     info.isOvertime = true;
   }
   Read(data, "s", info.withSound);
-  if (uint64_t song = 0; Read(data, "sc", song) && song <= kLastSong) info.songChoice = song;
+  if (uint64_t song = 0; Read(data, "sc", song) && song <= kLastIndicatorSong) info.songChoice = song;
   Read(data, "cn", info.countPastZero);
   Read(data, "sn", info.showNotification);
   Read(data, "docid", info.docBlockId);
@@ -55,7 +54,7 @@ bool IsSameDynamicIndicatorStyle(const DynamicIndicatorInfo& a, const DynamicInd
 
 uint64_t SecondsOfRunningTimer(const DynamicIndicatorInfo& indicator, uint64_t gap, bool& overtime) {
   const bool wentOn = indicator.action == kIndicatorGoesOn;
-  const uint64_t from = (wentOn ? indicator.pauseTime : indicator.time) / 1000;
+  const uint64_t from = (wentOn ? indicator.pauseTime : indicator.time) / kIndicatorSecond;
   if (indicator.type == kCountsUp) return from + gap;
   if (indicator.type != kCountsDown) return 0;
   if (wentOn && indicator.isOvertime) {

@@ -18,8 +18,16 @@ enum IndicatorAction : uint32_t {
   kIndicatorIsRemoved = 5,
 };
 
-// Of a record whose setter the meeting no longer knows, the looks stay unread.
-DynamicIndicatorInfo ReadIndicator(const tqv::timer_update_data_t& record, uint32_t confInstType);
+// What pages call them, by their numbers.
+inline constexpr const char* kIndicatorDirections[] = {"", "up", "down"};
+inline constexpr const char* kIndicatorActions[] = {"", "start", "pause", "resume", "end"};
+inline constexpr const char* kIndicatorTextStyles[] = {"", "bold", "italic"};
+
+constexpr uint64_t kLastIndicatorSong = 10;
+constexpr uint64_t kIndicatorSecond = 1000;  // records and pages count milliseconds, the meeting shows whole seconds
+
+// Of a record whose setter the meeting no longer knows, the user id stays 0 and the looks stay unread.
+DynamicIndicatorInfo ParseDynamicIndicatorStr(const tqv::timer_update_data_t& record, uint32_t confInstType);
 
 bool IsSameDynamicIndicatorStyle(const DynamicIndicatorInfo& a, const DynamicIndicatorInfo& b);
 

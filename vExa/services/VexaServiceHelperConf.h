@@ -453,7 +453,7 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   Text mToldBreakoutRoom;  // the UUID of the room that I am in, as pages know it
   bool mLauncherRefreshPending = false;
 
-  HostRequests<uint32_t, int32_t> mIndicatorRequests;  // answered with a code
+  HostRequests<uint32_t, int32_t> mPendingMeetingRequests;  // about indicators; answered with a code
   std::vector<std::pair<tqv::timer_update_data_t, uint32_t>> mDeferredTimerUpdates;  // with their conference instance
   struct SharedVBWaiter {
     Text appId;
@@ -479,7 +479,8 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   HostRequests<Text, bool> mVBDownloads;
   ParticipantPhotos mPhotos{[this] { return Sink(); }};
 
-  void TellIndicatorWebViews(const Text& appId, const char* event, const Text& data);
+  void TriggerJsEventOnIndicatorChange(const DynamicIndicatorInfo& indicator);
+  void TriggerJsEventToIndicatorWebViews(const Text& appId, const char* event, const Text& data);
   std::set<Text> mIndicatorWebViews;
   HostRequests<uint32_t, Text> mEmailShareRequests;  // answered with the meeting token
   HostRequests<Text, UploadedFile> mInvitationPictures;

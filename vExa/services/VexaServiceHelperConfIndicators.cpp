@@ -22,6 +22,11 @@ void AddText(Json::Value& object, const char* name, const Text& text) {
   if (!text.IsEmpty()) object[name] = ToJson(text);
 }
 
+template <size_t N>
+const char* WordOf(const char* const (&words)[N], uint32_t number) {
+  return number < N ? words[number] : "";
+}
+
 Json::Value DescribeSetter(uint32_t userId) {
   Json::Value setter(Json::objectValue);
   Text participantUUID;
@@ -32,12 +37,11 @@ Json::Value DescribeSetter(uint32_t userId) {
 }
 
 Json::Value DescribeStyle(const DynamicIndicatorInfo& indicator) {
-  enum Style : int32_t { kBold = 1, kItalic = 2 };
   Json::Value style = DescribeSetter(indicator.userId);
   AddText(style, "textColor", indicator.textColor);
   AddText(style, "borderColor", indicator.borderColor);
   AddText(style, "backgroundColor", indicator.backgroundColor);
-  style["textStyle"] = indicator.textStyle == kBold ? "bold" : indicator.textStyle == kItalic ? "italic" : "";
+  style["textStyle"] = WordOf(kIndicatorTextStyles, static_cast<uint32_t>(indicator.textStyle));
   return style;
 }
 
@@ -48,11 +52,11 @@ Json::Value DescribeStyle(const DynamicIndicatorInfo& indicator) {
 bool VexaServiceHelperConf::GetDynamicIndicatorList(std::map<Text, DynamicIndicatorInfo>& indicators) {
   ModuleLock::Hold hold;
   std::map<Text, tqv::timer_update_data_t> records;
-  if (!Meeting() || Meeting()->IsMeetingKindThree() || !Meeting() || !Meeting()->GetDynamicIndicatorList(records))
-    return false;
-  const uint32_t confInstType = Meeting() ? Meeting()->GetConfInstType() : 0;
+  IConfAppDelegate* meeting = Meeting();
+  if (!meeting || meeting->IsMeetingKindThree() || !meeting->GetDynamicIndicatorList(records)) return false;
+  const uint32_t confInstType = meeting->GetConfInstType();
   for (const auto& [key, record] : records) {
-    const DynamicIndicatorInfo indicator = ReadIndicator(record, confInstType);
+    const DynamicIndicatorInfo indicator = ParseDynamicIndicatorStr(record, confInstType);
     indicators[indicator.appId] = indicator;
   }
   return true;
@@ -63,7 +67,9 @@ bool VexaServiceHelperConf::FindDynamicIndicator(const Text& appId, DynamicIndic
   std::map<Text, DynamicIndicatorInfo> indicators;
   GetDynamicIndicatorList(indicators);
   const auto found = indicators.find(id);
-  return found != indicators.end() && (indicator = found->second, true);
+  if (found == indicators.end()) return false;
+  indicator = found->second;
+  return true;
 }
 
 bool VexaServiceHelperConf::GetTimerSecs(const Text& appId, uint64_t& seconds, Text& text, bool& overtime) {
@@ -77,15 +83,20 @@ bool VexaServiceHelperConf::GetTimerSecs(const Text& appId, uint64_t& seconds, T
   }
   if (indicator.action == kIndicatorEnds) return true;
   if (indicator.action == kIndicatorPauses) {
-    seconds = indicator.pauseTime / 1000;
+    seconds = indicator.pauseTime / kIndicatorSecond;
     overtime = indicator.isOvertime;
     return true;
   }
   if (!Meeting()) return false;
   const uint64_t now = Meeting()->GetMeetingServerTime();
   if (now < indicator.senderTime) Log(kLogFailure, "GetTimerSecs") << "timer meet error";
-  const uint64_t gap = now < indicator.senderTime ? 0 : (now - indicator.senderTime) / 1000;
+  const uint64_t gap = now < indicator.senderTime ? 0 : (now - indicator.senderTime) / kIndicatorSecond;
   seconds = SecondsOfRunningTimer(indicator, gap, overtime);
+  Log(kLogInfo, "GetTimerSecs") << ", action: " << indicator.action << ", info.pauseTime: " << indicator.pauseTime
+                                << ", info.bOverTime: " << indicator.isOvertime << ", gap: " << gap
+                                << ", currentServerTime: " << now << ", info.senderTime: " << indicator.senderTime
+                                << ", timeSync: " << indicator.time << ", info.type: " << indicator.type
+                                << ", secs: " << seconds;
   return true;
 }
 
@@ -103,19 +114,25 @@ bool VexaServiceHelperConf::RemoveDynamicIndicatorOfApp(const Text& appId, int32
     code = JsError::NoIndicatorToRemove;
     return false;
   }
+  IConfAppDelegate* meeting = Meeting();
+  if (!meeting) return false;
+  if (meeting->IsMyself(indicator.userId) || meeting->HasHostPrivilege() || meeting->HasMyCoHostPrivilege()) return true;
   code = JsError::IndicatorOfSomebodyElse;
-  return Meeting() &&
-         (Meeting()->IsMyself(indicator.userId) || Meeting()->HasHostPrivilege() || Meeting()->HasMyCoHostPrivilege());
+  return false;
 }
 
 bool VexaServiceHelperConf::CanUpdateTimerSetting(const Text& appId, int32_t& code) {
-  DynamicIndicatorInfo indicator;
   code = JsError::Failed;
-  if (!Meeting()) return false;
-  const bool exists = FindDynamicIndicator(appId, indicator);
-  const bool isMine = exists && Meeting() && Meeting()->IsMyself(indicator.userId);
-  code = isMine ? JsError::Ok : exists ? JsError::IndicatorHeldBySomebodyElse : JsError::NoIndicator;
-  return isMine;
+  IConfAppDelegate* meeting = Meeting();
+  if (!meeting) return false;
+  DynamicIndicatorInfo indicator;
+  if (!FindDynamicIndicator(appId, indicator)) {
+    Log(kLogInfo, "CanUpdateTimerSetting") << ", currentTimer is not init, appId: " << appId;
+    code = JsError::NoIndicator;
+    return false;
+  }
+  code = meeting->IsMyself(indicator.userId) ? JsError::Ok : JsError::IndicatorHeldBySomebodyElse;
+  return code == JsError::Ok;
 }
 
 // --- Requests
@@ -134,14 +151,14 @@ bool VexaServiceHelperConf::SendDynamicIndicatorRequest(const Text& appId, const
 
 bool VexaServiceHelperConf::SendIndicatorRequest(
     const Text& requestId, const std::function<bool(IConfAppDelegate& meeting, uint32_t& number)>& send) {
-  return mIndicatorRequests.Start([&](uint32_t& number) { return Meeting() && send(*Meeting(), number); },
-                                  [id = requestId](int32_t code) {
-                                    if (!id.IsEmpty()) DeliverJsSdkCallResult(id, code);
-                                  });
+  return mPendingMeetingRequests.Start([&](uint32_t& number) { return Meeting() && send(*Meeting(), number); },
+                                       [id = requestId](int32_t code) {
+                                         if (!id.IsEmpty()) DeliverJsSdkCallResult(id, code);
+                                       });
 }
 
 void VexaServiceHelperConf::CompletePendingMeetingRequest(uint32_t number, bool failed, int32_t errorCode) {
-  mIndicatorRequests.Finish(number, failed ? errorCode : int32_t{JsError::Ok});
+  mPendingMeetingRequests.Finish(number, failed ? errorCode : int32_t{JsError::Ok});
 }
 
 // A timer that doesn't run from its start says where it stands: "ti", or "nti" past its end.
@@ -167,10 +184,10 @@ Text VexaServiceHelperConf::ComposeDynamicIndicatorStr(const DynamicIndicatorInf
     data["ti"] = static_cast<Json::UInt64>(info.time);
   } else if (info.action == kIndicatorPauses || (info.action == kIndicatorGoesOn && wentOn)) {
     if (info.action == kIndicatorPauses && !extendTime) {
-      Text text;
+      Text text;  // a pause keeps what the timer shows now
       overtime = false;
       GetTimerSecs(info.appId, value, text, overtime);
-      value *= 1000;
+      value *= kIndicatorSecond;
     } else if (previousAction == kIndicatorGoesOn && !value && !extendTime) {
       value = info.time;
       overtime = false;
@@ -184,7 +201,6 @@ Text VexaServiceHelperConf::ComposeDynamicIndicatorStr(const DynamicIndicatorInf
 // --- What pages hear
 
 Text VexaServiceHelperConf::ComposeDynamicIndicatorJson(const Text& appId) {
-  static constexpr const char* kActions[] = {"", "start", "pause", "resume", "end"};
   DynamicIndicatorInfo indicator;
   if (!FindDynamicIndicator(appId, indicator)) return {};
   Json::Value json = DescribeStyle(indicator);
@@ -193,19 +209,18 @@ Text VexaServiceHelperConf::ComposeDynamicIndicatorJson(const Text& appId) {
     return VexaUtil::JsonToString(json);
   }
   Json::Value& timer = json["timer"];
-  if (indicator.type == kCountsUp) timer["direction"] = "up";
-  if (indicator.type == kCountsDown) timer["direction"] = "down";
+  AddText(timer, "direction", WordOf(kIndicatorDirections, indicator.type));
   timer["start"] = static_cast<Json::UInt64>(indicator.time);
   uint64_t seconds = 0;
   Text text;
   bool overtime = false;
   if (GetTimerSecs(indicator.appId, seconds, text, overtime) && text.IsEmpty()) {
     if (overtime)
-      timer["current"] = -static_cast<Json::Int64>(seconds * 1000);
+      timer["current"] = -static_cast<Json::Int64>(seconds * kIndicatorSecond);
     else
-      timer["current"] = static_cast<Json::UInt64>(seconds * 1000);
+      timer["current"] = static_cast<Json::UInt64>(seconds * kIndicatorSecond);
   }
-  timer["action"] = kActions[indicator.action < std::size(kActions) ? indicator.action : 0];
+  timer["action"] = WordOf(kIndicatorActions, indicator.action);
   timer["withSound"] = indicator.withSound;
   timer["songChoice"] = static_cast<Json::UInt64>(indicator.songChoice);
   timer["countNegativeAfterAlarm"] = indicator.countPastZero;
@@ -218,15 +233,26 @@ void VexaServiceHelperConf::OnVexasTimerUpdateIndication(const tqv::timer_update
                                                          const tqv::timer_update_data_t& current, uint32_t confInstType) {
   const tqv::timer_update_data_t record = current;
   Log(kLogInfo, "OnVexasTimerUpdateIndication") << ", KorConfInstType: " << confInstType;
-  if (!Meeting() || Meeting()->IsMultiConfStateThree()) return;
-  const bool hasRooms = Meeting() && (Meeting()->IsWebinar() || Meeting()->IsNewBreakoutRoomEnabled());
-  if (hasRooms && Meeting() && Meeting()->GetConfInstType() != confInstType) {
+  IConfAppDelegate* meeting = Meeting();
+  if (!meeting) return;
+  if (meeting->IsMultiConfStateThree()) {
+    Log(kLogInfo, "OnVexasTimerUpdateIndication") << ", PBO";
+    return;
+  }
+  const bool hasRooms = meeting->IsWebinar() || meeting->IsNewBreakoutRoomEnabled();
+  if (const uint32_t here = meeting->GetConfInstType(); hasRooms && here != confInstType) {
+    Log(kLogInfo, "OnVexasTimerUpdateIndication") << ", confinst type:" << here << ", confinst_type:" << confInstType;
     mDeferredTimerUpdates.emplace_back(record, confInstType);
     return;
   }
-  if (!Meeting() || Meeting()->IsMeetingKindThree()) return;
+  if (meeting->IsMeetingKindThree()) return;
 
-  const DynamicIndicatorInfo indicator = ReadIndicator(record, confInstType);
+  const DynamicIndicatorInfo indicator = ParseDynamicIndicatorStr(record, confInstType);
+  TriggerJsEventOnIndicatorChange(indicator);
+  Sink().Call(&IVexaServiceUISink::OnDynamicIndicatorUpdated, indicator, confInstType);
+}
+
+void VexaServiceHelperConf::TriggerJsEventOnIndicatorChange(const DynamicIndicatorInfo& indicator) {
   const char* event = "onSetDynamicIndicator";
   Text data;
   if (indicator.action == kIndicatorIsRemoved) {
@@ -241,15 +267,15 @@ void VexaServiceHelperConf::OnVexasTimerUpdateIndication(const tqv::timer_update
   } else {
     data = ComposeDynamicIndicatorJson(indicator.appId);
   }
+  if (data.IsEmpty()) return;  // it is gone by now
   VexaAppInstanceInfo instance;
   if (FindAppInstance(Sink().Get(), indicator.appId, instance) && IsApiListedByRunningApp(indicator.appId, event))
     TriggerJsEventToApp(instance, event, data);
-  if (IsApiListedByAnyRunningApp(event)) TellIndicatorWebViews(indicator.appId, event, data);
-  Sink().Call(&IVexaServiceUISink::OnDynamicIndicatorUpdated, indicator, confInstType);
+  if (IsApiListedByAnyRunningApp(event)) TriggerJsEventToIndicatorWebViews(indicator.appId, event, data);
 }
 
 // The pages of the documents' app may change its timer, wherever they are shown.
-void VexaServiceHelperConf::TellIndicatorWebViews(const Text& appId, const char* event, const Text& data) {
+void VexaServiceHelperConf::TriggerJsEventToIndicatorWebViews(const Text& appId, const char* event, const Text& data) {
   VexaLabAppInfo documents;
   if (!QuolAppDataCache::GetInstance()->GetLabAppByIndex(kDocumentsLabApp, true, documents) || documents.appId != appId)
     return;
