@@ -72,8 +72,119 @@ TEST_F(PagesAndPeople, SilenceThemForMeOnly) {
   };
   EXPECT_THAT(heard(R"({"participantUUIDs": ["{participant-2}"]})"), ElementsAre(false));
   EXPECT_THAT(heard(R"({"participantUUIDs": ["{participant-3}"]})"), ElementsAre(true));
-  EXPECT_EQ(heard("{}").size(), 3u);
-  EXPECT_EQ(page.Events("onIncomingParticipantAudioChange").size(), 1u);  // the second time nothing changed
+  EXPECT_THAT(heard("{}"), ElementsAre(false, true, false));  // I am the last of everybody, and the first by my id
+  EXPECT_THAT(heard(R"({"participantUUIDs": ["{participant-3}", "{participant-1}"]})"), ElementsAre(false, true));
+
+  Change([this](platform::MeetingRoom& room) { room.audioLevels[Meeting::UserId(ada)] = 1; });
+  Meeting::Lock()->refusedIds = {Meeting::UserId(ben)};
+  EXPECT_EQ(Try("setIncomingParticipantAudioState", R"({"audio": false})"), "10120");
+  const std::vector<Json::Value> events = page.Events("onIncomingParticipantAudioChange");
+  ASSERT_EQ(events.size(), 1u);  // of the one call that succeeded and changed something
+  EXPECT_EQ(events[0]["participants"], tests::Parse(R"([{"participantUUID": "{participant-2}", "audio": false}])"));
+}
+
+TEST_F(PagesAndPeople, ReachTenAtATime) {
+  std::string list = R"("{participant-2}", "{participant-3}")";
+  const auto add = [&] { list += ", \"" + Meeting::ParticipantUUID(Meeting::AddPerson("Guest")).Str() + "\""; };
+  const auto errors = [&] {
+    const std::string args =
+        R"({"audio": false, "video": false, "participantUUIDs": [)" + list + R"(], "user_UUID_list": [)" + list + "]}";
+    return std::vector{Try("toggleParticipantMediaAudio", args), Try("setIncomingParticipantAudioState", args),
+                       Try("toggleParticipantMediaVideo", args)};
+  };
+  for (int i = 0; i < 8; ++i) add();
+  EXPECT_THAT(errors(), ElementsAre("", "", ""));
+  add();
+  EXPECT_THAT(errors(), ElementsAre("10107", "10119", "10217"));
+}
+
+TEST_F(PagesAndPeople, HearWhyTheirMediaStayAsTheyAre) {
+  Meeting::ChangePerson(Meeting::AddPerson("Cyd"), [](ConfUser& user) { user.audio = {}, user.video = {}; });
+  Meeting::AddAttendee("Dee");
+  Change([](platform::MeetingRoom& room) { room.item.isWebinar = true; });
+  Meeting::Lock()->refuses = true;
+  TryAll({
+      {"toggleParticipantMediaAudio", R"({"audio": false, "user_UUID_list": ["{participant-4}"]})", "10109"},
+      {"toggleParticipantMediaAudio", R"({"audio": false, "user_UUID_list": ["{participant-2}"]})", "10106"},
+      {"toggleParticipantMediaAudio", R"({"audio": false, "user_UUID_list": []})", "10105"},
+      {"toggleParticipantMediaVideo", R"({"video": true, "participantUUIDs": ["{participant-4}"]})", "10219"},
+      {"toggleParticipantMediaVideo", R"({"video": true, "participantUUIDs": ["{participant-5}"]})", "10214"},
+      {"toggleParticipantMediaVideo", R"({"video": false, "participantUUIDs": ["{participant-2}"]})", "10215"},
+  });
+}
+
+// A report of the window about something else is no consent.
+TEST_F(PagesAndPeople, DoOnlyWhatTheUserAgreedTo) {
+  const Json::Value args = tests::Parse(R"({"participantUUID": "{participant-2}", "waitingRoom": true})");
+  for (const char* api : {"putParticipantToWaitingRoom", "setWaitingRoomState", "getMeetingParticipantsEmail"}) {
+    const tests::Reply reply = page.Call(api, args);
+    const JsCallUIResult other{.action = static_cast<uint32_t>(ConsentItem::AdmitFromWaitingRoom)};
+    host.service().OnJsSdkCallReturnFromUI(std::get<0>(Prompts().back()), 0, {}, other);
+    EXPECT_EQ(reply.count(), 1u) << api;
+  }
+  EXPECT_TRUE(Sent().empty());
+  EXPECT_TRUE(Meeting::Lock()->peerMessages.empty());
+  EXPECT_EQ(page.Call("getWaitingRoomState").result()["waitingRoom"], false);
+}
+
+TEST_F(PagesAndPeople, AskNoMoreThanThreeHundredForTheirAddresses) {
+  const auto ask = [this](size_t length) {
+    return Try("getMeetingParticipantsEmail", R"({"reasonForAsking": ")" + std::string(length, 'x') + "\"}");
+  };
+  for (int present = 3; present < 300; ++present) Meeting::AddPerson("Guest");
+  EXPECT_EQ(ask(281), "10149");
+  EXPECT_EQ(ask(280), "");
+  Meeting::AddPerson("One more");
+  EXPECT_EQ(ask(281), "10142");
+}
+
+TEST_F(PagesAndPeople, LearnWhoIsInvitedFromTheMainClient) {
+  constexpr int32_t kGetEmails = 41;
+  Meeting::Lock()->people[1] = {"cyd"};
+  Meeting::Lock()->encryptedEmails["cyd"] = "sealed";
+  const tests::Reply invited = page.Call("qxGetMeetingInviteesDetails");
+  EXPECT_FALSE(invited.arrived());
+  const auto [type, text] = Meeting::Lock()->messagesToPt.back();
+  ASSERT_EQ(type, kGetEmails);
+  Json::Value message = tests::Parse(text.Str());
+  EXPECT_EQ(message["jids"], tests::Parse(R"([{"jid": "cyd", "encryptedEmail": "sealed", "isScheduledUser": false}])"));
+
+  message["inviteesList"] = tests::Parse(R"([{"jid": "cyd", "email": "cyd@example.com"}])");
+  host.service().HandleMessageFromPt(kGetEmails, message.toStyledString());
+  EXPECT_EQ(invited.result(), tests::Parse(R"({"participants": [{"email": "cyd@example.com"}]})"));
+}
+
+TEST_F(PagesAndPeople, ListAWebinarsAttendeesFirstAndMeLast) {
+  Change([](platform::MeetingRoom& room) { room.item.isWebinar = true; });
+  Meeting::AddAttendee("Cyd");
+  Meeting::ChangePerson(ada, [](ConfUser& user) { user.isCoHost = true, user.avatarUrl = "ada.png"; });
+  Meeting::ChangePerson(ben, [](ConfUser& user) { user.screenName = {}; });
+  std::vector<std::string> listed;
+  const Json::Value answer = page.Call("qxGetMeetingParticipants").result();
+  for (const Json::Value& one : answer["participants"])
+    listed.push_back(one["screenName"].asString() + " " + one["role"].asString());
+  EXPECT_THAT(listed, ElementsAre("Cyd attendee", "Ada coHost", "Me host"));
+  EXPECT_EQ(answer["participants"][1]["avatarUrl"], "ada.png");
+}
+
+TEST_F(PagesAndPeople, ChangeRolesInAWebinar) {
+  const char* const kAda = R"({"participantUUID": "{participant-2}"})";
+  const char* const kCyd = R"({"participantUUID": "{participant-4}"})";
+  EXPECT_EQ(Try("qxChangeToAttendee", kAda), "10136");
+  Change([](platform::MeetingRoom& room) { room.item.isWebinar = true; });
+  Meeting::AddAttendee("Cyd");
+  Meeting::Lock()->refuses = true;
+  TryAll({{"qxPromoteToPanelist", kCyd, "10294"}, {"qxChangeToAttendee", kAda, "10295"}});
+  Meeting::Lock()->refuses = false;
+  TryAll({
+      {"qxChangeToAttendee", "{}", "10002"},
+      {"qxChangeToAttendee", R"({"participantUUID": ""})", "10051"},
+      {"qxChangeToAttendee", kAda, ""},
+      {"qxPromoteToPanelist", kCyd, ""},
+      {"qxPromoteToPanelist", kCyd, "10051"},
+  });
+  Change([](platform::MeetingRoom& room) { room.status = {}; });
+  EXPECT_EQ(Try("qxChangeToAttendee", kAda), "10296");
 }
 
 TEST_F(PagesAndPeople, StopVideosThatAreOn) {
@@ -108,6 +219,8 @@ TEST_F(PagesAndPeople, LetThemWaitAndComeIn) {
   EXPECT_EQ(Try("admitParticipantFromWaitingRoom", kAda), "");
   EXPECT_EQ(waiting(), 0u);
   EXPECT_EQ(page.Call("getWaitingRoomState").result()["waitingRoom"], true);
+  EXPECT_EQ(Try("setWaitingRoomState", R"({"waitingRoom": false})"), "");
+  EXPECT_EQ(page.Call("getWaitingRoomState").result()["waitingRoom"], false);
 }
 
 // No list is everybody; a spoilt one is nobody.

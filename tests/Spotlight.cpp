@@ -71,6 +71,54 @@ TEST_F(Spotlight, TheWindowMayHaveToAsk) {
   EXPECT_EQ(second.error(), "");
 }
 
+// The user kept the pins: there is no first spotlight to wait for.
+TEST_F(Spotlight, TheNextHasItsTurnWhenTheWindowShowedNobody) {
+  hasPins = true;
+  const tests::Reply first = Show(2), second = Show(3);
+  host.Run();
+  hasPins = false;
+  host.service().OnJsSdkCallReturnFromUI(asked, 0, {}, {});
+  EXPECT_EQ(first.error(), "");
+  EXPECT_EQ(second.error(), "");
+}
+
+TEST_F(Spotlight, AnAppThatClosesIsInNobodysWay) {
+  hasPins = true;
+  Show(2);
+  const tests::Page closing = std::exchange(page, OpenPage({.appId = "app-2", .env = 1}));
+  const tests::Reply behind = Show(3);
+  EXPECT_FALSE(behind.arrived());
+  hasPins = false;
+  host.service().RemoveRunningAppRecord("app-1", closing.id());
+  EXPECT_EQ(behind.error(), "");
+  EXPECT_THAT(shown, ElementsAre(Meeting::UserId(3)));
+}
+
+TEST_F(Spotlight, NorIsWhatWaitedBeforeASignOff) {
+  hasPins = true;
+  EXPECT_FALSE(Show(2).arrived());
+  hasPins = false;
+  host.core().SignOff();
+  page = OpenPage({.env = 1});
+  EXPECT_EQ(Show(3).error(), "");
+}
+
+TEST_F(Spotlight, PinsAsFarAsTheMeetingsSizeAllows) {
+  const char* const kAda = R"({"participantUUIDs": ["{participant-2}"]})";
+  const char* const kBoth = R"({"participantUUIDs": ["{participant-3}", "{participant-2}"]})";
+  EXPECT_EQ(Try("addParticipantPins", kBoth), "");
+  EXPECT_THAT(std::get<2>(host.ui->Calls(&IVexaServiceUISink::PinParticipants).at(0)),
+              ElementsAre(Meeting::UserId(3), Meeting::UserId(2)));
+  host.ui->On(&IVexaServiceUISink::CanPinMultipleParticipants, [] { return false; });
+  EXPECT_EQ(Try("addParticipantPins", kBoth), "10123");
+  Meeting::Lock()->multiPinningUnavailable = true;
+  TryAll({{"addParticipantPins", kBoth, "10310"}, {"addParticipantPins", kAda, ""}});
+  hasPins = true;
+  EXPECT_EQ(Try("addParticipantPins", kAda), "10310");
+  Meeting::Lock()->pinningUnavailable = true;
+  EXPECT_EQ(Try("addParticipantPins", kAda), "10309");
+}
+
 TEST_F(Spotlight, SaysWhyNot) {
   TryAll({
       {"addParticipantSpotlight", "{}", "10002"},

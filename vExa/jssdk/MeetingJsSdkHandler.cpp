@@ -48,10 +48,6 @@ void MeetingJsSdkHandler::ClearPendingSpotlightRequests() {
   spotlightTimer_.Stop();
 }
 
-void MeetingJsSdkHandler::RemovePendingSpotlightRequests(const Text& appId) {
-  std::erase_if(spotlightRequests_, [&](const PendingSpotlightRequest& request) { return request.appId == appId; });
-}
-
 void MeetingJsSdkHandler::SetCollaborateRequest(const Text& appId, const CollaborateRequest& request) {
   collaborateRequests_[appId] = request;
 }

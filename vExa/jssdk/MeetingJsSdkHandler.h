@@ -84,7 +84,10 @@ class MeetingJsSdkHandler final : public Kor::CTimerProc {
   void Cleanup();
   // The call has ended: whatever was put aside for it goes.
   void ForgetCall(const Text& requestId);
-  void OnSignOff() { cameraRequests_.clear(); }
+  void OnSignOff() {
+    cameraRequests_.clear();
+    ClearPendingSpotlightRequests();
+  }
 
   // Spotlights that wait until the meeting follows the host's video order.
   void HandlePendingSpotlightReq();
@@ -121,10 +124,10 @@ class MeetingJsSdkHandler final : public Kor::CTimerProc {
   Body FinishSetCamera, FinishListCameras, FinishMirrorMyVideo, FinishVideoSettings, FinishAudioSettings;
   bool TrySpotlight(const PendingSpotlightRequest& request, int32_t& code);
   bool TakeSpotlightRequest(const Text& requestId);
-  void WaitForLeadership();
+  void DropSpotlightRequests(Text PendingSpotlightRequest::*key, const Text& value);
   Body FinishAddParticipantSpotlight, FinishClearImage, FinishDrawParticipant, FinishDeleteVideoFilter,
       FinishShareApp, FinishInviteEverybody;
-  Body FinishScreenName, FinishAllowParticipantToRecord, FinishParticipantsEmail, FinishWaitingRoomState,
+  Body FinishScreenName, FinishAllowParticipantToRecord, FinishParticipantsEmail, FinishWaitingRoomOn, FinishWaitingRoomOff,
       FinishWaitingRoomMove, FinishParticipantMediaAudio, FinishParticipantMediaVideo, FinishIncomingParticipantAudioState;
 
   std::map<Text, CameraRequest> cameraRequests_;  // by request id, until the user has answered

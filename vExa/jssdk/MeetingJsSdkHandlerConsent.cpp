@@ -1,7 +1,4 @@
 // The meeting's APIs once the user has agreed, or the host has carried them out.
-#include <algorithm>
-#include <iterator>
-
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
 #include "vExa/services/VexaServiceHelperConf.h"
 
@@ -23,6 +20,7 @@ int MeetingJsSdkHandler::ContinueJsCallAfterConsent(ApiCall& call, ConsentItem i
   static constexpr struct {
     const char* api;
     Body MeetingJsSdkHandler::*finish;
+    ConsentItem onlyFor = ConsentItem::None;  // None: whatever the host names
   } kContinuations[] = {
       {"setCamera", &MeetingJsSdkHandler::FinishSetCamera},
       {"listCameras", &MeetingJsSdkHandler::FinishListCameras},
@@ -31,6 +29,7 @@ int MeetingJsSdkHandler::ContinueJsCallAfterConsent(ApiCall& call, ConsentItem i
       {"setAudioSettings", &MeetingJsSdkHandler::FinishAudioSettings},
       {"shareApp", &MeetingJsSdkHandler::FinishShareApp},
       {"sendAppInvitationToAllParticipants", &MeetingJsSdkHandler::FinishInviteEverybody},
+      {"removeVirtualForeground", &MeetingJsSdkHandler::FinishClearImage},
       {"clearImage", &MeetingJsSdkHandler::FinishClearImage},
       {"drawParticipant", &MeetingJsSdkHandler::FinishDrawParticipant},
       {"clearParticipant", &MeetingJsSdkHandler::FinishDrawParticipant},
@@ -39,17 +38,18 @@ int MeetingJsSdkHandler::ContinueJsCallAfterConsent(ApiCall& call, ConsentItem i
       {"setScreenName", &MeetingJsSdkHandler::FinishScreenName},
       {"setParticipantScreenName", &MeetingJsSdkHandler::FinishScreenName},
       {"allowParticipantToRecord", &MeetingJsSdkHandler::FinishAllowParticipantToRecord},
-      {"getMeetingParticipantsEmail", &MeetingJsSdkHandler::FinishParticipantsEmail},
-      {"setWaitingRoomState", &MeetingJsSdkHandler::FinishWaitingRoomState},
-      {"putParticipantToWaitingRoom", &MeetingJsSdkHandler::FinishWaitingRoomMove},
-      {"admitParticipantFromWaitingRoom", &MeetingJsSdkHandler::FinishWaitingRoomMove},
+      {"getMeetingParticipantsEmail", &MeetingJsSdkHandler::FinishParticipantsEmail, ConsentItem::ParticipantsEmail},
+      {"setWaitingRoomState", &MeetingJsSdkHandler::FinishWaitingRoomOn, ConsentItem::WaitingRoomOn},
+      {"setWaitingRoomState", &MeetingJsSdkHandler::FinishWaitingRoomOff, ConsentItem::WaitingRoomOff},
+      {"putParticipantToWaitingRoom", &MeetingJsSdkHandler::FinishWaitingRoomMove, ConsentItem::PutInWaitingRoom},
+      {"admitParticipantFromWaitingRoom", &MeetingJsSdkHandler::FinishWaitingRoomMove, ConsentItem::AdmitFromWaitingRoom},
       {"toggleParticipantMediaAudio", &MeetingJsSdkHandler::FinishParticipantMediaAudio},
       {"toggleParticipantMediaVideo", &MeetingJsSdkHandler::FinishParticipantMediaVideo},
       {"setIncomingParticipantAudioState", &MeetingJsSdkHandler::FinishIncomingParticipantAudioState},
   };
-  auto found = std::find_if(std::begin(kContinuations), std::end(kContinuations),
-                            [&](const auto& continuation) { return call.funcName == continuation.api; });
-  return found == std::end(kContinuations) ? 1 : (this->*found->finish)(call);
+  for (const auto& [api, finish, onlyFor] : kContinuations)
+    if (call.funcName == api && (onlyFor == ConsentItem::None || onlyFor == item)) return (this->*finish)(call);
+  return 1;
 }
 
 }  // namespace quol_apps

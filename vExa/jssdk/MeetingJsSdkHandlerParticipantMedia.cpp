@@ -1,5 +1,6 @@
 // The others' audio and video: what the host does to everybody's, and what I do to mine of theirs.
 #include <algorithm>
+#include <string_view>
 
 #include "platform/Convert.h"
 #include "vExa/core/VexaInterfaceImpl.h"
@@ -13,41 +14,44 @@ namespace quol_apps {
 namespace {
 
 constexpr size_t kMostParticipants = 10;
+constexpr const char* kOldIdList = "user_list";
 
-// Whom a list names; nobody stands for everybody, so a list that is spoilt or names nobody is refused.
-struct Named {
+// Whom a call names. Nobody stands for everybody.
+struct NamedUsers {
   std::set<uint32_t> userIds;
   bool byOldId = false;
 };
 
-bool ReadUsers(const CallArgs& args, const char* key, bool byOldId, Named& named) {
+// A list that is spoilt, or names only people who aren't here, is refused: it must not come to mean everybody.
+bool ReadUsers(const CallArgs& args, const char* key, NamedUsers& named) {
   const Json::Value* list = FindMember(args.Json(), key);
   if (!list || list->isNull()) return true;
   IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
   std::vector<Text> ids;
   if (!ReadValue(*list, ids) || !meeting) return false;
-  named.byOldId = byOldId && !list->empty();
+  if (list->empty()) return true;
+  named.byOldId = std::string_view(key) == kOldIdList;
   for (const Text& id : ids) {
     uint32_t userId = 0;
-    if (byOldId ? meeting->IsValidUserIdText(id) && Kor::StringToUInt(id, userId)
-                : meeting->GetUserIdByParticipantUUIDInRoom(id, userId))
-      named.userIds.insert(userId);
+    const bool isKnown = named.byOldId ? meeting->IsValidUserIdText(id) && Kor::StringToUInt(id, userId)
+                                       : meeting->GetUserIdByParticipantUUIDInRoom(id, userId);
+    if (isKnown) named.userIds.insert(userId);
   }
-  return !named.userIds.empty() || list->empty();
+  return !named.userIds.empty();
 }
 
-// "toggleParticipantMediaAudio" names them otherwise than "setIncomingParticipantAudioState".
-bool ReadAudioRequest(const ApiCall& call, Named& named, bool& on) {
-  if (!call.args.IsObject()) return false;
-  const bool isRead = call.funcName != "toggleParticipantMediaAudio"
-                          ? ReadUsers(call.args, "participantUUIDs", false, named)
-                          : ReadUsers(call.args, "user_UUID_list", false, named) &&
-                                (!named.userIds.empty() || ReadUsers(call.args, "user_list", true, named));
-  return isRead && call.args.Read("audio", on);
+bool ReadMuteRequest(const CallArgs& args, NamedUsers& named, bool& on) {
+  if (!ReadUsers(args, "user_UUID_list", named)) return false;
+  if (named.userIds.empty() && !ReadUsers(args, kOldIdList, named)) return false;
+  return args.Read("audio", on);
+}
+
+bool ReadIncomingAudioRequest(const CallArgs& args, NamedUsers& named, bool& on) {
+  return ReadUsers(args, "participantUUIDs", named) && args.Read("audio", on);
 }
 
 // The people whom the prompt names.
-int32_t CollectTargets(IConfAppDelegate* meeting, const Named& named, bool forMyEarsOnly,
+int32_t CollectTargets(IConfAppDelegate* meeting, const NamedUsers& named, bool forMyEarsOnly,
                        std::vector<ConsentTargetParticipant>& targets) {
   if (!meeting) return JsError::Failed;
   if (!forMyEarsOnly && !IsHostOrCoHost()) return JsError::OnlyHost;
@@ -86,10 +90,10 @@ Text DescribeIncomingAudio(const std::vector<MeetingParticipantInfo>& participan
 // --- Audio
 
 int MeetingJsSdkHandler::j2cToggleParticipantMediaAudio(ApiCall& call) {
-  Named named;
+  NamedUsers named;
   bool on = false;
   std::vector<ConsentTargetParticipant> targets;
-  int32_t code = ReadAudioRequest(call, named, on) ? JsError::Ok : JsError::BadArguments;
+  int32_t code = ReadMuteRequest(call.args, named, on) ? JsError::Ok : JsError::BadArguments;
   if (!code && call.Meeting() && call.Meeting()->IsInGreenRoom()) code = JsError::NotInGreenRoom;
   if (!code) code = CollectTargets(call.Meeting(), named, false, targets);
   if (code) return WarnOfOldId(call, named.byOldId, call.Fail(code));
@@ -98,9 +102,9 @@ int MeetingJsSdkHandler::j2cToggleParticipantMediaAudio(ApiCall& call) {
 }
 
 int MeetingJsSdkHandler::FinishParticipantMediaAudio(ApiCall& call) {
-  Named named;
+  NamedUsers named;
   bool on = false;
-  if (!ReadAudioRequest(call, named, on)) return call.Fail(JsError::MuteSomeFailed);  // they have left meanwhile
+  if (!ReadMuteRequest(call.args, named, on)) return call.Fail(JsError::MuteSomeFailed);  // they have left meanwhile
   if (!call.Meeting()) return call.Fail(JsError::Failed);
   const bool isDone = call.Meeting()->ToggleParticipantsAudio(named.userIds, !on);
   const int32_t code = named.userIds.empty() ? JsError::MuteAllFailed : JsError::MuteSomeFailed;
@@ -108,55 +112,75 @@ int MeetingJsSdkHandler::FinishParticipantMediaAudio(ApiCall& call) {
 }
 
 int MeetingJsSdkHandler::j2cSetIncomingParticipantAudioState(ApiCall& call) {
-  Named named;
+  NamedUsers named;
   bool on = false;
   std::vector<ConsentTargetParticipant> targets;
-  if (!ReadAudioRequest(call, named, on)) return call.Fail(JsError::BadArguments);
+  if (!ReadIncomingAudioRequest(call.args, named, on)) return call.Fail(JsError::BadArguments);
   if (const int32_t code = CollectTargets(call.Meeting(), named, true, targets)) return call.Fail(code);
   return AskConsent(call, on ? ConsentItem::HearParticipants : ConsentItem::SilenceParticipants,
                     [&](JsCallConsentRequest& request) { request.targetParticipants = targets; });
 }
 
 int MeetingJsSdkHandler::FinishIncomingParticipantAudioState(ApiCall& call) {
-  Named named;
+  NamedUsers named;
   bool on = false;
   std::vector<MeetingParticipantInfo> participants, changed;
-  if (!ReadAudioRequest(call, named, on)) return call.Fail(JsError::IncomingAudioNotChanged);
-  if (!GetParticipantList(participants)) return call.Fail(JsError::Failed);
+  if (!ReadIncomingAudioRequest(call.args, named, on)) return call.Fail(JsError::IncomingAudioNotChanged);
+  IConfAppDelegate* meeting = call.Meeting();
+  if (!meeting || !GetParticipantList(participants)) return call.Fail(JsError::Failed);
+  const float volume = on ? 1.0f : 0.0f;
   bool isDone = true;
   for (MeetingParticipantInfo& participant : participants) {
-    IConfAppDelegate* meeting = call.Meeting();
-    if (!meeting) return call.Fail(JsError::Failed);
     const bool isMeant =
         named.userIds.empty() ? !meeting->IsMyself(participant.userId) : named.userIds.contains(participant.userId);
     if (!isMeant || (participant.audioLevel > 0) == on) continue;
-    if (meeting->SetUserAudioValue(participant.userId, 0, on ? 1.0f : 0.0f)) {
-      participant.audioLevel = on ? 1.0f : 0.0f;
+    if (meeting->SetUserAudioValue(participant.userId, 0, volume)) {
+      participant.audioLevel = volume;
       changed.push_back(participant);
     } else {
       isDone = false;
     }
   }
+  if (!isDone) return call.Fail(JsError::IncomingAudioNotChanged);
   if (!changed.empty())
     TriggerJsEventByEnv("onIncomingParticipantAudioChange", DescribeIncomingAudio(changed), call.runningEnv);
-  return isDone ? call.Ok() : call.Fail(JsError::IncomingAudioNotChanged);
+  return call.Ok();
 }
 
 int MeetingJsSdkHandler::j2cGetIncomingParticipantAudioState(ApiCall& call) {
-  Named named;
+  NamedUsers named;
   std::vector<MeetingParticipantInfo> participants;
-  const bool isRead =
-      call.params.IsEmpty() || (call.args.IsObject() && ReadUsers(call.args, "participantUUIDs", false, named));
+  const bool isRead = call.params.IsEmpty() || (call.args.IsObject() && ReadUsers(call.args, "participantUUIDs", named));
   if (!isRead) return call.Fail(JsError::BadArguments);
   if (!GetParticipantList(participants)) return call.Fail(JsError::Failed);
-  if (!named.userIds.empty())
-    std::erase_if(participants, [&](const MeetingParticipantInfo& other) { return !named.userIds.contains(other.userId); });
+  if (named.userIds.empty()) return call.Ok(DescribeIncomingAudio(participants));
+  std::erase_if(participants, [&](const MeetingParticipantInfo& other) { return !named.userIds.contains(other.userId); });
+  std::ranges::sort(participants, {}, &MeetingParticipantInfo::userId);
   return participants.empty() ? call.Fail(JsError::Failed) : call.Ok(DescribeIncomingAudio(participants));
 }
 
 // --- Video
 
 namespace {
+
+// Each of them once. Who isn't here is passed over.
+int32_t CollectVideoTargets(IConfAppDelegate& meeting, const std::vector<Text>& uuids,
+                            std::vector<MeetingParticipantInfo>& targets) {
+  const Text mine = meeting.GetMyParticipantUUID();
+  if (!mine.IsEmpty() && std::ranges::find(uuids, mine) != uuids.end()) return JsError::UserNotSupported;
+  std::vector<MeetingParticipantInfo> participants;
+  if (!MeetingJsSdkHandler::GetParticipantList(participants)) return JsError::Failed;
+  for (const Text& uuid : uuids) {
+    const auto found = std::ranges::find(participants, uuid, &MeetingParticipantInfo::participantUUID);
+    if (uuid.IsEmpty() || found == participants.end()) continue;
+    if (meeting.IsUserWebinarAttendee(found->userId)) return JsError::AttendeeMayNotStartVideo;
+    const bool isListed = std::ranges::find(targets, uuid, &MeetingParticipantInfo::participantUUID) != targets.end();
+    if (!found->screenName.IsEmpty() && !isListed) targets.push_back(*found);
+  }
+  if (targets.empty()) return JsError::BadUser;
+  if (targets.size() > kMostParticipants) return JsError::TooManyVideos;
+  return targets.size() == 1 && !targets[0].hasVideoSource ? JsError::ParticipantWithoutCamera : JsError::Ok;
+}
 
 int32_t ReadVideoRequest(const ApiCall& call, std::vector<MeetingParticipantInfo>& targets, bool& start) {
   IConfAppDelegate* meeting = call.Meeting();
@@ -168,22 +192,7 @@ int32_t ReadVideoRequest(const ApiCall& call, std::vector<MeetingParticipantInfo
   const Json::Value* list = FindMember(call.args.Json(), "participantUUIDs");
   std::vector<Text> uuids;
   if (!list || !ReadValue(*list, uuids) || list->empty()) return JsError::BadArguments;
-  const Text mine = meeting->GetMyParticipantUUID();
-  if (!mine.IsEmpty() && std::ranges::find(uuids, mine) != uuids.end()) return JsError::UserNotSupported;
-
-  std::vector<MeetingParticipantInfo> participants;
-  if (!MeetingJsSdkHandler::GetParticipantList(participants)) return JsError::Failed;
-  for (const Text& uuid : uuids) {
-    const auto found = std::ranges::find(participants, uuid, &MeetingParticipantInfo::participantUUID);
-    if (uuid.IsEmpty() || found == participants.end()) continue;
-    if (found->role == GetRoleWord(0) && (found->isAttendee || meeting->IsUserWebinarAttendee(found->userId)))
-      return JsError::AttendeeMayNotStartVideo;
-    const bool isListed = std::ranges::find(targets, uuid, &MeetingParticipantInfo::participantUUID) != targets.end();
-    if (!found->screenName.IsEmpty() && !isListed) targets.push_back(*found);
-  }
-  if (targets.empty()) return JsError::BadUser;
-  if (targets.size() > kMostParticipants) return JsError::TooManyVideos;
-  return targets.size() == 1 && !targets[0].hasVideoSource ? JsError::ParticipantWithoutCamera : JsError::Ok;
+  return CollectVideoTargets(*meeting, uuids, targets);
 }
 
 }  // namespace

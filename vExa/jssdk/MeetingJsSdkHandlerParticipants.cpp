@@ -10,7 +10,12 @@
 namespace quol_apps {
 
 const char* GetRoleWord(uint32_t role) {
-  return role == 1 ? "host" : role == 2 ? "coHost" : role == 3 ? "panelist" : "attendee";
+  switch (role) {
+    case MeetingRole::kHost: return "host";
+    case MeetingRole::kCoHost: return "coHost";
+    case MeetingRole::kPanelist: return "panelist";
+  }
+  return "attendee";
 }
 
 // Attendees of a webinar first, then the others, and I am the last.
@@ -20,11 +25,10 @@ bool MeetingJsSdkHandler::GetParticipantList(std::vector<MeetingParticipantInfo>
   const bool isWebinar = meeting->IsWebinar();
   if (isWebinar && !meeting->IsWebinarAttendee()) {
     for (MeetingParticipantInfo& attendee : meeting->GetWebinarAttendeeList()) {
-      attendee.role = GetRoleWord(0);
+      attendee.role = GetRoleWord(MeetingRole::kOther);
       participants.push_back(std::move(attendee));
     }
   }
-  constexpr uint32_t kEverybodyButMe = 1;
   for (MeetingParticipantInfo& user : meeting->GetParticipantList(kEverybodyButMe, {})) {
     if (user.screenName.IsEmpty() || (isWebinar && meeting->IsUserWebinarAttendee(user.userId))) continue;
     user.role = GetRoleWord(meeting->GetUserRole(user.userId));
@@ -101,11 +105,14 @@ bool IsHostOrCoHost() {
 
 namespace {
 
+// `userId` stays 0 when the name is for me.
 bool ReadNewName(const ApiCall& call, Text& name, uint32_t& userId) {
-  if (!call.args.ReadNonEmpty("screenName", name) || !call.Meeting()) return false;
-  if (call.funcName == "setScreenName") return userId = call.Meeting()->GetMyUserId(), true;
+  if (!call.args.ReadNonEmpty("screenName", name)) return false;
+  if (call.funcName == "setScreenName") return true;
+  IConfAppDelegate* meeting = call.Meeting();
   Text uuid;
-  return call.args.ReadNonEmpty("participantUUID", uuid) && call.Meeting()->GetUserIdByParticipantUUIDInRoom(uuid, userId);
+  if (!meeting || !call.args.ReadNonEmpty("participantUUID", uuid)) return false;
+  return meeting->GetUserIdByParticipantUUIDInRoom(uuid, userId);
 }
 
 int AskForName(ApiCall& call, ConsentItem item) {
@@ -130,7 +137,8 @@ int MeetingJsSdkHandler::FinishScreenName(ApiCall& call) {
   Text name;
   uint32_t userId = 0;
   if (!ReadNewName(call, name, userId)) return call.Fail(JsError::BadArguments);
-  const bool isChanged = call.Meeting() && call.Meeting()->ChangeParticipantScreenName(name, userId);
+  IConfAppDelegate* meeting = call.Meeting();
+  const bool isChanged = meeting && meeting->ChangeParticipantScreenName(name, userId ? userId : meeting->GetMyUserId());
   return isChanged ? call.Ok() : call.Fail(JsError::Failed);
 }
 
@@ -145,18 +153,23 @@ bool ReadRecordingRight(const ApiCall& call, NamedParticipant& participant, bool
   return grant || action.CompareNoCase("revoke") == 0;
 }
 
+int32_t CheckRecordingRight(IConfAppDelegate* meeting, uint32_t userId, bool grant, Text& screenName) {
+  uint32_t mayRecord = 0;
+  if (!meeting) return JsError::Failed;
+  if (const int32_t code = meeting->CheckCanAllowParticipantToRecord(userId, mayRecord, screenName)) return code;
+  if (grant) return mayRecord ? JsError::MayRecordAlready : JsError::Ok;
+  return mayRecord ? JsError::Ok : JsError::MayNotRecordAnyway;
+}
+
 }  // namespace
 
 int MeetingJsSdkHandler::j2cAllowParticipantToRecord(ApiCall& call) {
   NamedParticipant participant;
   bool grant = false;
-  uint32_t mayRecord = 0;
   Text screenName;
-  const bool isRead = ReadRecordingRight(call, participant, grant);
-  int32_t code = isRead ? JsError::Failed : JsError::BadArguments;
-  if (isRead && call.Meeting())
-    code = call.Meeting()->CheckCanAllowParticipantToRecord(participant.userId, mayRecord, screenName);
-  if (!code && grant == (mayRecord != 0)) code = grant ? JsError::MayRecordAlready : JsError::MayNotRecordAnyway;
+  const int32_t code = ReadRecordingRight(call, participant, grant)
+                           ? CheckRecordingRight(call.Meeting(), participant.userId, grant, screenName)
+                           : JsError::BadArguments;
   if (code) return WarnOfOldId(call, participant.byOldId, call.Fail(code));
   return AskConsent(call, grant ? ConsentItem::GrantRecording : ConsentItem::RevokeRecording,
                     [&](JsCallConsentRequest& request) { request.screenName = screenName; });
@@ -196,15 +209,15 @@ int MeetingJsSdkHandler::j2cGetMeetingParticipantsEmail(ApiCall& call) {
 }
 
 int MeetingJsSdkHandler::FinishParticipantsEmail(ApiCall& call) {
-  constexpr uint32_t kAskForEmail = 2;
+  constexpr uint32_t kEverybody = 0;
   Text reason;
   if (const int32_t code = ReadReasonForAsking(call, reason)) return call.Fail(code);
   Json::Value question;
   question["reason"] = ToJson(reason);
   question["name"] = ToJson(call.appDisplayName);
   VexaServiceHelperConf* services = call.MeetingServices();
-  const bool isSent =
-      services && services->SendVexaCmdMessage(0, call.appId, kAskForEmail, VexaUtil::JsonToString(question));
+  const bool isSent = services && services->SendVexaCmdMessage(kEverybody, call.appId, VexaServiceHelperConf::kEmailRequest,
+                                                               VexaUtil::JsonToString(question));
   return isSent ? call.Ok() : call.Fail(JsError::Failed);
 }
 
@@ -214,7 +227,7 @@ int MeetingJsSdkHandler::j2cRemoveParticipant(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   Text uuid;
   uint32_t userId = 0;
-  if (!meeting) return call.Fail(JsError::Failed);
+  if (!meeting || !call.MeetingServices()) return call.Fail(JsError::Failed);
   if (!call.args.ReadNonEmpty("participantUUID", uuid)) return call.Fail(JsError::BadArguments);
   if (!meeting->GetVisibleUserIdByParticipantUUID(uuid, userId)) return call.Fail(JsError::RemoveParticipantFailed);
   if (!IsHostOrCoHost()) return call.Fail(JsError::OnlyHost);
@@ -226,7 +239,7 @@ int MeetingJsSdkHandler::j2cRemoveParticipant(ApiCall& call) {
 int MeetingJsSdkHandler::j2cSendKeypadControls(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   Text uuid, key;
-  if (!meeting) return call.Fail(JsError::Failed);
+  if (!meeting || !call.MeetingServices()) return call.Fail(JsError::Failed);
   if (!call.args.ReadNonEmpty("participantUUID", uuid) || !call.args.Read("keypadCode", key) || key.GetLength() != 1)
     return call.Fail(JsError::BadArguments);
   if (meeting->IsWebinar()) return call.Fail(JsError::NotInWebinar);

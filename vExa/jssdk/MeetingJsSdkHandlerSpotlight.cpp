@@ -1,6 +1,7 @@
 // Whom I have pinned in my window, and whom everybody sees in the spotlight. The meeting's window does both.
 #include <algorithm>
 
+#include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
@@ -52,9 +53,15 @@ int32_t CheckSpotlight(const PendingSpotlightRequest& request, bool& isSpotlight
 bool FindUser(IConfAppDelegate& meeting, const Text& participantUUID, uint32_t& userId) {
   if (meeting.GetVisibleUserIdByParticipantUUID(participantUUID, userId) && userId) return true;
   if (!meeting.IsWebinar()) return false;
-  for (const MeetingParticipantInfo& attendee : meeting.GetWebinarAttendeeList())
-    if (attendee.participantUUID == participantUUID) return userId = attendee.userId, userId != 0;
-  return false;
+  const std::vector<MeetingParticipantInfo> attendees = meeting.GetWebinarAttendeeList();
+  const auto found = std::ranges::find(attendees, participantUUID, &MeetingParticipantInfo::participantUUID);
+  userId = found == attendees.end() ? 0 : found->userId;
+  return userId != 0;
+}
+
+bool IsLeaderShipModeOn() {
+  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  return meeting && meeting->IsLeaderShipModeOn();
 }
 
 }  // namespace
@@ -99,7 +106,7 @@ int MeetingJsSdkHandler::j2cGetParticipantSpotlights(ApiCall& call) {
   Json::Value answer;
   answer["participantUUIDs"] = Json::arrayValue;
   for (const uint32_t userId : GetSpotlighted(sink))
-    if (Text uuid; call.Meeting() && call.Meeting()->GetParticipantUUIDByUserId(userId, uuid))
+    if (Text uuid; call.Meeting() && call.Meeting()->GetParticipantUUIDByUserId(userId, uuid) && !uuid.IsEmpty())
       answer["participantUUIDs"].append(ToJson(uuid));
   return call.Ok(answer);
 }
@@ -118,19 +125,22 @@ int MeetingJsSdkHandler::j2cRemoveParticipantSpotlights(ApiCall& call) {
 int MeetingJsSdkHandler::j2cAddParticipantSpotlight(ApiCall& call) {
   Text uuid;
   PendingSpotlightRequest request{call.requestId, call.appId, 0, call.runningEnv};
-  if (!call.Meeting()) return call.Fail(JsError::Failed);
+  IConfAppDelegate* meeting = call.Meeting();
+  if (!meeting) return call.Fail(JsError::Failed);
   if (!IsHostOrCoHost()) return call.Fail(JsError::OnlyHost);
-  if (!call.args.ReadNonEmpty("participantUUID", uuid) || !FindUser(*call.Meeting(), uuid, request.userId))
+  if (!call.args.ReadNonEmpty("participantUUID", uuid) || !FindUser(*meeting, uuid, request.userId))
     return call.Fail(JsError::BadArguments);
   bool isSpotlighted = false;
   if (const int32_t code = CheckSpotlight(request, isSpotlighted)) return call.Fail(code);
   if (isSpotlighted) return call.Ok();
 
   // It stands in the queue before the host is asked, which may answer the call at once.
-  const bool isFirst = spotlightRequests_.empty();
+  const size_t ahead = spotlightRequests_.size();
   spotlightRequests_.push_back(request);
   int32_t code = JsError::Ok;
-  if (!isFirst || TrySpotlight(request, code)) return call.Later();
+  const bool waits = ahead > 0 || TrySpotlight(request, code);
+  Log(kLogInfo, "j2cAddParticipantSpotlight") << " bPendingReq:" << waits << ", pending req size:" << ahead;
+  if (waits) return call.Later();
   TakeSpotlightRequest(call.requestId);
   return code ? call.Fail(code) : call.Ok();
 }
@@ -138,27 +148,39 @@ int MeetingJsSdkHandler::j2cAddParticipantSpotlight(ApiCall& call) {
 // True when the request has to wait: for the host's answer, or until the meeting follows the host's video order, which the
 // first spotlight switches on.
 bool MeetingJsSdkHandler::TrySpotlight(const PendingSpotlightRequest& request, int32_t& code) {
+  const auto trace = [] { return Log(kLogInfo, "TrySpotlightUser"); };
   bool isSpotlighted = false;
   code = CheckSpotlight(request, isSpotlighted);
   if (code || isSpotlighted) return false;
   const HostPtr<IVexaServiceUISink> sink = SinkOf(kMeetingEnv);
   if (!sink) return code = JsError::Failed, false;
-  if (spotlightTimer_.Id()) return true;
+  if (spotlightTimer_.Id()) {
+    trace() << ", timer != 0";
+    return true;
+  }
   sink.Call(&IVexaServiceUISink::SpotlightParticipant, request, request.appId, request.userId);
-  if (sink.Call(&IVexaServiceUISink::HasPinnedParticipants)) return true;
-  WaitForLeadership();
+  const size_t spotlights = GetSpotlighted(sink).size();
+  trace() << ", size:" << spotlights;
+  if (sink.Call(&IVexaServiceUISink::HasPinnedParticipants)) {
+    trace() << ", pinned Users Count > 0";
+    return true;
+  }
+  if (spotlights <= 1 && !IsLeaderShipModeOn()) {
+    trace() << ", waiting for lead ship mode";
+    spotlightTimer_.Start(kLeadershipTimeout, this);
+  }
   return false;
 }
 
-void MeetingJsSdkHandler::WaitForLeadership() {
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
-  if (meeting && !meeting->IsLeaderShipModeOn() && GetSpotlighted(SinkOf(kMeetingEnv)).size() <= 1)
-    spotlightTimer_.Start(kLeadershipTimeout, this);
-}
-
-// The host has answered for pinned participants.
+// The host has answered for pinned participants. If it made the first spotlight the others wait on, else it is their turn.
 int MeetingJsSdkHandler::FinishAddParticipantSpotlight(ApiCall& call) {
-  WaitForLeadership();
+  const auto queued = std::ranges::find(spotlightRequests_, call.requestId, &PendingSpotlightRequest::requestId);
+  if (queued == spotlightRequests_.end()) return call.Ok();
+  const PendingSpotlightRequest request = *queued;
+  bool isSpotlighted = false;
+  if (CheckSpotlight(request, isSpotlighted) == JsError::Ok && GetSpotlighted(SinkOf(kMeetingEnv)).size() == 1 &&
+      !IsLeaderShipModeOn())
+    spotlightTimer_.Start(kLeadershipTimeout, this);
   return call.Ok();
 }
 
@@ -167,10 +189,22 @@ bool MeetingJsSdkHandler::TakeSpotlightRequest(const Text& requestId) {
                        [&](const PendingSpotlightRequest& request) { return request.requestId == requestId; }) > 0;
 }
 
+// Unless the timer runs, the queue waits for its first request alone, and has to go on without it.
+void MeetingJsSdkHandler::DropSpotlightRequests(Text PendingSpotlightRequest::*key, const Text& value) {
+  const auto goes = [&](const PendingSpotlightRequest& request) { return request.*key == value; };
+  const bool firstGoes = !spotlightRequests_.empty() && goes(spotlightRequests_.front());
+  std::erase_if(spotlightRequests_, goes);
+  if (firstGoes && !spotlightTimer_.Id() && !spotlightRequests_.empty())
+    VexaInterfaceImpl::GetInstance()->PumpMsg_HandlePendingSpotlightReq();
+}
+
+void MeetingJsSdkHandler::RemovePendingSpotlightRequests(const Text& appId) {
+  DropSpotlightRequests(&PendingSpotlightRequest::appId, appId);
+}
+
 void MeetingJsSdkHandler::ForgetCall(const Text& requestId) {
   cameraRequests_.erase(requestId);
-  if (TakeSpotlightRequest(requestId) && !spotlightTimer_.Id())
-    VexaInterfaceImpl::GetInstance()->PumpMsg_HandlePendingSpotlightReq();  // it was in the others' way
+  DropSpotlightRequests(&PendingSpotlightRequest::requestId, requestId);
 }
 
 void MeetingJsSdkHandler::HandlePendingSpotlightReq() {

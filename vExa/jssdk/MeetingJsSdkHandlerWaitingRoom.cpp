@@ -1,4 +1,5 @@
 // Who waits to be admitted, and the roles of a webinar.
+#include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
 #include "vExa/meeting/IConfAppDelegate.h"
@@ -11,7 +12,8 @@ namespace quol_apps {
 int MeetingJsSdkHandler::j2cGetWaitingRoomState(ApiCall& call) {
   if (!call.Meeting() || !call.MeetingServices()) return call.Fail(JsError::Failed);
   if (const int32_t code = call.Meeting()->CheckWaitingRoomSupported()) return call.Fail(code);
-  return call.Ok(VexaServiceHelperConf::ComposeWaitingRoomStateJson());
+  const Text state = VexaServiceHelperConf::ComposeWaitingRoomStateJson();
+  return state.IsEmpty() ? call.Fail(JsError::Failed) : call.Ok(state);
 }
 
 int MeetingJsSdkHandler::j2cSetWaitingRoomState(ApiCall& call) {
@@ -25,12 +27,14 @@ int MeetingJsSdkHandler::j2cSetWaitingRoomState(ApiCall& call) {
   return AskConsent(call, on ? ConsentItem::WaitingRoomOn : ConsentItem::WaitingRoomOff);
 }
 
-int MeetingJsSdkHandler::FinishWaitingRoomState(ApiCall& call) {
-  bool on = false;
-  if (!call.Meeting() || !call.args.Read("waitingRoom", on)) return call.Fail(JsError::Failed);
+static int SwitchWaitingRoom(ApiCall& call, bool on) {
+  if (!call.Meeting()) return call.Fail(JsError::Failed);
   const int32_t code = call.Meeting()->SetWaitingRoomState(on);
   return code ? call.Fail(code) : call.Ok();
 }
+
+int MeetingJsSdkHandler::FinishWaitingRoomOn(ApiCall& call) { return SwitchWaitingRoom(call, true); }
+int MeetingJsSdkHandler::FinishWaitingRoomOff(ApiCall& call) { return SwitchWaitingRoom(call, false); }
 
 int MeetingJsSdkHandler::j2cGetWaitingRoomParticipants(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
@@ -80,12 +84,21 @@ namespace {
 bool ReadAttendees(const ApiCall& call, std::set<Text>& participantUUIDs) {
   if (call.params.IsEmpty()) return true;
   std::vector<Text> uuids;
-  if (!call.args.Read("participantUUIDs", uuids)) return false;
+  if (!call.args.Read("participantUUIDs", uuids)) {
+    Log(kLogFailure, "ParseJ2CWebinarAPIParas") << " No participantUUIDs array";
+    return false;
+  }
   participantUUIDs.insert(uuids.begin(), uuids.end());
   return !uuids.empty() || FindMember(call.args.Json(), "participantUUIDs")->empty();
 }
 
+void LogCall(const char* method, const ApiCall& call) {
+  Log(kLogInfo, method) << ", reqId: " << call.requestId << ", API call id = " << call.jsCallId
+                        << ", name = " << call.funcName;
+}
+
 int LetSpeak(ApiCall& call, bool allow) {
+  LogCall("HandleAttendeesToSpeak", call);
   std::set<Text> attendees;
   if (!ReadAttendees(call, attendees)) return call.Fail(JsError::BadArguments);
   if (!call.Meeting()) return call.Fail(JsError::Failed);
@@ -93,11 +106,10 @@ int LetSpeak(ApiCall& call, bool allow) {
   return code ? call.Fail(code) : call.Ok();
 }
 
-int32_t CheckRoleChange(const ApiCall& call, Text& participantUUID) {
-  if (!call.Meeting()) return JsError::Failed;
-  if (!call.Meeting()->IsWebinar()) return JsError::OnlyInWebinar;
-  if (!call.Meeting()->HasHostPrivilege()) return JsError::OnlyHostOrCoHost;
-  return call.args.Read("participantUUID", participantUUID) ? JsError::Ok : JsError::BadArguments;
+int32_t CheckWebinarHostPrivilege(IConfAppDelegate* meeting) {
+  if (!meeting) return JsError::Failed;
+  if (!meeting->IsWebinar()) return JsError::OnlyInWebinar;
+  return meeting->HasHostPrivilege() ? JsError::Ok : JsError::OnlyHostOrCoHost;
 }
 
 }  // namespace
@@ -106,31 +118,38 @@ int MeetingJsSdkHandler::j2cAllowAttendeesToSpeak(ApiCall& call) { return LetSpe
 int MeetingJsSdkHandler::j2cDisallowAttendeesToSpeak(ApiCall& call) { return LetSpeak(call, false); }
 
 int MeetingJsSdkHandler::j2cRemoveWebinarAttendees(ApiCall& call) {
-  enum Role : uint32_t { kHost = 1, kCoHost = 2 };
+  IConfAppDelegate* meeting = call.Meeting();
+  LogCall("j2cRemoveWebinarAttendees", call);
   std::set<Text> attendees;
   if (!ReadAttendees(call, attendees)) return call.Fail(JsError::BadArguments);
-  if (!call.Meeting()) return call.Fail(JsError::Failed);
-  if (!call.Meeting()->IsWebinar()) return call.Fail(JsError::OnlyInWebinar);
-  const uint32_t role = call.Meeting()->GetUserRole(0);
-  if (role != kHost && role != kCoHost) return call.Fail(JsError::OnlyHost);
-  const int32_t code = call.Meeting()->ExpelWebinarAttendees(attendees);
+  if (!meeting) return call.Fail(JsError::Failed);
+  if (!meeting->IsWebinar()) {
+    Log(kLogFailure, "j2cRemoveWebinarAttendees") << " Not in a webinar event";
+    return call.Fail(JsError::OnlyInWebinar);
+  }
+  if (!MeetingRole::IsHostOrCoHost(meeting->GetUserRole(0))) return call.Fail(JsError::OnlyHost);
+  const int32_t code = meeting->ExpelWebinarAttendees(attendees);
   return code ? call.Fail(code) : call.Ok();
 }
 
 int MeetingJsSdkHandler::j2cQxPromoteToPanelist(ApiCall& call) {
+  IConfAppDelegate* meeting = call.Meeting();
   Text uuid;
   uint32_t nodeId = 0;
-  if (const int32_t code = CheckRoleChange(call, uuid)) return call.Fail(code);
-  if (!call.Meeting()->GetWebinarAttendeeId(uuid, nodeId)) return call.Fail(JsError::BadUser);
-  return call.Meeting()->PromoteToPanelist(nodeId) ? call.Ok() : call.Fail(JsError::PromoteFailed);
+  if (const int32_t code = CheckWebinarHostPrivilege(meeting)) return call.Fail(code);
+  if (!call.args.Read("participantUUID", uuid)) return call.Fail(JsError::BadArguments);
+  if (!meeting->GetWebinarAttendeeId(uuid, nodeId)) return call.Fail(JsError::BadUser);
+  return meeting->PromoteToPanelist(nodeId) ? call.Ok() : call.Fail(JsError::PromoteFailed);
 }
 
 int MeetingJsSdkHandler::j2cQxChangeToAttendee(ApiCall& call) {
+  IConfAppDelegate* meeting = call.Meeting();
   Text uuid;
   uint32_t userId = 0;
-  if (const int32_t code = CheckRoleChange(call, uuid)) return call.Fail(code);
-  if (!call.Meeting()->GetVisibleUserIdByParticipantUUID(uuid, userId)) return call.Fail(JsError::BadUser);
-  return call.Meeting()->ChangeToAttendee(userId) ? call.Ok() : call.Fail(JsError::DemoteFailed);
+  if (const int32_t code = CheckWebinarHostPrivilege(meeting)) return call.Fail(code);
+  if (!call.args.Read("participantUUID", uuid)) return call.Fail(JsError::BadArguments);
+  if (!meeting->GetVisibleUserIdByParticipantUUID(uuid, userId)) return call.Fail(JsError::BadUser);
+  return meeting->ChangeToAttendee(userId) ? call.Ok() : call.Fail(JsError::DemoteFailed);
 }
 
 }  // namespace quol_apps

@@ -123,7 +123,7 @@ class IConfAppDelegate {
   virtual bool HasUserCoHostPrivilege(uint32_t userId) = 0;
   virtual bool IsUserAttendeeByConf(uint32_t userId) = 0;
   virtual bool IsUserAttendeeByMeeting(uint32_t userId) = 0;
-  virtual uint32_t GetUserRole(uint32_t userId) = 0;  // 0 asks for me; 1 host, 2 co-host, 3 panelist, 0 any other
+  virtual uint32_t GetUserRole(uint32_t userId) = 0;  // a MeetingRole; user id 0 asks for mine
   virtual bool IsUserWebinarAttendee(uint32_t userId) = 0;
   virtual Text GetParticipantUUIDOrMine(uint32_t userId) = 0;
   virtual bool GetMeetingOwnerIfHost(uint32_t& userId) = 0;

@@ -9,6 +9,13 @@
 
 namespace quol_apps {
 
+struct MeetingRole {
+  enum : uint32_t { kOther, kHost, kCoHost, kPanelist };
+  static bool IsHostOrCoHost(uint32_t role) { return role == kHost || role == kCoHost; }
+};
+
+inline constexpr uint32_t kEverybodyButMe = 1;  // whom GetParticipantList lists
+
 struct MeetingParticipantInfo {
   Text screenName;
   uint32_t userId = 0;  // a webinar attendee's node id

@@ -147,8 +147,7 @@ int32_t VexaConfAppDelegate::HandleAttendeesToSpeak(bool allow, const std::set<T
   if (!CurrentItem().isWebinar) return fail(JsError::OnlyInWebinar, " Not in a webinar event");
   HostPtr qa = Next(inst, &IConfInst::QA);
   if (!qa) return JsError::Failed;
-  const uint32_t myRole = GetUserRole(0);
-  if (myRole != 1 && myRole != 2) return JsError::OnlyHost;
+  if (!MeetingRole::IsHostOrCoHost(GetUserRole(0))) return JsError::OnlyHost;
 
   // All who are listed are looked up before anybody's state changes.
   std::set<uint32_t> nodeIds;
@@ -204,14 +203,12 @@ int32_t VexaConfAppDelegate::CheckCanAllowParticipantToRecord(uint32_t userId, u
   if (!GetCurrentMeetingItem()) return JsError::Failed;
   for (bool restricted : CurrentItem().localRecordingRestricted)
     if (restricted) return JsError::LocalRecordingDisabled;
-  const uint32_t myRole = GetUserRole(0);
-  if (myRole != 1 && myRole != 2) return JsError::OnlyHost;
+  if (!MeetingRole::IsHostOrCoHost(GetUserRole(0))) return JsError::OnlyHost;
   if (userId == GetMyUserId()) return JsError::BadUser;
 
   const ConfUser user = GetCurrentUserById(userId);
-  const uint32_t role = GetUserRole(userId);
-  if (!user || role == 1 || role == 2 || user.inWaitingRoom || user.isHidden || user.isExcluded || !user.isRecordable ||
-      user.isAttendee)
+  if (!user || MeetingRole::IsHostOrCoHost(GetUserRole(userId)) || user.inWaitingRoom || user.isHidden || user.isExcluded ||
+      !user.isRecordable || user.isAttendee)
     return JsError::BadUser;
   recordingState = user.localRecordingState;
   screenName = user.screenName;

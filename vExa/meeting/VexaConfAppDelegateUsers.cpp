@@ -192,19 +192,18 @@ bool VexaConfAppDelegate::IsUserCoHost(uint32_t userId) { return GetCurrentUserB
 bool VexaConfAppDelegate::HasUserCoHostPrivilege(uint32_t userId) { return GetCurrentUserById(userId).hasCoHostPrivilege; }
 
 uint32_t VexaConfAppDelegate::GetUserRole(uint32_t userId) {
-  enum : uint32_t { kOther, kHost, kCoHost, kPanelist };
   HostPtr status = GetMyConfStatus();
-  if (!status) return kOther;
+  if (!status) return MeetingRole::kOther;
   ConfUser user = userId ? GetCurrentUserById(userId) : GetCurrentUsers().Call(&IConfUserList::Me);
   // A room of the new kind lists its people by ids of its own. Their rights are those in the main meeting.
   if (!user) user = FindUserInList(GetCurrentUsers(), FindUserInNewBO(userId).participantUUID, 0, 0);
-  if (status.Call(&IConfLocalStatus::IsHostUser, userId && user ? user.userId : userId)) return kHost;
-  if (!user) return kOther;
-  if (user.isCoHost || user.hasCoHostPrivilege) return kCoHost;
-  if (!CurrentItem().isWebinar) return kOther;
-  if (!userId) return ImWebinarAttendee() ? kOther : kPanelist;
+  if (status.Call(&IConfLocalStatus::IsHostUser, userId && user ? user.userId : userId)) return MeetingRole::kHost;
+  if (!user) return MeetingRole::kOther;
+  if (user.isCoHost || user.hasCoHostPrivilege) return MeetingRole::kCoHost;
+  if (!CurrentItem().isWebinar) return MeetingRole::kOther;
+  if (!userId) return ImWebinarAttendee() ? MeetingRole::kOther : MeetingRole::kPanelist;
   const ConfWebinarAttendee known = Next(GetCurrentConfInst(), &IConfInst::QA).Call(&IConfQA::AttendeeByNodeId, user.nodeId);
-  return known && known.kind == 1 ? kPanelist : kOther;
+  return known && known.kind == 1 ? MeetingRole::kPanelist : MeetingRole::kOther;
 }
 
 bool VexaConfAppDelegate::IsUserAttendeeByConf(uint32_t userId) { return GetCurrentUserById(userId).isAttendee; }
