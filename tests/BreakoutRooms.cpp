@@ -159,6 +159,7 @@ TEST_F(BreakoutRooms, ARenameThatCannotBeIsNoSuccess) {
   Meeting::SetAvailable(MeetingObject::BreakoutEditor, true);
   EXPECT_EQ(meeting.RenameBreakoutRoom("1", "New"), 0);
   EXPECT_EQ(List()["rooms"][0]["name"], "New");
+  EXPECT_TRUE(Actions().empty());  // they are the classic rooms'
 }
 
 }  // namespace

@@ -2,9 +2,11 @@
 #include <gmock/gmock.h>
 
 #include "tests/support/PageTest.h"
+#include "vExa/meeting/VexaConfAppDelegate.h"
 
 namespace {
 
+using namespace quol_apps;
 using platform::Meeting;
 using platform::MeetingPlace;
 
@@ -70,6 +72,72 @@ TEST_P(PagesAndRooms, TakeOptions) {
 TEST_P(PagesAndRooms, BelongToWhoeverMayManageThem) {
   Meeting::Lock()->canManage = false;
   EXPECT_EQ(Try("createBreakoutRooms", R"({"assign": "manually", "numberOfRooms": 1})"), "10047");
+}
+
+// The window broadcasts, once the user has agreed.
+TEST_P(PagesAndRooms, CarryMyVoiceWhileTheyAreOpen) {
+  const char *const kApi = "broadcastVoiceToBreakoutRooms", *const kStart = R"({"action": "start"})";
+  Meeting::ChangePerson(1, [](ConfUser& me) { me.audio.muted = 1; });
+  TryAll({
+      {"createBreakoutRooms", R"({"assign": "manually", "numberOfRooms": 1})", ""},
+      {kApi, kStart, "10092"},
+      {"openBreakoutRooms", "{}", ""},
+      {kApi, "{}", "10193"},
+  });
+  Meeting::ChangePerson(1, [](ConfUser& me) { me.audio.muted = 0; });
+  EXPECT_EQ(Try(kApi, R"({"action": "pause"})"), "10002");
+
+  const tests::Reply started = page.Call(kApi, tests::Parse(kStart));
+  Decide(0);
+  EXPECT_FALSE(started.arrived());
+  const auto [requestId, env, request] = host.ui->Calls(&IVexaServiceUISink::RunJsCallInUI).at(0);
+  EXPECT_EQ(request.consentItem, ConsentItem::BroadcastVoice);
+  host.service().OnJsSdkCallReturnFromUI(requestId, 10191, {}, {});
+  EXPECT_EQ(started.error(), "10191");
+
+  Meeting::Lock()->canBroadcast = false;
+  EXPECT_EQ(Try(kApi, kStart), "10201");
+}
+
+// What another thread may do while the meeting is being asked.
+struct InterruptedMeeting : VexaConfAppDelegate {
+  bool IsNewBreakoutRoomEnabled() override {
+    if (meanwhile) std::exchange(meanwhile, nullptr)();
+    return VexaConfAppDelegate::IsNewBreakoutRoomEnabled();
+  }
+  std::function<void()> meanwhile;
+};
+
+TEST_P(PagesAndRooms, SurviveAMeetingThatGoesDuringTheCall) {
+  InterruptedMeeting meeting;
+  Meeting::Lock()->refuses = true;
+  for (const char* api : {"createBreakoutRooms", "addBreakoutRoom", "deleteBreakoutRoom", "renameBreakoutRoom",
+                          "openBreakoutRooms", "closeBreakoutRooms", "configureBreakoutRooms",
+                          "assignParticipantToBreakoutRoom"}) {
+    meeting.meanwhile = [this] { host.module().SetConfAppDelegate(nullptr); };
+    host.module().SetConfAppDelegate(&meeting);
+    EXPECT_NE(Try(api, R"({"assign": "manually", "numberOfRooms": 1, "name": "x", "uuid": "1", "participantId": "1"})"), "");
+  }
+  TryAll({{"addBreakoutRoom", "{}", "10001"}, {"openBreakoutRooms", "{}", "10066"}});
+}
+
+using PagesAndNewRooms = tests::MeetingPageTest;
+
+TEST_F(PagesAndNewRooms, GiveACallNoRoomsThatWereMadeForTheOneBefore) {
+  Change([](platform::MeetingRoom& room) { room.item.newBreakoutRooms = true; });
+  Meeting::Lock()->newRooms = {{1, "First", false, {}, 0, 0, {}}};
+  InterruptedMeeting meeting;
+  ModuleLock::Hold door;
+  const auto waits = [&](BreakoutRoomsReport report) {
+    uint32_t handled = 0;
+    meeting.OnBreakoutRoomsCreated(report, handled);
+    return handled != 0;
+  };
+  meeting.AddBreakoutRoom("earlier", "First");
+  meeting.meanwhile = [&] { meeting.AddBreakoutRoom("later", "Second"); };
+  EXPECT_TRUE(waits(BreakoutRoomsReport::Added));
+  EXPECT_TRUE(waits(BreakoutRoomsReport::Added));
+  EXPECT_FALSE(waits(BreakoutRoomsReport::Added));
 }
 
 }  // namespace

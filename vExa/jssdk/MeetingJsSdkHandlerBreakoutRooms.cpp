@@ -1,9 +1,9 @@
 // Breakout rooms of both kinds.
 #include <algorithm>
-#include <iterator>
 #include <limits>
 
 #include "platform/Convert.h"
+#include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
 #include "vExa/meeting/IConfAppDelegate.h"
@@ -12,14 +12,15 @@
 namespace quol_apps {
 namespace {
 
-// Rooms that are open can't be edited.
-enum Needs { kManage, kManageClosedRooms };
+int32_t CheckManagePrivilege(IConfAppDelegate* meeting) {
+  if (!meeting || !meeting->IsBOJsApiEnabled()) return JsError::BreakoutApisDisabled;
+  return meeting->CanManageBreakoutRooms() ? JsError::Ok : JsError::NotPermitted;
+}
 
-int32_t Check(IConfAppDelegate* meeting, Needs needs) {
-  if (!meeting) return JsError::Failed;
-  if (!meeting->IsBOJsApiEnabled()) return JsError::BreakoutApisDisabled;
-  if (!meeting->CanManageBreakoutRooms()) return JsError::NotPermitted;
-  return needs == kManage || meeting->IsBreakoutRoomsNotOpen() ? JsError::Ok : JsError::BreakoutRoomsNotEditable;
+// Rooms that are open can't be edited.
+int32_t CheckEditable(IConfAppDelegate* meeting) {
+  if (const int32_t code = CheckManagePrivilege(meeting)) return code;
+  return meeting->IsBreakoutRoomsNotOpen() ? JsError::Ok : JsError::BreakoutRoomsNotEditable;
 }
 
 int Answer(ApiCall& call, int32_t code) { return code ? call.Fail(code) : call.Ok(); }
@@ -30,13 +31,47 @@ struct NewRooms {
   std::vector<Text> names;
 };
 
-bool ReadNewRooms(const ApiCall& call, NewRooms& rooms) {
-  if (!call.args.ReadNonEmpty("assign", rooms.assignment)) return false;
-  call.args.Read("numberOfRooms", rooms.count);
-  const Json::Value* names = FindMember(call.args.Json(), "names");
-  if (!names || !ReadValue(*names, rooms.names) || names->empty()) return rooms.count != 0;
-  const uint32_t most = call.Meeting()->GetMaxBreakoutRoomCount();
-  return rooms.names.size() == names->size() && (!most || rooms.names.size() <= most);
+bool ReadNewRooms(const CallArgs& args, IConfAppDelegate& meeting, NewRooms& rooms) {
+  if (!args.ReadNonEmpty("assign", rooms.assignment)) return false;
+  args.Read("numberOfRooms", rooms.count);
+  const Json::Value* names = FindMember(args.Json(), "names");
+  if (!names || !names->isArray() || names->empty()) return rooms.count != 0;
+  if (const uint32_t most = meeting.GetMaxBreakoutRoomCount(); most && names->size() > most) {
+    Log(kLogInfo, "ParseCreateBoData") << "names exceed max bo count. size:" << names->size() << " ";
+    return false;
+  }
+  return ReadValue(*names, rooms.names) && rooms.names.size() == names->size();
+}
+
+constexpr struct {
+  const char* key;
+  uint32_t BreakoutRoomConfig::*option;
+} kSwitches[] = {{"allowParticipantsChooseRoom", &BreakoutRoomConfig::allowChoose},
+                 {"allowParticipantsReturnToMainSession", &BreakoutRoomConfig::allowReturn},
+                 {"automaticallyMoveParticipantsIntoRooms", &BreakoutRoomConfig::moveIntoRooms},
+                 {"automaticallyMoveParticipantsIntoMainRoom", &BreakoutRoomConfig::moveBackIntoMain}};
+
+// An option that can't be keeps the meeting's value.
+void ReadOptions(const CallArgs& args, BreakoutRoomConfig& config) {
+  constexpr uint32_t kCountDowns[] = {0, 10, 15, 30, 60, 120};
+  constexpr uint32_t kMostMinutes = std::numeric_limits<uint32_t>::max() / 60;
+  for (const auto& [key, option] : kSwitches)
+    if (bool on = false; args.Read(key, on)) config.*option = on;
+  if (uint32_t minutes = 0; args.Read("closeAfter", minutes) && minutes <= kMostMinutes) {
+    config.closes = minutes != 0;
+    if (minutes) config.closeAfter = minutes * 60;
+  }
+  if (uint32_t seconds = 0; args.Read("countDown", seconds) && std::ranges::count(kCountDowns, seconds))
+    config.countDown = seconds;
+}
+
+// Pages read the switches as numbers, and "closeAfter" in seconds although they give it in minutes.
+Json::Value DescribeOptions(const BreakoutRoomConfig& config) {
+  Json::Value options;
+  for (const auto& [key, option] : kSwitches) options[key] = config.*option;
+  options["countDown"] = config.countDown;
+  if (config.closes) options["closeAfter"] = config.closeAfter;
+  return options;
 }
 
 int AnswerRoomList(ApiCall& call) {
@@ -57,24 +92,27 @@ int AnswerRoomList(ApiCall& call) {
 int MeetingJsSdkHandler::j2cGetBreakoutRoomList(ApiCall& call) { return AnswerRoomList(call); }
 
 int MeetingJsSdkHandler::j2cCreateBreakoutRooms(ApiCall& call) {
+  IConfAppDelegate* meeting = call.Meeting();
   NewRooms rooms;
-  if (const int32_t code = Check(call.Meeting(), kManage)) return call.Fail(code);
-  if (!ReadNewRooms(call, rooms)) return call.Fail(JsError::BadArguments);
-  const bool isNewKind = call.Meeting()->IsNewBreakoutRoomEnabled();
-  const int32_t code = isNewKind
-                           ? call.Meeting()->CreateBreakoutRooms(call.requestId, rooms.count, rooms.assignment, rooms.names)
-                           : call.Meeting()->CreateClassicBreakoutRooms(rooms.count, rooms.assignment, rooms.names);
+  if (!meeting) return call.Fail(JsError::Failed);
+  if (const int32_t code = CheckManagePrivilege(meeting)) return call.Fail(code);
+  if (!ReadNewRooms(call.args, *meeting, rooms)) return call.Fail(JsError::BadArguments);
+  const bool isNewKind = meeting->IsNewBreakoutRoomEnabled();
+  const int32_t code = isNewKind ? meeting->CreateBreakoutRooms(call.requestId, rooms.count, rooms.assignment, rooms.names)
+                                 : meeting->CreateClassicBreakoutRooms(rooms.count, rooms.assignment, rooms.names);
   if (code) return call.Fail(code);
   return isNewKind ? call.Later() : AnswerRoomList(call);
 }
 
 int MeetingJsSdkHandler::j2cAddBreakoutRoom(ApiCall& call) {
+  IConfAppDelegate* meeting = call.Meeting();
   Text name, roomId;
-  if (const int32_t code = Check(call.Meeting(), kManage)) return call.Fail(code);
+  if (!meeting) return call.Fail(JsError::Failed);
+  if (const int32_t code = CheckManagePrivilege(meeting)) return call.Fail(code);
   if (!call.args.ReadNonEmpty("name", name)) return call.Fail(JsError::BadArguments);
-  const bool isNewKind = call.Meeting()->IsNewBreakoutRoomEnabled();
-  const int32_t code = isNewKind ? call.Meeting()->AddBreakoutRoom(call.requestId, name)
-                                 : call.Meeting()->AddClassicBreakoutRoom(name, roomId);
+  const bool isNewKind = meeting->IsNewBreakoutRoomEnabled();
+  const int32_t code =
+      isNewKind ? meeting->AddBreakoutRoom(call.requestId, name) : meeting->AddClassicBreakoutRoom(name, roomId);
   if (code) return call.Fail(code);
   if (isNewKind) return call.Later();
   Json::Value answer;
@@ -83,80 +121,64 @@ int MeetingJsSdkHandler::j2cAddBreakoutRoom(ApiCall& call) {
 }
 
 int MeetingJsSdkHandler::j2cDeleteBreakoutRoom(ApiCall& call) {
+  IConfAppDelegate* meeting = call.Meeting();
   Text roomId;
-  if (const int32_t code = Check(call.Meeting(), kManageClosedRooms)) return call.Fail(code);
+  if (const int32_t code = CheckEditable(meeting)) return call.Fail(code);
   if (!call.args.ReadNonEmpty("uuid", roomId)) return call.Fail(JsError::BadArguments);
-  return Answer(call, call.Meeting()->DeleteBreakoutRoom(roomId));
+  return Answer(call, meeting->DeleteBreakoutRoom(roomId));
 }
 
 int MeetingJsSdkHandler::j2cRenameBreakoutRoom(ApiCall& call) {
+  IConfAppDelegate* meeting = call.Meeting();
   Text roomId, name;
-  if (const int32_t code = Check(call.Meeting(), kManageClosedRooms)) return call.Fail(code);
+  if (!meeting) return call.Fail(JsError::Failed);
+  if (const int32_t code = CheckEditable(meeting)) return call.Fail(code);
   if (!call.args.ReadNonEmpty("name", name) || !call.args.ReadNonEmpty("uuid", roomId))
     return call.Fail(JsError::BadArguments);
-  return Answer(call, call.Meeting()->RenameBreakoutRoom(roomId, name));
+  return Answer(call, meeting->RenameBreakoutRoom(roomId, name));
 }
 
 int MeetingJsSdkHandler::j2cOpenBreakoutRooms(ApiCall& call) {
-  if (const int32_t code = Check(call.Meeting(), kManage)) return call.Fail(code);
-  return Answer(call, call.Meeting()->OpenBreakoutRooms());
+  IConfAppDelegate* meeting = call.Meeting();
+  if (const int32_t code = CheckManagePrivilege(meeting)) return call.Fail(code);
+  return Answer(call, meeting->OpenBreakoutRooms());
 }
 
 int MeetingJsSdkHandler::j2cCloseBreakoutRooms(ApiCall& call) {
-  if (const int32_t code = Check(call.Meeting(), kManage)) return call.Fail(code);
-  return Answer(call, call.Meeting()->CloseBreakoutRooms());
+  IConfAppDelegate* meeting = call.Meeting();
+  if (const int32_t code = CheckManagePrivilege(meeting)) return call.Fail(code);
+  return Answer(call, meeting->CloseBreakoutRooms());
 }
 
 int MeetingJsSdkHandler::j2cConfigureBreakoutRooms(ApiCall& call) {
-  static constexpr struct {
-    const char* key;
-    uint32_t BreakoutRoomConfig::*option;
-  } kOptions[] = {{"allowParticipantsChooseRoom", &BreakoutRoomConfig::allowChoose},
-                  {"allowParticipantsReturnToMainSession", &BreakoutRoomConfig::allowReturn},
-                  {"automaticallyMoveParticipantsIntoRooms", &BreakoutRoomConfig::moveIntoRooms},
-                  {"automaticallyMoveParticipantsIntoMainRoom", &BreakoutRoomConfig::moveBackIntoMain}};
-  static constexpr uint32_t kCountDowns[] = {0, 10, 15, 30, 60, 120};
+  IConfAppDelegate* meeting = call.Meeting();
   BreakoutRoomConfig config;
-  if (const int32_t code = Check(call.Meeting(), kManageClosedRooms)) return call.Fail(code);
-  if (!call.Meeting()->GetBreakoutRoomCount() || !call.Meeting()->GetBreakoutRoomConfig(config))
-    return call.Fail(JsError::NoBreakoutRoom);
+  if (const int32_t code = CheckEditable(meeting)) return call.Fail(code);
+  if (!meeting->GetBreakoutRoomCount() || !meeting->GetBreakoutRoomConfig(config)) return call.Fail(JsError::NoBreakoutRoom);
   if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
-
-  for (const auto& [key, option] : kOptions)
-    if (bool on = false; call.args.Read(key, on)) config.*option = on;
-  if (uint32_t minutes = 0; call.args.Read("closeAfter", minutes) && minutes <= std::numeric_limits<uint32_t>::max() / 60) {
-    config.closes = minutes != 0;
-    if (minutes) config.closeAfter = minutes * 60;
-  }
-  if (uint32_t seconds = 0; call.args.Read("countDown", seconds) && std::ranges::count(kCountDowns, seconds))
-    config.countDown = seconds;
-  if (call.Meeting()->SetBreakoutRoomConfig(config)) return call.Fail(JsError::ConfigureBreakoutRoomFailed);
-
-  Json::Value answer;
-  for (const auto& [key, option] : kOptions) answer[key] = config.*option;
-  answer["countDown"] = config.countDown;
-  if (config.closes) answer["closeAfter"] = config.closeAfter;
-  return call.Ok(answer);
+  ReadOptions(call.args, config);
+  if (meeting->SetBreakoutRoomConfig(config)) return call.Fail(JsError::ConfigureBreakoutRoomFailed);
+  return call.Ok(DescribeOptions(config));
 }
 
 // --- People
 
 // Without a room the participant leaves the breakout rooms.
 int MeetingJsSdkHandler::j2cAssignParticipantToBreakoutRoom(ApiCall& call) {
+  IConfAppDelegate* meeting = call.Meeting();
   Text roomId, uuid, oldId;
-  if (const int32_t code = Check(call.Meeting(), kManage)) return call.Fail(code);
+  if (const int32_t code = CheckManagePrivilege(meeting)) return call.Fail(code);
   if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
   call.args.Read("uuid", roomId);
   if (call.args.ReadNonEmpty("participantUUID", uuid)) {
-    if (!call.Meeting()->IsParticipantUUIDInMeeting(uuid)) return call.Fail(JsError::BadArguments);
-    return Answer(call, call.Meeting()->AssignParticipantToBreakoutRoom(roomId, uuid));
+    if (!meeting->IsParticipantUUIDInMeeting(uuid)) return call.Fail(JsError::BadArguments);
+    return Answer(call, meeting->AssignParticipantToBreakoutRoom(roomId, uuid));
   }
   if (!call.args.Read("participantId", oldId)) call.args.Read("participant", oldId);
   if (oldId.IsEmpty()) return call.Fail(JsError::BadArguments);
   uint32_t userId = 0;
-  const bool isKnown = Kor::StringToUInt(oldId, userId) && call.Meeting()->FindParticipantUUID(userId, uuid);
-  const int32_t code =
-      isKnown ? call.Meeting()->AssignParticipantToBreakoutRoom(roomId, uuid) : int32_t{JsError::BadArguments};
+  const bool isKnown = Kor::StringToUInt(oldId, userId) && meeting->FindParticipantUUID(userId, uuid);
+  const int32_t code = isKnown ? meeting->AssignParticipantToBreakoutRoom(roomId, uuid) : int32_t{JsError::BadArguments};
   return WarnOfOldId(call, true, Answer(call, code));
 }
 

@@ -1,6 +1,9 @@
 // The delegate that the module builds: it keeps nothing of the meeting and asks the host anew for every answer.
 #pragma once
 
+#include <optional>
+
+#include "platform/JsSdkApiResult.h"
 #include "platform/meeting/ConfManager.h"
 #include "platform/meeting/MeetingBridge.h"
 #include "vExa/meeting/IConfAppDelegate.h"
@@ -470,6 +473,7 @@ class VexaConfAppDelegate : public IConfAppDelegate {
     uint32_t renamed = 0;
   };
   void AnswerPendingRooms(int32_t code, const Text& result);
+  std::optional<JsSdkApiResult> CompleteRooms(const PendingRooms& pending, bool areNamed);
   void WaitForRooms(PendingRooms pending);
   int32_t StopWaitingForRooms(const Text& requestId, int32_t code);
   PendingRooms pendingRooms_;

@@ -31,7 +31,14 @@ int32_t CountRooms(uint32_t count, uint32_t max, const Text& assignment, const s
   return ParseAssignment(assignment) == kUnknown ? JsError::BadAssignmentType : JsError::Ok;
 }
 
-using Words = std::array<uint32_t, 9>;
+// The classic rooms' options begin with the words of ours.
+BreakoutRoomConfig ConfigOf(const ClassicBreakoutOptions& options) {
+  return std::bit_cast<BreakoutRoomConfig>(std::to_array(options.words));
+}
+
+void SetConfig(ClassicBreakoutOptions& options, const BreakoutRoomConfig& config) {
+  std::ranges::copy(std::bit_cast<decltype(std::to_array(options.words))>(config), options.words);
+}
 
 }  // namespace
 
@@ -69,7 +76,7 @@ int32_t VexaConfAppDelegate::CreateBreakoutRooms(const Text& requestId, uint32_t
   creation.participantsChoose = mode == kParticipantsChoose;
   creation.count = static_cast<uint16_t>(roomCount);
   creation.namePattern = kDefaultRoomName;
-  WaitForRooms({requestId, false, names, 0});
+  WaitForRooms({requestId, /*single=*/false, names});
   if (!rooms.Call(&INewBreakoutRooms::CreateRooms, creation))
     return StopWaitingForRooms(requestId, JsError::CreateBreakoutRoomFailed);
 
@@ -86,7 +93,7 @@ int32_t VexaConfAppDelegate::AddBreakoutRoom(const Text& requestId, const Text& 
   if (!IsBreakoutRoomsNotOpen()) return JsError::BreakoutRoomsNotEditable;
   HostPtr editor = Next(GetBreakoutService(), &IBreakoutService::Editor);
   if (!editor) return JsError::Failed;
-  WaitForRooms({requestId, true, {}, 0});
+  WaitForRooms({requestId, /*single=*/true, {}});
   if (editor.Call(&IBreakoutEditor::AddNewRoom, name)) return JsError::Ok;
   return StopWaitingForRooms(requestId, JsError::CreateBreakoutRoomFailed);
 }
@@ -104,28 +111,35 @@ void VexaConfAppDelegate::OnBreakoutRoomsCreated(BreakoutRoomsReport report, uin
   if (report == Report::NotCreated || report == Report::NotAdded)
     return AnswerPendingRooms(JsError::CreateBreakoutRoomFailed, {});
 
+  // While the meeting is asked, another call may take this one's place. These rooms are not its answer.
   const PendingRooms pending = pendingRooms_;
-  const uint32_t count = GetBreakoutRoomCount();
-  if (!count) return AnswerPendingRooms(JsError::NoBreakoutRoom, {});
-  HostPtr data = GetNewBreakoutData();
-  const std::vector<NewBreakoutRoom> rooms = GetNewBreakoutRooms().Call(&INewBreakoutRooms::NewRooms);
-  if (rooms.empty()) return AnswerPendingRooms(JsError::Failed, {});
+  const std::optional<JsSdkApiResult> answer = CompleteRooms(pending, renamed);
+  if (answer && pendingRooms_.requestId == pending.requestId) AnswerPendingRooms(answer->errCode, answer->result);
+}
 
-  if (single) {
-    Json::Value answer;
-    answer["uuid"] = ToJson(Kor::UIntToString(rooms.back().id));
-    return AnswerPendingRooms(JsError::Ok, VexaUtil::JsonToString(answer));
+// No answer yet while the rooms get their names.
+std::optional<JsSdkApiResult> VexaConfAppDelegate::CompleteRooms(const PendingRooms& pending, bool areNamed) {
+  const auto answer = [](int32_t code, const Text& json = {}) { return JsSdkApiResult(code, json, {}); };
+  const uint32_t count = GetBreakoutRoomCount();
+  if (!count) return answer(JsError::NoBreakoutRoom);
+  const std::vector<NewBreakoutRoom> rooms = GetNewBreakoutRooms().Call(&INewBreakoutRooms::NewRooms);
+  if (rooms.empty()) return answer(JsError::Failed);
+
+  if (pending.single) {
+    Json::Value added;
+    added["uuid"] = ToJson(Kor::UIntToString(rooms.back().id));
+    return answer(JsError::Ok, VexaUtil::JsonToString(added));
   }
-  if (!renamed && !pending.names.empty()) {
-    if (rooms.size() != pending.names.size()) return AnswerPendingRooms(JsError::CreateBreakoutRoomFailed, {});
-    for (size_t i = 0; i < rooms.size(); ++i)
-      if (!data.Call(&INewBreakoutData::RenameNewRoom, rooms[i].id, pending.names[i]))
-        return AnswerPendingRooms(JsError::UpdateBreakoutRoomFailed, {});
-    return;
+  if (areNamed || pending.names.empty()) {
+    Text list;
+    return GetBreakoutRoomsJson(count, list) ? answer(JsError::Ok, list) : answer(JsError::Failed);
   }
-  Text list;
-  GetBreakoutRoomsJson(count, list);
-  AnswerPendingRooms(JsError::Ok, list);
+  if (rooms.size() != pending.names.size()) return answer(JsError::CreateBreakoutRoomFailed);
+  HostPtr data = GetNewBreakoutData();
+  for (size_t i = 0; i < rooms.size(); ++i)
+    if (!data.Call(&INewBreakoutData::RenameNewRoom, rooms[i].id, pending.names[i]))
+      return answer(JsError::UpdateBreakoutRoomFailed);
+  return std::nullopt;
 }
 
 // --- Classic rooms
@@ -144,7 +158,7 @@ int32_t VexaConfAppDelegate::CreateClassicBreakoutRooms(uint32_t count, const Te
   controller.Call(&IBreakoutController::ClearPendingChanges);
   const Assignment mode = ParseAssignment(assignment);
   std::vector<MeetingParticipantInfo> people;
-  if (mode == kAutomatically) people = GetParticipantList(1, {});
+  if (mode == kAutomatically) people = GetParticipantList(kEverybodyButMe, {});
   size_t next = 0;
   for (uint32_t room = 0; room < roomCount; ++room) {
     ClassicBreakoutRoomUpdate update{names.empty() ? GetDefaultBreakoutRoomName() : names[room], {}};
@@ -155,9 +169,9 @@ int32_t VexaConfAppDelegate::CreateClassicBreakoutRooms(uint32_t count, const Te
 
   ClassicBreakoutOptions options;
   if (controller.Call(&IBreakoutController::ReadOptions, options)) {
-    BreakoutRoomConfig config = std::bit_cast<BreakoutRoomConfig>(std::to_array(options.words));
+    BreakoutRoomConfig config = ConfigOf(options);
     config.allowChoose = mode == kParticipantsChoose;
-    std::ranges::copy(std::bit_cast<Words>(config), options.words);
+    SetConfig(options, config);
     controller.Call(&IBreakoutController::WriteOptions, options);
   }
   controller.Call(&IBreakoutController::NotifyAction, kRoomsCreated, Text(), Text(), mode);
@@ -187,10 +201,11 @@ int32_t VexaConfAppDelegate::RenameBreakoutRoom(const Text& roomId, const Text& 
   if (!IsBreakoutRoomsNotOpen()) return JsError::BreakoutRoomsNotEditable;
   ClassicBreakoutRoomUpdate update{name, {}};
   if (!GetBreakoutRoomUserList(roomId, update.participantUUIDs)) return JsError::BadBreakoutRoomId;
-  HostPtr editor = Next(GetBreakoutService(), &IBreakoutService::Editor);
-  const bool done = IsNewBreakoutRoomEnabled() ? editor.Call(&IBreakoutEditor::RenameRoom, roomId, name)
-                                               : controller.Call(&IBreakoutController::UpdateRoom, roomId, update);
-  if (!done) return JsError::UpdateBreakoutRoomFailed;
+  if (IsNewBreakoutRoomEnabled()) {  // the meeting reports it by itself
+    HostPtr editor = Next(GetBreakoutService(), &IBreakoutService::Editor);
+    return editor.Call(&IBreakoutEditor::RenameRoom, roomId, name) ? JsError::Ok : JsError::UpdateBreakoutRoomFailed;
+  }
+  if (!controller.Call(&IBreakoutController::UpdateRoom, roomId, update)) return JsError::UpdateBreakoutRoomFailed;
   controller.Call(&IBreakoutController::NotifyAction, kRoomRenamed, roomId, Text(), 0);
   return JsError::Ok;
 }
@@ -228,7 +243,7 @@ bool VexaConfAppDelegate::GetBreakoutRoomConfig(BreakoutRoomConfig& config) {
   if (!IsNewBreakoutRoomEnabled()) {
     ClassicBreakoutOptions options;
     if (!editor.Call(&IBreakoutEditor::ReadClassicOptions, options)) return false;
-    config = std::bit_cast<BreakoutRoomConfig>(std::to_array(options.words));
+    config = ConfigOf(options);
     return true;
   }
   NewBreakoutOptions options;
@@ -248,7 +263,7 @@ int32_t VexaConfAppDelegate::SetBreakoutRoomConfig(const BreakoutRoomConfig& con
     HostPtr controller = GetBreakoutController();
     if (!controller) return JsError::Failed;
     ClassicBreakoutOptions options;
-    std::ranges::copy(std::bit_cast<Words>(config), options.words);
+    SetConfig(options, config);
     if (!controller.Call(&IBreakoutController::WriteOptions, options)) return JsError::ConfigureBreakoutRoomFailed;
     controller.Call(&IBreakoutController::NotifyAction, kOptionsWritten, Text(), Text(), 0);
     return JsError::Ok;
