@@ -1,4 +1,6 @@
 // What the host can ask the module for, and when it comes to life.
+#include <thread>
+
 #include "tests/support/HostTest.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaModuleClient.h"
@@ -64,6 +66,22 @@ TEST_F(ModuleServices, WorkWithoutDelegates) {
   EXPECT_EQ(VexaInterfaceImpl::GetPtAppDelegate(), nullptr);
   EXPECT_FALSE(IsConfInBreakoutRoom());
   EXPECT_EQ(host.OpenPage().Call("getRunningContext").error(), "");
+}
+
+// A body tests for null once, calls out, and goes on with the delegate.
+TEST_F(ModuleServices, KeepTheirDelegatesUntilTheirCallEnds) {
+  bool hadBoth = false;
+  host.ui->On(&IVexaServiceUISink::RefreshAppList, [&] {
+    std::jthread([&] {
+      host.module().SetConfAppDelegate(nullptr);
+      host.module().SetPtAppDelegate(nullptr);
+    }).join();
+    hadBoth = VexaInterfaceImpl::GetConfAppDelegate() && VexaInterfaceImpl::GetPtAppDelegate();
+  });
+  EXPECT_EQ(host.service().GetCurrentUserId(), "user-1");
+  host.module().GetConfService(true)->SetVexaUISink(host.ui.get());  // calls out
+  EXPECT_TRUE(hadBoth);
+  EXPECT_EQ(host.service().GetCurrentUserId(), "") << "the next call has none";
 }
 
 // The user interface may end a service from within the service's own call.

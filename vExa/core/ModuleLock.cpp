@@ -55,6 +55,9 @@ ModuleLock::Release::~Release() {
 
 bool ModuleLock::IsHeld() { return t_depth > 0; }
 
+uint64_t ModuleLock::NewestVisit() { return TheLock().newest; }
+bool ModuleLock::CameInBy(uint64_t visit) { return t_doors > 0 && t_visit <= visit; }
+
 bool ModuleLock::WaitForOthers(std::chrono::milliseconds atMost) {
   if (t_doors > 0) return false;  // this thread will go on in the module itself
   Lock& lock = TheLock();

@@ -3,6 +3,7 @@
 
 #include <chrono>
 #include <concepts>
+#include <cstdint>
 #include <type_traits>
 #include <utility>
 
@@ -33,6 +34,10 @@ class ModuleLock {
   };
 
   static bool IsHeld();
+
+  // A thread's visit lasts from its first door until it has left the module again; visits are numbered as they begin.
+  static uint64_t NewestVisit();  // with the lock
+  static bool CameInBy(uint64_t visit);  // this thread is in the module, with that visit or an older one
 
   // Without the lock: waits until all threads that are in the module now have left it, those in a call to the host included.
   // Newcomers do not count. False when one does not leave: it may wait for this very thread, or be it.

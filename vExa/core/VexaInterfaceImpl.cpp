@@ -61,11 +61,11 @@ void VexaInterfaceImpl::Build() {
   mParts.jsSdkHandler = std::make_unique<QuolAppJsSdkHandler>();
   mParts.appMessageHandler = std::make_unique<AppMessageHandler>(this);
   mParts.confAppDelegate = std::make_unique<VexaConfAppDelegate>();
-  mConfAppDelegate = mParts.confAppDelegate.get();
+  mConfAppDelegate.SetOwn(mParts.confAppDelegate.get());
   mParts.webServiceDelegate = std::make_unique<VexaWebServiceDelegate>();
   mParts.webServiceDelegate->Init();
   mParts.ptAppDelegate = std::make_unique<VexaPtAppDelegate>();
-  mPtAppDelegate = mParts.ptAppDelegate.get();
+  mPtAppDelegate.SetOwn(mParts.ptAppDelegate.get());
   mWebServiceFacade = QuolAppWebService::GetInstance();
   mWebServiceFacade->GetAccessor()->InitCheckJsApiRateLimiter();
   mParts.jsSdkHandler->RegisterJsAPI();
@@ -95,8 +95,8 @@ std::unique_ptr<VexaInterfaceImpl::Parts> VexaInterfaceImpl::TakeParts() {
   mSelectedFiles.clear();
   mRunningApps = {};
   mWebServiceFacade->SignOff();  // it outlives the core, and answers nobody of it
-  mConfAppDelegate = nullptr;
-  mPtAppDelegate = nullptr;
+  mConfAppDelegate.Set(nullptr);
+  mPtAppDelegate.Set(nullptr);
   return std::make_unique<Parts>(std::exchange(mParts, {}));
 }
 
@@ -144,8 +144,8 @@ void VexaInterfaceImpl::SetServiceGlobalSink(IVexaCommonUISink* sink) {
 
 void VexaInterfaceImpl::PostTask(std::function<void()> task) { mLoop->Post(std::move(task)); }
 
-IConfAppDelegate* VexaInterfaceImpl::GetConfAppDelegate() { return GetInstance()->mConfAppDelegate; }
-IPtAppDelegate* VexaInterfaceImpl::GetPtAppDelegate() { return GetInstance()->mPtAppDelegate; }
+IConfAppDelegate* VexaInterfaceImpl::GetConfAppDelegate() { return GetInstance()->mConfAppDelegate.Get(); }
+IPtAppDelegate* VexaInterfaceImpl::GetPtAppDelegate() { return GetInstance()->mPtAppDelegate.Get(); }
 IWebServiceDelegate* VexaInterfaceImpl::GetWebServiceDelegate() { return GetInstance()->mParts.webServiceDelegate.get(); }
 IVexaJSRegister* VexaInterfaceImpl::GetJSRegister() const { return mRegister.get(); }
 
@@ -155,7 +155,7 @@ VexaServiceHelperConf* VexaInterfaceImpl::GetMeetingHelper() {
 }
 
 // The module's own delegates stay, unused: another thread may be in a call of theirs.
-void VexaInterfaceImpl::SetConfAppDelegate(IConfAppDelegate* delegate) { mConfAppDelegate = delegate; }
-void VexaInterfaceImpl::SetPtAppDelegate(IPtAppDelegate* delegate) { mPtAppDelegate = delegate; }
+void VexaInterfaceImpl::SetConfAppDelegate(IConfAppDelegate* delegate) { mConfAppDelegate.Set(delegate); }
+void VexaInterfaceImpl::SetPtAppDelegate(IPtAppDelegate* delegate) { mPtAppDelegate.Set(delegate); }
 
 }  // namespace quol_apps

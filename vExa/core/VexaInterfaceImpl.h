@@ -9,6 +9,7 @@
 #include <memory>
 #include <unordered_map>
 
+#include "vExa/core/DelegateSlot.h"
 #include "vExa/core/IVexaCommonInterface.h"
 #include "vExa/core/RunningApps.h"
 #include "vExa/jssdk/CallRecords.h"
@@ -288,8 +289,8 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   std::map<Text, SelectedFileInfo> mSelectedFiles;
   std::map<VexaAppEnvKey, TokenRetry> mPendingTokenRetries;
   Text mKeptAppId;
-  IConfAppDelegate* mConfAppDelegate = nullptr;
-  IPtAppDelegate* mPtAppDelegate = nullptr;
+  DelegateSlot<IConfAppDelegate> mConfAppDelegate;
+  DelegateSlot<IPtAppDelegate> mPtAppDelegate;
   std::unique_ptr<TaskLoop> mLoop;
   bool mClosed = false;  // shut down: nothing begins any more
 };
