@@ -11,6 +11,7 @@ namespace {
 using namespace quol_apps;
 using platform::Meeting;
 using QX_MEETING_BRIDGE::IVexasEventSink;
+using testing::Contains;
 using testing::ElementsAre;
 using testing::EndsWith;
 using testing::FieldsAre;
@@ -104,6 +105,18 @@ TEST_F(MediaStreamApps, BlockedOrOutsideOfAMeetingDontStart) {
   EXPECT_EQ(Try("startLVSX"), "10307");
 }
 
+// A name that is at hand comes with no later answer that the notice could wait for.
+TEST_F(MediaStreamApps, ANoticeDoesNotWaitForANameThatIsAtHand) {
+  Change([](platform::MeetingRoom& room) { room.lvsxStartModes = {0, {{"app-1", 3}}}; });
+  ASSERT_EQ(Try("startLVSX"), "10320");
+  host.Run();
+  Change([](platform::MeetingRoom& room) { room.app.state = 5; });  // apps aren't served for now
+  EXPECT_EQ(Try("startLVSX"), "10320");
+  host.Run();
+  const auto notice = FieldsAre(kLvsxRefused, Not(""));
+  EXPECT_THAT(host.ui->Calls(&IVexaServiceUISink::OnLvsxStatusNotice), ElementsAre(notice, notice));
+}
+
 TEST_F(MediaStreamApps, HearThatTheMeetingRefusedTheirStart) {
   ASSERT_EQ(Try("startLVSX"), "");
   ASSERT_EQ(Try("stopLVSX"), "");
@@ -189,6 +202,27 @@ TEST_F(MediaStreamApps, WaitForTheHost) {
   EXPECT_THAT(Heard(), ElementsAre());
   Answered(1);
   EXPECT_THAT(Heard(), ElementsAre("connecting", "started"));
+}
+
+// I am the host, and Ada's apps ask.
+TEST_F(MediaStreamApps, AreAnsweredByTheHost) {
+  const uint32_t ada = Meeting::NodeId(Meeting::AddPerson("Ada"));
+  const auto answer = [=](const char* rest) { return Text("AnswerLvsxRequest " + std::to_string(ada) + rest); };
+  host.service().SetLvsxMode(3);
+  EXPECT_EQ(Meeting::Lock()->Here().app.lvsxMode, kAsk);
+  Raise([=](IVexasEventSink& sink) { sink.OnLvsxAppPermissionRequest({3, ada, kFeatures, "app-2", kNoAnswer}, 1); });
+  EXPECT_THAT(host.ui->Calls(&IVexaServiceUISink::OnLvsxPermissionRequest), ElementsAre(FieldsAre("app-2", ada, kFeatures)));
+  Told();
+  host.service().RespondLvsxPermissionRequests({"app-2"}, ada, false);
+  host.service().RespondLvsxPermissionRequests({"app-2"}, ada, true);
+  EXPECT_THAT(Told(), ElementsAre(answer(" app-2 2 2"), answer(" app-2 2 1")));
+
+  // One that runs without having asked is taken note of; one that asked is not.
+  EXPECT_TRUE(host.service().UpdateLvsxAppState(ada, "app-3", kActionStart));
+  Told();
+  for (const auto& [appId, appInstId] : {std::pair("app-2", 7u), std::pair("app-3", 8u)})
+    Reported({.appInstId = appInstId, .ownerIndex = ada, .appFeatureOptions = 4, .state = kReportRuns, .appId = appId});
+  EXPECT_THAT(Told(), testing::AllOf(Contains(answer(" app-3 4 3")), Not(Contains(answer(" app-2 4 3")))));
 }
 
 TEST_F(MediaStreamApps, NeedAHostWhoCanBeAskedUnlessTheyAreAuthorized) {

@@ -9,7 +9,7 @@ namespace {
 // `act` gets the meeting's services and returns the result's code.
 template <class Act>
 int InMeeting(ApiCall& call, int32_t elsewhere, Act&& act) {
-  if (call.runningEnv == 0) return call.Fail(JsError::OnlyInMeeting);
+  if (call.runningEnv == kMainClientEnv) return call.Fail(JsError::OnlyInMeeting);
   if (call.runningEnv != kMeetingEnv) return call.Fail(elsewhere);
   VexaServiceHelperConf* services = call.MeetingServices();
   const int32_t code = services && call.Meeting() ? act(*services) : int32_t{JsError::Failed};

@@ -373,7 +373,7 @@ void VexaServiceHelperConf::NotifyLvsxAppStatusToUI(const Text& app, uint32_t st
   std::erase_if(waiting, [&](const PendingLvsxStatus& other) { return other.appId == appId && other.status == status; });
   waiting.push_back({appId, status});
   Text requestId;
-  GetVexaHead(appId, head, requestId);
+  if (GetVexaHead(appId, head, requestId) && requestId.IsEmpty()) ReplayPendingLvsxStatus(head);  // no answer follows
 }
 
 // The apps whose name the meeting's window waited for.
