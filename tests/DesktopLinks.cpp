@@ -3,6 +3,7 @@
 
 #include "platform/AppBridge.h"
 #include "platform/PtApp.h"
+#include "platform/meeting/Meeting.h"
 #include "tests/support/HostTest.h"
 #include "vExa/hosting/IAppMessageHandler.h"
 
@@ -57,21 +58,23 @@ TEST_F(DesktopLinks, AnActionIsServedAndAnswered) {
   }
 }
 
+struct HostHandler : IAppMessageHandler {
+  int32_t HandleAppMessage(int32_t id, const Text& params, const Text& callId, const Text& webviewId) override {
+    heard = {id, Parse(params.Str()), callId, webviewId};
+    return 42;
+  }
+  std::tuple<int32_t, Json::Value, Text, Text> heard;
+};
+
 TEST_F(DesktopLinks, TheHostServesWhatIsItsOwn) {
-  struct Handler : IAppMessageHandler {
-    int32_t HandleAppMessage(int32_t id, const Text& params, const Text& callId, const Text& webviewId) override {
-      heard = {id, Parse(params.Str()), callId, webviewId};
-      return 42;
-    }
-    std::tuple<int32_t, Json::Value, Text, Text> heard;
-  } handler;
+  HostHandler handler;
   VexaUserRecord user;
   user.labApps[3] = {.appId = "lab-3", .index = 3, .enable = true};
   user.labApps[4] = {.appId = "lab-4", .index = 4, .enable = false};
   platform::MainClient::SetUserRecord(0, user);
   host.core().RegisterAppMessageHandler(2, &handler);
 
-  // The page that caused the action is known by its own id of the call.
+  // Where the bridge names no web view, the page that caused the action is known by its own id of the call.
   host.RegisterSilentApi("m", "open");
   const tests::Page page = host.OpenPage();
   const tests::Reply waiting = tests::Page(page).Call("open", Json::objectValue, "m");
@@ -94,6 +97,42 @@ TEST_F(DesktopLinks, TheHostServesWhatIsItsOwn) {
   }
   host.core().UnRegisterAppMessageHandler(&handler);
   EXPECT_EQ(Act(R"({"action": "DLAct_OpenOtherApp", "params": {"appId": "app-2"}})"), 0);
+}
+
+// Its call has been answered by then, and another page may wait under the same id.
+TEST_F(DesktopLinks, APagesActionIsItsOwn) {
+  HostHandler handler;
+  host.core().RegisterAppMessageHandler(4, &handler);
+  host.RegisterSilentApi("m", "hold");
+  tests::Page speaker = host.OpenPage(), other = host.OpenPage({.appId = "app-2"});
+  other.Post(R"({"jsCallId": "1", "moduleName": "m", "apiName": "hold"})");
+  for (const char* jsCallId : {"1", "2"}) {
+    handler.heard = {};
+    platform::SendAction({kDesktopLinkMessage, speaker.id(), R"({"action": "DLAct_CloseApp"})"}, jsCallId);
+    host.Run();
+    EXPECT_EQ(std::get<3>(handler.heard), speaker.id()) << jsCallId;
+  }
+  host.core().UnRegisterAppMessageHandler(&handler);
+}
+
+TEST(DesktopLinksInAMeeting, APageOpensTheMeetingsLabApp) {
+  tests::Host host({.process = Kor::kMeetingProcess});
+  host.service().InitVexaService();
+  VexaUserRecord user = *platform::Meeting::Lock()->Here().userRecord;
+  user.labApps[3] = {.appId = "lab-3", .index = 3, .enable = true};
+  platform::Meeting::Lock()->Here().userRecord = std::make_shared<const VexaUserRecord>(user);
+  HostHandler handler;
+  host.core().RegisterAppMessageHandler(2, &handler);
+  for (tests::Page page : {host.OpenAppInMeeting("app-1"), host.OpenPage({.appId = "app-2", .env = 1})}) {
+    page.Call("config", Parse(R"({"js_api_lists": ["qxAppBridgePub"]})"));
+    host.Run();
+    handler.heard = {};
+    const Json::Value action = Parse(R"({"action": "DLAct_OpenOtherApp", "params": {"appIdIndex": 3}})");
+    EXPECT_EQ(page.Call("qxAppBridgePub", action).error(), "");
+    EXPECT_EQ(std::get<1>(handler.heard)["appId"], "lab-3");
+    EXPECT_EQ(std::get<3>(handler.heard), page.id());
+  }
+  host.core().UnRegisterAppMessageHandler(&handler);
 }
 
 TEST_F(DesktopLinks, TheUserPicksFilesForThePageThatAsked) {

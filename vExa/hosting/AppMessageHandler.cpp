@@ -9,6 +9,7 @@
 #include "vExa/hosting/DesktopLinkNames.h"
 #include "vExa/hosting/IAppMessageHandler.h"
 #include "vExa/hosting/IVexaCommonUISink.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/webservice/QuolAppWebService.h"
 
@@ -31,11 +32,29 @@ ActionDoor& Door() {
   return *door;
 }
 
+// The page that caused an action; empty when it was none.
+struct Sender {
+  Text webviewId;
+  VExaRunningEnv env = kMainClientEnv;
+};
+
+// The bridge's word comes first: pages choose their ids of calls, and a call may be answered before its action arrives.
+Sender FindSender(VexaInterfaceImpl& core, const Text& webviewId, const Text& jsCallId) {
+  if (webviewId.IsEmpty()) {
+    const J2CAPIInfo call = core.FindPendingCallOfPage(jsCallId);
+    return {call.webviewId, call.runningEnv};
+  }
+  if (const auto app = VexaInterfaceImplV2::GetInstance().GetAppCommonInst(webviewId)) return {webviewId, app->RunningEnv()};
+  for (const auto& [key, record] : core.GetRunningApps().Records())  // a web view of the client's own
+    if (key.webviewId == webviewId) return {webviewId, key.runningEnv};
+  return {webviewId};
+}
+
 struct Action {
   VexaInterfaceImpl& core;
   const Json::Value& params;
-  Text callId;       // what the answering events carry
-  J2CAPIInfo call;   // of the page that caused the action; empty when it was none
+  Text callId;  // what the answering events carry
+  Sender sender;
 
   Text Param(const char* key) const {
     Text text;
@@ -67,7 +86,7 @@ int32_t JoinHuddle(const Action& action) {
 int32_t OpenFileSelector(const Action& action) {
   IVexaCommonUISink* sink = action.core.GetUISink();
   if (!sink) return 0;
-  sink->OpenFileSelector(action.callId, action.call.webviewId);
+  sink->OpenFileSelector(action.callId, action.sender.webviewId);
   return 1;
 }
 
@@ -188,16 +207,16 @@ int32_t AppMessageHandler::OnActionReceived(const AppBridgeActionRecord& record,
   if (!id) return 0;
 
   Json::Value& params = json["params"];
-  Action action{*mCore, params, callId, mCore->FindPendingCallOfPage(callId)};
+  Action action{*mCore, params, callId, FindSender(*mCore, record.webviewId, callId)};
   Read(json, "jsCallId", action.callId);
-  if (id == kActOpenOtherApp && params.isObject() && !ReadAppToOpen(*mCore, action.call.runningEnv, params)) return 0;
+  if (id == kActOpenOtherApp && params.isObject() && !ReadAppToOpen(*mCore, action.sender.env, params)) return 0;
   for (const auto& served : kServed)
     if (served.id == id) return served.serve(action);
 
   const auto handler = mHandlers.find(id);
   if (handler == mHandlers.end()) return 0;
   return HostPtr(handler->second)
-      .Call(&IAppMessageHandler::HandleAppMessage, id, VexaUtil::JsonToString(params), action.callId, action.call.webviewId);
+      .Call(&IAppMessageHandler::HandleAppMessage, id, VexaUtil::JsonToString(params), action.callId, action.sender.webviewId);
 }
 
 }  // namespace quol_apps
