@@ -37,7 +37,8 @@ TEST_F(UrlSessions, ThePageKnowsWhatItIsFor) {
   EXPECT_EQ(window.Call("config").result(), Parse(R"({"unsupportedApis": [], "clientVersion": "7.2.1.88430"})"));
   EXPECT_EQ(window.Call("getUrlSessionRunningContext").result(), Parse(R"({"a": 1})"));
   EXPECT_FALSE(window.Call("getRunningContext").arrived()) << "no API of the apps";
-  window.Post("[");
+  window.Post(R"({"jsCallId": "cut", "apiName": "config", "data": {)");
+  EXPECT_FALSE(window.Answer("cut").arrived());
   window.Post(R"({"apiName": "config"})");
   EXPECT_TRUE(window.view().OnIframe("https://b.example.com/"));
   window.view().OnNavigate("https://b.example.com/");

@@ -85,10 +85,12 @@ void InClientBrowserHelper::OnRecvWebMessage(ITolvaWebView* webview, const Text&
   handled = true;
   Json::Value call;
   Text jsCallId, api;
-  if (!VexaUtil::ParseJsonData(message, call, true))
+  if (VexaUtil::ParseJsonData(message, call, true)) {
+    Read(call, "jsCallId", jsCallId);
+    Read(call, "apiName", api);
+  } else {
     Log(kLogFailure, "JsSdkMessageToNativeFuncInfo") << "fail to parse json data";
-  Read(call, "jsCallId", jsCallId);
-  Read(call, "apiName", api);
+  }
   if (jsCallId.IsEmpty() || api.IsEmpty()) {
     Log(kLogInfo, "OnRecvWebMessage") << "js msg format invalid.";
     return;
