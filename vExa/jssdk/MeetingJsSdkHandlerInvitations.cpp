@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "platform/Convert.h"
+#include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
@@ -39,7 +40,10 @@ int AnswerInvitation(ApiCall& call, const Text& invitationUUID, const std::vecto
 
 bool MakeInvitation(const ApiCall& call, VexaServiceHelperConf& services, VexaShareInfo& invitation) {
   VexaHead head;
-  if (!services.GetCachedVexaHead(call.appId, head)) return false;
+  if (!services.GetCachedVexaHead(call.appId, head)) {
+    Log(kLogFailure, "SendAppInvitationByJs") << "can't get head info from appId: " << call.appId;
+    return false;
+  }
   invitation.appId = call.appId;
   invitation.appDisplayName = head.displayName;
   invitation.number = 1;
