@@ -100,6 +100,22 @@ TEST_F(ServingTheMeeting, TellsItWhenAnAppCannotBeOpenedToConnect) {
   EXPECT_FALSE(host.service().IsAppConnected("app-1"));
 }
 
+TEST_F(ServingTheMeeting, TellsItWhenTheAppIsClosedBeforeItIsConnected) {
+  VexaUserRecord record = *platform::MainClient::Lock()->userRecords[0];
+  record.launcherHomeUrl = "https://launcher.example.com/";
+  platform::MainClient::SetUserRecord(0, record);
+  const struct { bool isReady; const char* messages; } cases[] = {
+      {false, R"([[11, {"appId": "app-1"}], [9, {"appId": "app-1", "connected": false, "targetWebviewId": "w"}]])"},
+      {true, R"([[11, {"appId": "app-1"}]])"},
+  };
+  for (const auto& [isReady, messages] : cases) {
+    host.service().OnConfMessageReceived(8, R"({"appId": "app-1", "srcWebviewId": "w"})");
+    Page page = host.OpenApp("app-1");
+    if (isReady) page.Call("config", Parse(R"({"js_api_lists": ["onMessage"]})")).arrived();
+    EXPECT_EQ(Sent([&] { page.view().Close(); }), Parse(messages));
+  }
+}
+
 TEST_F(ServingTheMeeting, AsksTheMarketplaceForIt) {
   const auto ask = [&](const char* type, const char* value) {
     return Sent([&] {

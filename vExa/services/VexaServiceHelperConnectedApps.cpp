@@ -119,10 +119,11 @@ void VexaServiceHelper::TriggerJsEventOnMeeting(uint32_t status) {
   if (status == 0) data["action"] = "ended";
   const Text json = VexaUtil::JsonToString(data);
   std::vector<VexaConnectStatus> connections;
-  for (const auto& [key, connection] : QuolAppDataCache::GetInstance()->mConnectStatus)
+  for (const auto& [key, connection] : Cache()->mConnectStatus)
     if (key.runningEnv == mRunningEnv) connections.push_back(connection);
+  // The news is for the page that came from the meeting, which has to hand its data over now.
   for (const VexaConnectStatus& connection : connections)
-    TriggerJsEventToApp({connection.appId, connection.currentUrl, 1, connection.sourceId, 1}, "onMeeting", json);
+    TriggerJsEventToApp({connection.appId, connection.currentUrl, kMeetingEnv, connection.sourceId, 1}, "onMeeting", json);
 }
 
 int32_t VexaServiceHelper::TriggerJsEventOnMessage(const J2CAPIInfo& call) {
@@ -133,10 +134,10 @@ int32_t VexaServiceHelper::TriggerJsEventOnMessage(const J2CAPIInfo& call) {
     return PostMessageToConnectApp(Text(call.appId), Text(call.params));
 
   // After the meeting both instances run here.
-  const bool fromMeeting = call.runningEnv == 1;
+  const bool fromMeeting = call.runningEnv == kMeetingEnv;
   Json::Value data, payload;
   if (VexaUtil::ParseJsonData(call.params, payload, false) && !payload.isNull()) data["payload"] = payload;
-  TriggerJsEventToApp({call.appId, connection.currentUrl, fromMeeting ? 0u : 1u,
+  TriggerJsEventToApp({call.appId, connection.currentUrl, fromMeeting ? kMainClientEnv : kMeetingEnv,
                        fromMeeting ? connection.targetId : connection.sourceId, 1},
                       "onMessage", VexaUtil::JsonToString(data));
   return 1;

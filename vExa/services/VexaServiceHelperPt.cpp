@@ -19,7 +19,6 @@ namespace quol_apps {
 namespace {
 
 constexpr int32_t kCameraPolicy = 461;
-constexpr int32_t kConnectPending = 2;          // the app is being opened for the meeting's
 constexpr int32_t kStaticResourceRequest = 10;  // of the web-view framework's private service
 
 VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
@@ -246,7 +245,7 @@ void VexaServiceHelperPt::OnGetAppContextDone(const Text& requestId, VExaRunning
   VexaServiceHelper::OnGetAppContextDone(requestId, runningEnv, context, meetingToken, code);
   // The meeting's page waits for an app that will not come.
   VexaConnectStatus connection;
-  if (failedApp.IsEmpty() || !GetConnectedAppStatus(failedApp, connection) || connection.state != kConnectPending) return;
+  if (!GetConnectedAppStatus(failedApp, connection) || connection.state != VexaConnectStatus::kPending) return;
   UpdateConnectedAppStatus(failedApp, {}, {}, {}, 0);
   SendConnectStateToConf(failedApp, connection.sourceId, false);
 }
@@ -266,15 +265,18 @@ void VexaServiceHelperPt::ResetConnectedAppStatus(const Text& appId) {
   Json::Value json;
   json["appId"] = ToJson(appId);
   const bool isNamed = !appId.IsEmpty();
+  const VexaConnectStatus before = Cache()->mConnectStatus.Get(appId, Env());
   VexaServiceHelper::ResetConnectedAppStatus(appId);
   if (isNamed) SendToConf(ProcessMessage::ClearConnectProp, json);
+  // Closed before its page was ready, and the meeting's page still waits. It is told last, because it may ask again.
+  if (before.state == VexaConnectStatus::kPending) SendConnectStateToConf(before.appId, before.sourceId, false);
 }
 
 uint32_t VexaServiceHelperPt::HandleConnectJsApi(const Text& appId, const Text& webviewId, const Text& url) {
   ModuleLock::Hold hold;
-  if (GetConnectedAppState(appId) != kConnectPending) return 0;
+  if (GetConnectedAppState(appId) != VexaConnectStatus::kPending) return 0;
   Log(kLogInfo, "HandleConnectJsApi") << ", has been opened, appId:" << appId;
-  UpdateConnectedAppStatus(appId, {}, webviewId, url, 1);
+  UpdateConnectedAppStatus(appId, {}, webviewId, url, VexaConnectStatus::kConnected);
   return SendConnectStateToConf(appId, webviewId, true);
 }
 

@@ -185,7 +185,8 @@ void VexaServiceHelperPt::HandleGetSyncedAppIdList(const Text&) {
 void VexaServiceHelperPt::HandleMessageToConnectApp(const Text& text) {
   Text appId, webviewId;
   Json::Value payload;
-  if (ParseReceivedMessageFromConnectApp(text, appId, payload) && GetConnectedAppState(appId) == 1)
+  if (ParseReceivedMessageFromConnectApp(text, appId, payload) &&
+      GetConnectedAppState(appId) == VexaConnectStatus::kConnected)
     TriggerJsEventOnMessageToInstance(appId, payload, webviewId);
 }
 
@@ -203,9 +204,9 @@ void VexaServiceHelperPt::HandleConnectAppFromConf(const Text& text) {
   VexaAppInstanceInfo instance;
   if (FindAppInstance(Sink().Get(), appId, instance) && !instance.webviewId.IsEmpty() && !instance.currentUrl.IsEmpty() &&
       Core()->GetRunningApps().Find({appId, instance.runningEnv, instance.webviewId})) {
-    if (GetConnectedAppState(appId) != 1) {
+    if (GetConnectedAppState(appId) != VexaConnectStatus::kConnected) {
       Log(kLogInfo, "HandleConnectAppFromConf") << ", already open and mark connected!";
-      UpdateConnectedAppStatus(appId, sourceId, instance.webviewId, instance.currentUrl, 1);
+      UpdateConnectedAppStatus(appId, sourceId, instance.webviewId, instance.currentUrl, VexaConnectStatus::kConnected);
     }
     SendConnectStateToConf(appId, instance.webviewId, true);
     Sink().Call(&IVexaServiceUISink::OnConnectAppOpened, appId);
@@ -214,8 +215,7 @@ void VexaServiceHelperPt::HandleConnectAppFromConf(const Text& text) {
 
   Log(kLogInfo, "HandleConnectAppFromConf") << ", not open and GetOpenAppContext";
   // HandleConnectJsApi tells the meeting when the app's page is ready.
-  constexpr int32_t kConnectPending = 2;
-  UpdateConnectedAppStatus(appId, sourceId, {}, {}, kConnectPending);
+  UpdateConnectedAppStatus(appId, sourceId, {}, {}, VexaConnectStatus::kPending);
   Text requestId;
   if (OpenApp(OpenAppParam(appId, kOpenByConnect, Env()), requestId)) return;
   UpdateConnectedAppStatus(appId, {}, {}, {}, 0);
