@@ -28,7 +28,9 @@ TEST_F(MeetingPageAndClient, TheWindowDoesWhatThePageAsks) {
   EXPECT_EQ(std::get<2>(host.ui->Calls(&IVexaServiceUISink::PromptAuthorize).at(0)), page.id());
   EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::DiscoverApps).size(), 1u);
   host.service().RemoveVexaUISink();
-  TryAll({{"qxHideWebview", "{}", "10001"}, {"qxDiscoverApps", "{}", "10001"}});
+  TryAll({{"expandApp", R"({"action": "expand"})", "10001"},
+          {"qxHideWebview", "{}", "10001"},
+          {"qxDiscoverApps", "{}", "10001"}});
 }
 
 TEST_F(MeetingPageAndClient, OnlyAGuestIsAskedToSignIn) {
@@ -51,6 +53,9 @@ TEST_F(MeetingPageAndClient, AnAppConnectsFromAnywhereInTheMeeting) {
   EXPECT_EQ(inChat.Call("connect").error(), "");
   EXPECT_EQ(LastToMainClient(ProcessMessage::ConnectAppInPt)["srcWebviewId"], inChat.id().Str());
   EXPECT_TRUE(host.service().IsAppConnected("app-2"));
+  const Json::Value apps = inChat.Call("getMyOpenedAppList").result()["openedAppList"];
+  ASSERT_EQ(apps.size(), 2u);
+  for (const Json::Value& app : apps) EXPECT_EQ(app["isConnectedApp"], app["appId"] == "app-2") << app;
 
   EXPECT_EQ(inChat.Call("postMessage").error(), "10038") << "the other half is not there yet";
   FromMainClient(ProcessMessage::ConnectState, Parse(R"({"appId": "app-2", "connected": true, "targetWebviewId": "t"})"));

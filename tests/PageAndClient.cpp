@@ -112,12 +112,14 @@ TEST_F(PageAndClient, TellsThePageAboutTheClient) {
 // The window's own sink comes first, then the client's user interface; a refusal says which action it was.
 TEST_F(PageAndClient, AWindowActionIsDoneByWhoeverHandlesIt) {
   Page page = host.OpenApp("app-1");
-  page.Call("config", Parse(R"({"js_api_lists": ["closeApp", "sendAppToBackground", "appPopout"]})"));
+  page.Call("config", Parse(R"({"js_api_lists": ["closeApp", "bringAppToFront", "sendAppToBackground", "appPopout"]})"));
   host.ui->On(&IVexaServiceUISink::DoAppWindowAction,
               [](const auto&...) { return JsSdkApiResult(10247, {}, {}); });
   host.sink->On(&IVexaSink::OnJ2cCloseApp, [](const Text&, bool& handled) { return handled = true, 0; });
+  host.sink->On(&IVexaSink::OnJ2cSendAppToForeground, [](const Text&, bool& handled) { return handled = true, 0; });
 
   EXPECT_EQ(page.Call("closeApp").error(), "");
+  EXPECT_EQ(page.Call("bringAppToFront").error(), "");
   EXPECT_EQ(page.Call("sendAppToBackground").message(),
             "App is within a context where sendAppToBackground cannot be executed.");
   EXPECT_EQ(page.Call("appPopout", Parse(R"({"action": "Dock"})")).error(), "10002");

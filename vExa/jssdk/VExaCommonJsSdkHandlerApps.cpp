@@ -64,15 +64,18 @@ void OpenAddedApp(const ApiCall& call, const J2COpenAppParam& app) {
   }
 }
 
-// Where the page's connection is kept. A meeting has one for all its pages of an app; once it is over, the main client has it.
-VExaRunningEnv EnvOfConnection(const ApiCall& call) {
-  if (call.isAppConnectedAfterMeeting && call.runningEnv == kMeetingEnv) return kMainClientEnv;
-  return IsMeetingEnv(call.runningEnv) ? kMeetingEnv : call.runningEnv;
+// Where an environment's connections are kept: a meeting has one for all its pages of an app.
+VExaRunningEnv EnvOfConnections(VExaRunningEnv env) { return IsMeetingEnv(env) ? kMeetingEnv : env; }
+
+// Once the meeting is over, the main client has its page's connection.
+VExaRunningEnv EnvOfOwnConnection(const ApiCall& call) {
+  const bool afterMeeting = call.isAppConnectedAfterMeeting && call.runningEnv == kMeetingEnv;
+  return afterMeeting ? kMainClientEnv : EnvOfConnections(call.runningEnv);
 }
 
 bool SendToConnectedInstance(const ApiCall& call) {
   QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
-  const VExaRunningEnv env = EnvOfConnection(call);
+  const VExaRunningEnv env = EnvOfOwnConnection(call);
   VexaServiceHelper* services = cache->GetServiceHelperByEnv(env);
   return services && cache->GetConnectedAppState(env, call.appId) == VexaConnectStatus::kConnected &&
          services->TriggerJsEventOnMessage(call);
@@ -127,7 +130,7 @@ int VExaCommonJsSdkHandler::j2cGetMyOpenedAppList(ApiCall& call) {
     entry["appName"] = ToJson(head.displayName);
     entry["iconUrl"] = ToJson(head.icon);
     entry["isBetaApp"] = head.isBetaApp != 0;
-    entry["isConnectedApp"] = cache->IsAppConnected(call.runningEnv, instance.appId);
+    entry["isConnectedApp"] = cache->IsAppConnected(EnvOfConnections(call.runningEnv), instance.appId);
     entry["status"] = isLab ? kStatusOfLabApp : instance.flag;
   }
   return call.Ok(answer);
@@ -170,7 +173,7 @@ int VExaCommonJsSdkHandler::j2cPostMessage(ApiCall& call) {
 int VExaCommonJsSdkHandler::j2cEndSyncData(ApiCall& call) {
   Log(kLogInfo, "j2cEndSyncData") << ", appId: " << call.appId << ", env: " << call.runningEnv
                                   << ", reqId: " << call.requestId;
-  VexaServiceHelper* services = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(EnvOfConnection(call));
+  VexaServiceHelper* services = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(EnvOfOwnConnection(call));
   return services ? services->HandleEndSyncDataApi(call.requestId, call, call.result) : call.Fail(JsError::Failed);
 }
 

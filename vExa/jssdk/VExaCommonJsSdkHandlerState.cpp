@@ -26,6 +26,7 @@ int AnswerWithAccessKey(ApiCall& call, const char* method) {
     Log(kLogInfo, method) << " GetValidWUX failed";
     return call.Fail(JsError::Failed);
   }
+  Log(kLogInfo, method) << " bValid: " << valid;
   if (!valid) return call.Later();  // the launcher answers when it has a new key
   return call.Ok(QuolAppLauncher::ComposeWuxAnswer(call, key, expiry));
 }
