@@ -132,8 +132,24 @@ TEST_F(Backgrounds, ThatDoNotArriveLeaveNoFileAndNobodyWaiting) {
 
   const tests::Reply tooLate = page.Call("getSharedBackground");
   EXPECT_FALSE(tooLate.arrived());
+  const Text unfinished = Transfers().back().path;
+  std::ofstream(unfinished.Str()) << "pic";
   host.module().ReleaseConfService();
   EXPECT_EQ(tooLate.error(), "10260");
+  EXPECT_FALSE(Exists(unfinished));
+}
+
+TEST_F(Backgrounds, ThatWereOfferedAreFetchedAgainWhenTheClientAsks) {
+  EXPECT_FALSE(host.service().DownloadSharedVirtualBackground("app-1"));
+  Offer("https://files.example.com/1");
+  EndDownload(false);
+  EXPECT_TRUE(host.service().DownloadSharedVirtualBackground("app-1"));
+  const Text path = EndDownload(true);
+  EXPECT_TRUE(host.service().DownloadSharedVirtualBackground("app-1"));
+  EXPECT_EQ(Transfers().size(), 2u) << "it is there";
+  const std::tuple told(Meeting::UserId(ada), Text("app-1"), path);
+  EXPECT_THAT(host.ui->Calls(&UI::OnSharedBackgroundDownloaded), testing::ElementsAre(told, told));
+  EXPECT_EQ(page.Events("onSharedBackground").size(), 1u);
 }
 
 TEST_F(Backgrounds, ThatTheClientWantsAreFetchedOnce) {
@@ -297,6 +313,21 @@ TEST_F(Backgrounds, LoseTheirFilterOnceTheUserAgrees) {
   TryAll({{"deleteVideoFilter", "{}", ""}, {"deleteVideoFilter", "{}", "10195"}});
   EXPECT_EQ(Prompts().size(), 1u);
   EXPECT_TRUE(Meeting::Lock()->Here().media.recentFilters.empty());
+}
+
+TEST_F(Backgrounds, KeepTheirFilterWhenTheMeetingRefusesOrIsGone) {
+  Change([](MeetingRoom& room) {
+    room.app.hasVideoFilter = true;
+    room.media.filters = {{1, 2}};
+  });
+  Meeting::Lock()->refuses = true;
+  EXPECT_EQ(Try("deleteVideoFilter"), "10196");
+
+  const tests::Reply tooLate = page.Call("deleteVideoFilter");
+  ASSERT_EQ(Prompts().size(), 2u);
+  host.module().SetConfAppDelegate(nullptr);
+  Decide(0);
+  EXPECT_EQ(tooLate.error(), "10001");
 }
 
 TEST_F(Backgrounds, AreReportedToTheMeetingsTelemetry) {

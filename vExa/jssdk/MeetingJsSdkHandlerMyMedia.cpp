@@ -240,7 +240,9 @@ int MeetingJsSdkHandler::j2cDeleteVideoFilter(ApiCall& call) {
 }
 
 int MeetingJsSdkHandler::FinishDeleteVideoFilter(ApiCall& call) {
-  if (!call.Meeting() || !call.Meeting()->DeleteVideoFilter()) return call.Fail(JsError::VideoFilterNotChanged);
+  IConfAppDelegate* meeting = call.Meeting();
+  if (!meeting) return call.Fail(JsError::Failed);
+  if (!meeting->DeleteVideoFilter()) return call.Fail(JsError::VideoFilterNotChanged);
   const HostPtr<IVexaServiceUISink> sink = call.Sink();
   sink.Call(&IVexaServiceUISink::OnVexaStateChanged, kStateVideoFilter);
   return sink ? call.Ok() : call.Fail(JsError::Failed);

@@ -474,6 +474,7 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   std::map<Text, std::vector<SharedVBWaiter>> mSharedVBDownloads;  // by URL
   std::map<Text, Text> mDownloadedVBFiles;                         // what the client wanted, by its own key
   std::set<Text> mVBDownloadKeys;                                  // those on their way
+  std::set<Text> mUnfinishedVBFiles;                               // where the meeting is still writing a download
   std::set<Text> mVBSharingApps;
   HostRequests<Text, UploadedFile> mVBShares;
   HostRequests<Text, bool> mVBDownloads;

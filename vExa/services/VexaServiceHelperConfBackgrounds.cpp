@@ -170,6 +170,7 @@ void VexaServiceHelperConf::DropSharedBackgrounds() {
       if (waiter.purpose == kVBForCall) DeliverJsSdkCallResult(waiter.requestId, JsError::SharedBackgroundDownloadFailed);
   for (const auto& [appId, background] : std::exchange(mSharedVBOffers, {})) RemoveFile(background.path);
   for (const auto& [key, path] : std::exchange(mDownloadedVBFiles, {})) RemoveFile(path);
+  for (const Text& path : std::exchange(mUnfinishedVBFiles, {})) RemoveFile(path);
 }
 
 Text VexaServiceHelperConf::ComposeSharedBackgroundJson(const Text& path, uint32_t senderId) {
@@ -225,16 +226,20 @@ Text VexaServiceHelperConf::GetDownloadedVirtualBackgroundPath(const Text& key) 
 bool VexaServiceHelperConf::StartVBDownload(const SharedVBOffer& offer, const Text& path,
                                             std::function<void(bool success)> done) {
   if (path.IsEmpty()) return false;
-  return mVBDownloads.Start(
+  mUnfinishedVBFiles.insert(path);
+  const bool isStarted = mVBDownloads.Start(
       [&](Text& downloadId) {
         return Meeting() &&
                Meeting()->RequestVirtualBackgroundDownload(offer.downloadUrl, path, offer.alg, offer.generateKey,
                                                            offer.senderId, GetMyUserId(), downloadId);
       },
-      [path, done = std::move(done)](bool success) {
+      [this, path, done = std::move(done)](bool success) {
+        mUnfinishedVBFiles.erase(path);
         if (!success) RemoveFile(path);
         done(success);
       });
+  if (!isStarted) mUnfinishedVBFiles.erase(path);
+  return isStarted;
 }
 
 // Backgrounds and photos share the meeting's downloads.
