@@ -2,9 +2,12 @@
 #include <gmock/gmock.h>
 
 #include <fstream>
+#include <semaphore>
+#include <thread>
 
 #include "platform/FileName.h"
 #include "tests/support/PageTest.h"
+#include "vExa/meeting/VexaConfAppDelegate.h"
 #include "vExa/services/ServiceRecords.h"
 
 namespace {
@@ -237,6 +240,74 @@ TEST_F(Photos, LeaveNoFileAndNoOpenCameraBehindTheMeeting) {
   EXPECT_EQ(PipeCalls(), openedAndClosed);
   EXPECT_FALSE(Kor::CFileName(files[0]).IsExists());
   EXPECT_FALSE(Kor::CFileName(download).IsExists());
+}
+
+// The frame's thread is still in the host's hands with the picture while the worker goes on and the meeting ends.
+TEST_F(Photos, WaitForTheirFileAndTakeItAlongWhenItComesTooLate) {
+  std::binary_semaphore saving{0}, ended{0};
+  host.ui->On(&IVexaServiceUISink::SavePhotoBitmap, [&](const VexaPhotoBitmap&, Text& path) {
+    saving.release();
+    ended.acquire();
+    Write(files.emplace_back(path));
+  });
+  page.Call("takeMyPhoto");
+  Agree();
+  const uint8_t planes[6] = {};
+  const VexaCameraFrame frame{planes, 2, 2};
+  std::jthread camera;
+  platform::PostAt(Kor::Time::Now() + Kor::TimeDelta::FromMilliseconds(50), [&] {
+    camera = std::jthread([&] { host.service().OnTakeMyPhotoData(&frame); });
+    saving.acquire();
+  });
+  Work();
+  EXPECT_EQ(PipeCalls().size(), 1u);
+  std::jthread end([&] { host.module().ReleaseConfService(); });
+  while (Meeting::BridgeUsers() > 0) std::this_thread::yield();
+  ended.release();
+  end.join();
+  camera.join();
+  Work();
+  EXPECT_EQ(PipeCalls(), openedAndClosed);
+  EXPECT_TRUE(Latest().isNull());
+  ASSERT_EQ(files.size(), 1u);
+  EXPECT_FALSE(Kor::CFileName(files[0]).IsExists());
+}
+
+// The meeting ends while the worker is in one of its calls about the camera: before that call has any effect.
+struct PhotosAtTheEnd : Photos, testing::WithParamInterface<int> {
+  struct Camera final : VexaConfAppDelegate, IMediaPipe {
+    HostPtr<IMediaPipe> GetMediaPipe() override { return Step(), Meeting::BridgeUsers() > 0 ? this : nullptr; }
+    uint32_t RegisterSink(uint32_t, tqv_media_pipe_it*) override { return Step(), 0; }
+    uint32_t ControlPipe(uint32_t, uint32_t close, uint32_t, uint32_t) override { return Step(), isOpen = !close, 0; }
+    uint32_t SendCommand(uint32_t command, const void*, uint32_t) override { return Step(), isSending = command == 117, 0; }
+    bool UploadMeetingFile(const Text&, uint32_t, uint32_t, Text&) override { return isUploaded = true; }
+    void Step() {
+      if (stepsLeft-- == 0) end();
+    }
+    int stepsLeft = 0;
+    std::function<void()> end;
+    bool isOpen = false, isSending = false, isUploaded = false;
+  };
+};
+INSTANTIATE_TEST_SUITE_P(InCall, PhotosAtTheEnd, testing::Range(0, 7));  // four to start the camera, three to stop it
+
+TEST_P(PhotosAtTheEnd, LeaveTheCameraClosedAndGoToNobody) {
+  Camera camera;
+  camera.stepsLeft = GetParam();
+  camera.end = [this] { host.module().ReleaseConfService(); };
+  host.module().SetConfAppDelegate(&camera);
+  Meeting::ChangePerson(ada, [](ConfUser& user) { user.isCoHost = true; });
+  FromAda(request);
+  Decide(true);
+  const uint8_t planes[6] = {};
+  const VexaCameraFrame frame{planes, 2, 2};
+  if (IVexaService* service = host.module().GetConfService(false)) service->OnTakeMyPhotoData(&frame);
+  Work();
+  EXPECT_LT(camera.stepsLeft, 0);
+  EXPECT_FALSE(camera.isOpen);
+  EXPECT_FALSE(camera.isSending);
+  EXPECT_FALSE(camera.isUploaded);
+  host.module().SetConfAppDelegate(nullptr);
 }
 
 }  // namespace

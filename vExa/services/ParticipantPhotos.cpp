@@ -123,6 +123,7 @@ void ParticipantPhotos::Close() {
   EndPhotoTask();
   for (Queue* queue : {&forMyPages_, &forOthers_, &toDownload_}) queue->clear();
   downloads_.Forget();
+  pages_.clear();
   if (onCamera_) StopCamera();
 }
 
@@ -262,7 +263,7 @@ void ParticipantPhotos::Advance(Queue& queue) {
     case kRefused: HandOver(*photo); break;
     case kSaved:
     case kBadFrame:
-      if (StopCamera() && photo->state == kSaved)
+      if (StopCamera() && photo->state == kSaved && !isClosed_)
         HandOver(*photo);
       else
         photo->state = kDone;
@@ -276,14 +277,16 @@ void ParticipantPhotos::StartCamera(const Photo& photo) {
   // First, because the frame may be quicker than the return.
   onCamera_ = photo;
   photo->state = kWaitsForFrame;
-  if (VexaPipeMgr::StartTakeMyPhoto()) return;
+  if (!isClosed_ && VexaPipeMgr::StartTakeMyPhoto([this] { return !isClosed_; })) return;
   onCamera_ = nullptr;
   photo->state = kDone;
 }
 
 bool ParticipantPhotos::StopCamera() {
+  const bool isStopped = VexaPipeMgr::StopTakeMyPhoto();
+  // Last: when the meeting ends meanwhile, only Close can still reach the pipe, and has to know that it is open.
   onCamera_ = nullptr;
-  return VexaPipeMgr::StopTakeMyPhoto();
+  return isStopped;
 }
 
 bool ParticipantPhotos::OnFrame(const VexaCameraFrame* frame) {
@@ -361,7 +364,7 @@ void ParticipantPhotos::SendOnPhotoEvent(const VexaPhotoRequest& photo, uint32_t
   data["participantUUID"] = ToJson(Meeting() ? Meeting()->GetParticipantUUIDOrMine(userId) : Text());
   data["videoOff"] = photo.videoOff;
   data["optedOut"] = optedOut;
-  Json::Value& image = data["imageData"];
+  Json::Value& image = data["imageData"];  // stays null, too, for a file that cannot be read
   if (Text picture; !optedOut && !photo.videoOff && VexaUtil::Base64EncodeByFile(photo.path, picture)) {
     image["data"] = ToJson(picture);
     image["height"] = photo.height;

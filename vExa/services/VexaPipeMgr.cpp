@@ -45,11 +45,14 @@ VexaPipeMgr* VexaPipeMgr::GetInstance() {
   return instance;
 }
 
-bool VexaPipeMgr::StartTakeMyPhoto() {
+bool VexaPipeMgr::StartTakeMyPhoto(const std::function<bool()>& isStillWanted) {
   const MyCamera camera;
   if (!camera.pipe || camera.pipe.Call(&IMediaPipe::RegisterSink, kCameraPipe, GetInstance()) != 0) return false;
   if (camera.Set(kOpen) != 0) return false;
-  if (camera.Send(kStartFrames)) return true;
+  if (camera.Send(kStartFrames)) {
+    if (isStillWanted()) return true;
+    camera.Send(kStopFrames);
+  }
   camera.Set(kClose);
   return false;
 }
