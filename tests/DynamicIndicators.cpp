@@ -56,6 +56,8 @@ TEST_F(DynamicIndicators, TimersGoOnFromWhereTheyStand) {
       {"setDynamicIndicator", R"({"timer": {"action": "resume"}})", 0, -10},
       {"setDynamicIndicator", R"({"timer": {"action": "pause"}})", 0, -10},
       {"extendDynamicIndicator", R"({"extendDuration": 10000})", 0, 0},
+      {"setDynamicIndicator", R"({"timer": {"action": "resume"}})", 0, 0},
+      {"setDynamicIndicatorStyle", R"({"textColor": "red"})", 0, 0},
       {"extendDynamicIndicator", R"({"extendDuration": 30000})", 0, 30},
       {"setDynamicIndicator", R"({"timer": {"action": "end"}})", 10, 0},
   };
@@ -68,9 +70,11 @@ TEST_F(DynamicIndicators, TimersGoOnFromWhereTheyStand) {
   }
   EXPECT_EQ(Try("setDynamicIndicator", R"({"timer": {"action": "resume"}})"), "10001");
   EXPECT_EQ(Try("removeDynamicIndicator"), "");
-  EXPECT_EQ(page.Events("onSetDynamicIndicator").size(), 7u);
-  EXPECT_EQ(page.Events("onExtendDynamicIndicator").size(), 5u);
-  EXPECT_EQ(page.Events("onDynamicIndicatorStyleChange").size(), 2u);
+  EXPECT_EQ(page.Events("onSetDynamicIndicator").size(), 8u);
+  std::vector<int> added;
+  for (const Json::Value& event : page.Events("onExtendDynamicIndicator")) added.push_back(event["extendDuration"].asInt());
+  EXPECT_THAT(added, testing::ElementsAre(20000, 5000, 4000, 10000, 30000));
+  EXPECT_EQ(page.Events("onDynamicIndicatorStyleChange").size(), 3u);
   EXPECT_EQ(page.Events("onRemoveDynamicIndicator").size(), 1u);
 }
 
@@ -198,7 +202,7 @@ TEST_F(DynamicIndicators, SayWhyNot) {
 TEST_F(DynamicIndicators, AreFive) {
   for (const char* app : {"a", "b", "c", "d", "app-1"}) Show(app, 1);
   EXPECT_EQ(Try("setDynamicIndicator", R"({"text": "mine"})"), "");
-  Change([](platform::MeetingRoom& room) { room.indicators.extract("app-1").key() = "e"; });
+  Change([](platform::MeetingRoom& room) { room.indicators.erase("app-1"); });
   Show("e", 1);
   EXPECT_EQ(Try("setDynamicIndicator", R"({"text": "mine"})"), "10290");
 }
@@ -218,6 +222,12 @@ TEST_F(DynamicIndicators, OfOthersAreTheHosts) {
   EXPECT_FALSE(host.service().RemoveAndSendDynamicIndicator("app-1"));
   Change([](platform::MeetingRoom& room) { room.status.hasHostPrivilege = true; });
   EXPECT_EQ(Try("removeDynamicIndicator"), "");
+  EXPECT_EQ(Try("getDynamicIndicator"), "10146");
+  Show("app-1", ada);
+  EXPECT_EQ(Try("setDynamicIndicator", R"({"text": "mine"})"), "");
+  EXPECT_EQ(Shown()["text"], "mine");
+  Show("app-1", ada);
+  EXPECT_TRUE(host.service().RemoveAndSendDynamicIndicator("app-1"));
   EXPECT_EQ(Try("getDynamicIndicator"), "10146");
 }
 

@@ -161,7 +161,8 @@ void VexaServiceHelperConf::CompletePendingMeetingRequest(uint32_t number, bool 
   mPendingMeetingRequests.Finish(number, failed ? errorCode : int32_t{JsError::Ok});
 }
 
-// A timer that doesn't run from its start says where it stands: "ti", or "nti" past its end.
+// A timer that doesn't run from its start says where it stands: "ti", or "nti" past its end. Zero is a value like any
+// other: a count-down that has run out must not begin again because its colour changes.
 Text VexaServiceHelperConf::ComposeDynamicIndicatorStr(const DynamicIndicatorInfo& info, int32_t previousAction,
                                                        uint64_t value, uint64_t extendTime, bool overtime) {
   Json::Value data;
@@ -179,18 +180,15 @@ Text VexaServiceHelperConf::ComposeDynamicIndicatorStr(const DynamicIndicatorInf
   AddText(data, "bc", info.borderColor);
   AddText(data, "bgc", info.backgroundColor);
 
-  const bool wentOn = previousAction == kIndicatorPauses || previousAction == kIndicatorGoesOn;
+  const bool hasValue = previousAction == kIndicatorPauses || previousAction == kIndicatorGoesOn;
   if (info.action == kIndicatorGoesOn && previousAction == kIndicatorStarts) {
     data["ti"] = static_cast<Json::UInt64>(info.time);
-  } else if (info.action == kIndicatorPauses || (info.action == kIndicatorGoesOn && wentOn)) {
+  } else if (info.action == kIndicatorPauses || (info.action == kIndicatorGoesOn && hasValue)) {
     if (info.action == kIndicatorPauses && !extendTime) {
       Text text;  // a pause keeps what the timer shows now
       overtime = false;
       GetTimerSecs(info.appId, value, text, overtime);
       value *= kIndicatorSecond;
-    } else if (previousAction == kIndicatorGoesOn && !value && !extendTime) {
-      value = info.time;
-      overtime = false;
     }
     data["ti"] = static_cast<Json::UInt64>(overtime ? 0 : value);
     data["nti"] = static_cast<Json::UInt64>(overtime ? value : 0);
