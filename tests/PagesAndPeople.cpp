@@ -257,6 +257,8 @@ TEST_F(PagesAndPeople, RenameRecordAndRemove) {
       {"removeParticipant", R"({"participantUUID": "{participant-3}"})", ""},
       {"getMeetingParticipantsEmail", R"({"reasonForAsking": "lunch"})", ""},
   });
+  const Json::Value byOldId = tests::Parse(R"({"participantId": "12a", "action": "grant"})");
+  EXPECT_THAT(page.Call("allowParticipantToRecord", byOldId).message(), testing::HasSubstr("participantId  is deprecated"));
   std::vector<std::string> names;
   const Json::Value answer = page.Call("getMeetingParticipants").result();
   for (const Json::Value& participant : answer["participants"]) names.push_back(participant["screenName"].asString());

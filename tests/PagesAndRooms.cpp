@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "tests/support/PageTest.h"
+#include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/meeting/VexaConfAppDelegate.h"
 
 namespace {
@@ -52,6 +53,27 @@ TEST_P(PagesAndRooms, FromTheFirstToTheLast) {
   TryAll(
       {{"changeBreakoutRoom", R"({"action": "join"})", "10002"}, {"changeBreakoutRoom", R"({"action": "jump"})", "10002"}});
   EXPECT_EQ(Try("closeBreakoutRooms"), "");
+}
+
+// A page need not wait for one room before it asks for the next.
+TEST_P(PagesAndRooms, AreAddedSideBySide) {
+  std::vector<tests::Reply> added;
+  for (const char* args : {R"({"name": "Twin"})", R"({"name": "Other"})", R"({"name": "Twin"})"})
+    added.push_back(page.Call("addBreakoutRoom", tests::Parse(args)));
+  for (int room = 0; room < 3; ++room) {
+    EXPECT_EQ(added[room].error(), "") << room;
+    EXPECT_EQ(added[room].result()["uuid"], Id(room)) << room;
+  }
+}
+
+TEST_P(PagesAndRooms, AreThoseOfTheLatestCall) {
+  const tests::Reply former =
+      page.Call("createBreakoutRooms", tests::Parse(R"({"assign": "manually", "numberOfRooms": 3})"));
+  const tests::Reply latest =
+      page.Call("createBreakoutRooms", tests::Parse(R"({"assign": "manually", "names": ["Left", "Right"]})"));
+  EXPECT_EQ(former.count(), 1u);
+  EXPECT_EQ(latest.result()["rooms"][1]["name"], "Right");
+  EXPECT_EQ(latest.result(), Rooms());
 }
 
 // Minutes go in, seconds come out. What can't be is left alone.
@@ -133,11 +155,34 @@ TEST_F(PagesAndNewRooms, GiveACallNoRoomsThatWereMadeForTheOneBefore) {
     meeting.OnBreakoutRoomsCreated(report, handled);
     return handled != 0;
   };
-  meeting.AddBreakoutRoom("earlier", "First");
-  meeting.meanwhile = [&] { meeting.AddBreakoutRoom("later", "Second"); };
-  EXPECT_TRUE(waits(BreakoutRoomsReport::Added));
-  EXPECT_TRUE(waits(BreakoutRoomsReport::Added));
-  EXPECT_FALSE(waits(BreakoutRoomsReport::Added));
+  meeting.CreateBreakoutRooms("earlier", 1, "manually", {});
+  meeting.meanwhile = [&] { meeting.CreateBreakoutRooms("later", 1, "manually", {}); };
+  EXPECT_TRUE(waits(BreakoutRoomsReport::Created));
+  EXPECT_TRUE(waits(BreakoutRoomsReport::Created));
+  EXPECT_FALSE(waits(BreakoutRoomsReport::Created));
+}
+
+TEST_F(PagesAndNewRooms, GetOverAReportThatIsLost) {
+  Change([](platform::MeetingRoom& room) { room.item.newBreakoutRooms = true; });
+  IConfAppDelegate& meeting = *VexaInterfaceImpl::GetConfAppDelegate();
+  meeting.UnloadMeetingBridgeModule();
+  Meeting::SetAvailable(platform::MeetingObject::BreakoutEvents, false);  // the meeting itself reports nothing
+  meeting.LoadMeetingBridgeModule();
+  const auto reported = [&](const char* api, const char* args, BreakoutRoomsReport report) {
+    const tests::Reply reply = page.Call(api, tests::Parse(args));
+    host.Run();
+    ModuleLock::Hold door;
+    uint32_t handled = 0;
+    meeting.OnBreakoutRoomsCreated(report, handled);
+    return reply;
+  };
+  page.Call("addBreakoutRoom", tests::Parse(R"({"name": "Lost"})"));
+  EXPECT_EQ(reported("addBreakoutRoom", R"({"name": "Next"})", BreakoutRoomsReport::Added).result()["uuid"], "2");
+
+  const char* const kOne = R"({"assign": "manually", "numberOfRooms": 1})";
+  page.Call("createBreakoutRooms", tests::Parse(kOne));
+  reported("createBreakoutRooms", kOne, BreakoutRoomsReport::Created);  // taken for the lost one
+  EXPECT_EQ(reported("createBreakoutRooms", kOne, BreakoutRoomsReport::Created).error(), "");
 }
 
 }  // namespace

@@ -468,15 +468,25 @@ class VexaConfAppDelegate : public IConfAppDelegate {
   // The page's call that waits until the meeting has made its rooms.
   struct PendingRooms {
     Text requestId;           // empty: none waits
-    bool single = false;      // for one more room
     std::vector<Text> names;  // to give to the new ones
+    uint32_t reportsDue = 0;  // of the calls whose place it took, and last its own
+    bool hasHeard = false;    // one of them
     uint32_t renamed = 0;
   };
-  void AnswerPendingRooms(int32_t code, const Text& result);
-  std::optional<JsSdkApiResult> CompleteRooms(const PendingRooms& pending, bool areNamed);
-  void WaitForRooms(PendingRooms pending);
-  int32_t StopWaitingForRooms(const Text& requestId, int32_t code);
+  // A call that waits for one more room.
+  struct PendingAddition {
+    Text requestId;
+    Text name;
+  };
+  void WaitForRooms(const Text& requestId, const std::vector<Text>& names);
+  void OnRoomsMade(bool done);
+  void OnRoomAdded(bool done);
+  void CompleteRooms(bool areNamed);
+  std::optional<JsSdkApiResult> NameOrListRooms(const std::vector<Text>& names);
+  void AnswerPendingRooms(const JsSdkApiResult& result);
+  void GiveUpWaitingForRooms();
   PendingRooms pendingRooms_;
+  std::vector<PendingAddition> pendingAdditions_;  // the oldest first
 };
 
 // Goes on to the object that an operation of `from` gives, or to none.

@@ -40,26 +40,34 @@ void SetConfig(ClassicBreakoutOptions& options, const BreakoutRoomConfig& config
   std::ranges::copy(std::bit_cast<decltype(std::to_array(options.words))>(config), options.words);
 }
 
+JsSdkApiResult Result(int32_t code, const Text& json = {}) { return {code, json, {}}; }
+
+void Answer(const Text& requestId, const JsSdkApiResult& result) {
+  if (IVexaJSRegister* calls = VexaInterfaceImpl::GetInstance()->GetJSRegister())
+    calls->SetJsSdkCallResult(requestId, result);
+}
+
 }  // namespace
 
 // --- Rooms of the new kind: the meeting makes them later, and a page waits
 
-void VexaConfAppDelegate::AnswerPendingRooms(int32_t code, const Text& result) {
+void VexaConfAppDelegate::AnswerPendingRooms(const JsSdkApiResult& result) {
   const Text requestId = std::exchange(pendingRooms_, {}).requestId;
-  if (requestId.IsEmpty()) return;
-  IVexaJSRegister* calls = VexaInterfaceImpl::GetInstance()->GetJSRegister();
-  if (calls) calls->SetJsSdkCallResult(requestId, {code, result, {}});
+  if (!requestId.IsEmpty()) Answer(requestId, result);
 }
 
-// One call waits at a time. Who comes later takes the place, and the former page is told.
-void VexaConfAppDelegate::WaitForRooms(PendingRooms pending) {
-  AnswerPendingRooms(JsError::CreateBreakoutRoomFailed, {});
-  pendingRooms_ = std::move(pending);
+void VexaConfAppDelegate::GiveUpWaitingForRooms() {
+  const JsSdkApiResult failure = Result(JsError::CreateBreakoutRoomFailed);
+  AnswerPendingRooms(failure);
+  for (const PendingAddition& addition : std::exchange(pendingAdditions_, {})) Answer(addition.requestId, failure);
 }
 
-int32_t VexaConfAppDelegate::StopWaitingForRooms(const Text& requestId, int32_t code) {
-  if (pendingRooms_.requestId == requestId) pendingRooms_ = {};
-  return code;
+// New rooms replace all others, so who comes later takes the place, and the former page is told. The former's reports are
+// still to come. If it has heard one, the rest count as lost: one lost report must not hold up every call after it.
+void VexaConfAppDelegate::WaitForRooms(const Text& requestId, const std::vector<Text>& names) {
+  const uint32_t ahead = pendingRooms_.hasHeard ? 0 : pendingRooms_.reportsDue;
+  AnswerPendingRooms(Result(JsError::CreateBreakoutRoomFailed));
+  pendingRooms_ = {.requestId = requestId, .names = names, .reportsDue = ahead + 1};
 }
 
 int32_t VexaConfAppDelegate::CreateBreakoutRooms(const Text& requestId, uint32_t count, const Text& assignment,
@@ -76,9 +84,11 @@ int32_t VexaConfAppDelegate::CreateBreakoutRooms(const Text& requestId, uint32_t
   creation.participantsChoose = mode == kParticipantsChoose;
   creation.count = static_cast<uint16_t>(roomCount);
   creation.namePattern = kDefaultRoomName;
-  WaitForRooms({requestId, /*single=*/false, names});
-  if (!rooms.Call(&INewBreakoutRooms::CreateRooms, creation))
-    return StopWaitingForRooms(requestId, JsError::CreateBreakoutRoomFailed);
+  WaitForRooms(requestId, names);
+  if (!rooms.Call(&INewBreakoutRooms::CreateRooms, creation)) {
+    if (pendingRooms_.requestId == requestId) pendingRooms_ = {};
+    return JsError::CreateBreakoutRoomFailed;
+  }
 
   BreakoutRoomConfig config;
   config.allowReturn = 1;
@@ -93,52 +103,70 @@ int32_t VexaConfAppDelegate::AddBreakoutRoom(const Text& requestId, const Text& 
   if (!IsBreakoutRoomsNotOpen()) return JsError::BreakoutRoomsNotEditable;
   HostPtr editor = Next(GetBreakoutService(), &IBreakoutService::Editor);
   if (!editor) return JsError::Failed;
-  WaitForRooms({requestId, /*single=*/true, {}});
+  pendingAdditions_.push_back({requestId, name});
   if (editor.Call(&IBreakoutEditor::AddNewRoom, name)) return JsError::Ok;
-  return StopWaitingForRooms(requestId, JsError::CreateBreakoutRoomFailed);
+  std::erase_if(pendingAdditions_, [&](const PendingAddition& addition) { return addition.requestId == requestId; });
+  return JsError::CreateBreakoutRoomFailed;
 }
 
 // New rooms carry default names. Those that the page asked for are given to them first; each comes back as one more report,
 // and the last of them ends the call.
 void VexaConfAppDelegate::OnBreakoutRoomsCreated(BreakoutRoomsReport report, uint32_t& handled) {
-  using Report = BreakoutRoomsReport;
-  if (pendingRooms_.requestId.IsEmpty()) return;
+  using enum BreakoutRoomsReport;
+  if (pendingRooms_.requestId.IsEmpty() && pendingAdditions_.empty()) return;
   handled = 1;
-  const bool renamed = report == Report::Renamed;
-  const bool single = report == Report::Added || report == Report::NotAdded;
-  if (renamed && ++pendingRooms_.renamed != pendingRooms_.names.size()) return;
-  if (!renamed && single != pendingRooms_.single) return;
-  if (report == Report::NotCreated || report == Report::NotAdded)
-    return AnswerPendingRooms(JsError::CreateBreakoutRoomFailed, {});
-
-  // While the meeting is asked, another call may take this one's place. These rooms are not its answer.
-  const PendingRooms pending = pendingRooms_;
-  const std::optional<JsSdkApiResult> answer = CompleteRooms(pending, renamed);
-  if (answer && pendingRooms_.requestId == pending.requestId) AnswerPendingRooms(answer->errCode, answer->result);
+  if (report == Added || report == NotAdded) return OnRoomAdded(report == Added);
+  if (pendingRooms_.requestId.IsEmpty()) return;
+  if (report != Renamed) return OnRoomsMade(report == Created);
+  if (!pendingRooms_.reportsDue && ++pendingRooms_.renamed == pendingRooms_.names.size()) CompleteRooms(/*areNamed=*/true);
 }
 
-// No answer yet while the rooms get their names.
-std::optional<JsSdkApiResult> VexaConfAppDelegate::CompleteRooms(const PendingRooms& pending, bool areNamed) {
-  const auto answer = [](int32_t code, const Text& json = {}) { return JsSdkApiResult(code, json, {}); };
-  const uint32_t count = GetBreakoutRoomCount();
-  if (!count) return answer(JsError::NoBreakoutRoom);
+// The last room is the new one. It is for the call that asked for its name, else for the one that has waited longest.
+void VexaConfAppDelegate::OnRoomAdded(bool done) {
   const std::vector<NewBreakoutRoom> rooms = GetNewBreakoutRooms().Call(&INewBreakoutRooms::NewRooms);
-  if (rooms.empty()) return answer(JsError::Failed);
-
-  if (pending.single) {
+  if (pendingAdditions_.empty()) return;
+  JsSdkApiResult result = Result(done ? JsError::NoBreakoutRoom : JsError::CreateBreakoutRoomFailed);
+  auto addition = pendingAdditions_.begin();
+  if (done && !rooms.empty()) {
+    const auto named = std::ranges::find(pendingAdditions_, rooms.back().name, &PendingAddition::name);
+    if (named != pendingAdditions_.end()) addition = named;
     Json::Value added;
-    added["uuid"] = ToJson(Kor::UIntToString(rooms.back().id));
-    return answer(JsError::Ok, VexaUtil::JsonToString(added));
+    added["uuid"] = ToJson(Kor::UIntToString(rooms.back().id));  // a text, as the other APIs take it
+    result = Result(JsError::Ok, VexaUtil::JsonToString(added));
   }
-  if (areNamed || pending.names.empty()) {
+  const Text requestId = addition->requestId;
+  pendingAdditions_.erase(addition);
+  Answer(requestId, result);
+}
+
+void VexaConfAppDelegate::OnRoomsMade(bool done) {
+  pendingRooms_.hasHeard = true;
+  if (pendingRooms_.reportsDue && --pendingRooms_.reportsDue) return;  // a former call's
+  if (!done) return AnswerPendingRooms(Result(JsError::CreateBreakoutRoomFailed));
+  CompleteRooms(/*areNamed=*/false);
+}
+
+// While the meeting is asked, another call may take this one's place. These rooms are not its answer.
+void VexaConfAppDelegate::CompleteRooms(bool areNamed) {
+  const PendingRooms pending = pendingRooms_;
+  const std::optional<JsSdkApiResult> result = NameOrListRooms(areNamed ? std::vector<Text>() : pending.names);
+  if (result && pendingRooms_.requestId == pending.requestId) AnswerPendingRooms(*result);
+}
+
+// The list when there are no names to give. No answer yet while the rooms get them.
+std::optional<JsSdkApiResult> VexaConfAppDelegate::NameOrListRooms(const std::vector<Text>& names) {
+  const uint32_t count = GetBreakoutRoomCount();
+  if (!count) return Result(JsError::NoBreakoutRoom);
+  if (names.empty()) {
     Text list;
-    return GetBreakoutRoomsJson(count, list) ? answer(JsError::Ok, list) : answer(JsError::Failed);
+    return GetBreakoutRoomsJson(count, list) ? Result(JsError::Ok, list) : Result(JsError::Failed);
   }
-  if (rooms.size() != pending.names.size()) return answer(JsError::CreateBreakoutRoomFailed);
+  const std::vector<NewBreakoutRoom> rooms = GetNewBreakoutRooms().Call(&INewBreakoutRooms::NewRooms);
+  if (rooms.size() != names.size()) return Result(JsError::CreateBreakoutRoomFailed);
   HostPtr data = GetNewBreakoutData();
   for (size_t i = 0; i < rooms.size(); ++i)
-    if (!data.Call(&INewBreakoutData::RenameNewRoom, rooms[i].id, pending.names[i]))
-      return answer(JsError::UpdateBreakoutRoomFailed);
+    if (!data.Call(&INewBreakoutData::RenameNewRoom, rooms[i].id, names[i]))
+      return Result(JsError::UpdateBreakoutRoomFailed);
   return std::nullopt;
 }
 

@@ -1,4 +1,3 @@
-#include "vExa/jssdk/JsError.h"
 #include "vExa/meeting/VexaConfAppDelegate.h"
 #include "vExa/meeting/VexaMeetingBridgeMgr.h"
 
@@ -9,7 +8,7 @@ bool VexaConfAppDelegate::LoadMeetingBridgeModule() { return VexaMeetingBridgeMg
 // The rooms that a page may still wait for will not come, and the next meeting's are not its own.
 bool VexaConfAppDelegate::UnloadMeetingBridgeModule() {
   ModuleLock::Hold hold;
-  AnswerPendingRooms(JsError::CreateBreakoutRoomFailed, {});
+  GiveUpWaitingForRooms();
   return VexaMeetingBridgeMgr::GetInstance().UnloadMeetingBridgeModule();
 }
 
