@@ -231,6 +231,7 @@ TEST_F(PagesAndPeople, AskOnlyAttendeesWhomTheyName) {
   auto present = [] { return (*Meeting::Lock())[MeetingPlace::Main].attendees.size(); };
   TryAll({
       {"removeWebinarAttendees", R"({"participantUUIDs": [5]})", "10002"},
+      {"removeWebinarAttendees", R"(["{participant-4}"])", "10002"},
       {"removeWebinarAttendees", R"({"participantUUIDs": "{participant-4}"})", "10002"},
       {"removeWebinarAttendees", R"({"participantUUIDs": ["{participant-4}", 5]})", ""},
       {"allowAttendeesToSpeak", R"({"participantUUIDs": ["{participant-5}"]})", ""},

@@ -12,6 +12,7 @@ using VExaRunningEnv = uint32_t;
 inline constexpr VExaRunningEnv kMainClientEnv = 0;
 inline constexpr VExaRunningEnv kMeetingEnv = 1;
 inline constexpr VExaRunningEnv kLobbyEnv = 3;
+inline constexpr VExaRunningEnv kWaitingRoomEnv = 10;  // of the meeting's process, before there is a meeting
 inline constexpr VExaRunningEnv kLabEnv = 14;  // shows in the main client's window, and has a launcher of its own
 
 // True for the environments that belong to a meeting: its windows, its chat, its green room and its breakout rooms.

@@ -90,7 +90,7 @@ bool VexaInterfaceImpl::IsJsCallVerifyNeeded(const J2CAPIInfo& record, bool isEv
 bool VexaInterfaceImpl::IsAppConnectedAfterMeeting(const Text& appId, VExaRunningEnv env, Text& webviewId) const {
   VexaConnectStatus connection;
   if (!mDataCache || !mDataCache->GetConnectedAppStatus(kMainClientEnv, appId, connection)) return false;
-  if (connection.state != 1 || connection.targetId.IsEmpty()) return false;  // not connected yet, or no more
+  if (connection.state != VexaConnectStatus::kConnected || connection.targetId.IsEmpty()) return false;
   if (env == kMeetingEnv) {
     if (mConfAppDelegate && mConfAppDelegate->GetConfStatus() >= kMeetingInProgress) return false;
   } else if (env != kMainClientEnv || !mPtAppDelegate || mPtAppDelegate->GetMeetingState() != 0) {

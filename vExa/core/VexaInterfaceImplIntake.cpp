@@ -54,6 +54,8 @@ bool ReadMessage(const Text& message, J2CAPIInfo& call) {
   Read(root, "moduleName", call.moduleName);
   if (const Json::Value* data = FindMember(root, "data"); data && data->isObject())
     call.params = VexaUtil::JsonToString(*data);
+  else
+    call.hasUnreadableData = data && !data->isNull();
   if (call.funcName == "openUrlInSysBrowser") call.funcName = "openUrl";
   return !call.jsCallId.IsEmpty() && !call.funcName.IsEmpty();
 }

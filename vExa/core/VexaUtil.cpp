@@ -149,9 +149,13 @@ bool GetUrlStructure(const Text& url, UrlStructure& parts) {
 bool ParseJsonData(const Text& text, Json::Value& value, bool objectRequired) {
   thread_local const std::unique_ptr<Json::CharReader> reader = NewJsonReader();
   const char* begin = text.c_str();
+  bool isRead = false;
   try {
-    if (!reader->parse(begin, begin + text.GetLength(), &value, nullptr)) return false;
+    isRead = reader->parse(begin, begin + text.GetLength(), &value, nullptr);
   } catch (const Json::Exception&) {  // nested too deeply
+  }
+  if (!isRead) {
+    value = Json::nullValue;  // the reader leaves what it had read up to the fault
     return false;
   }
   if (objectRequired && !value.isObject()) {

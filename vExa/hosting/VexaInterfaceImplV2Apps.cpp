@@ -210,7 +210,6 @@ bool VexaInterfaceImplV2::OpenUrlInSystemBrowser(const Text& url, VExaRunningEnv
     Log(kLogInfo, "OpenUrlInSystemBrowser") << ":, not http or https scheme";
     return false;
   }
-  constexpr VExaRunningEnv kWaitingRoomEnv = 10;  // belongs to the meeting's process, too
   if (IsMeetingEnv(env) || env == kWaitingRoomEnv) return SendToPt(ProcessMessage::OpenUrlInSystemBrowser, url);
   IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
   return mainClient && mainClient->OpenUrlInSystemBrowser(url);

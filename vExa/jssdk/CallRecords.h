@@ -23,6 +23,7 @@ struct JsApiCallInfo {
   Text params;  // the arguments, as JSON text
   uint32_t isAppConnectedAfterMeeting = 0;  // 1: a meeting app that the main client serves once the meeting is over
   uint32_t popup = 0;                       // the marketplace wants the user asked
+  bool hasUnreadableData = false;           // the page sent "data" that is no object, so `params` is empty
 };
 
 // The same for a call that waits, or for an event on its way to a page.

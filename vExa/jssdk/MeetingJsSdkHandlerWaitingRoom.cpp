@@ -80,9 +80,9 @@ int MeetingJsSdkHandler::FinishWaitingRoomMove(ApiCall& call) {
 
 namespace {
 
-// No list, or an empty one, is every attendee. A list that names nobody isn't.
+// No list, or an empty one, is every attendee. A list that names nobody isn't, nor one that stands in place of the object.
 bool ReadAttendees(const ApiCall& call, std::set<Text>& participantUUIDs) {
-  if (call.params.IsEmpty()) return true;
+  if (call.params.IsEmpty()) return !call.hasUnreadableData;
   std::vector<Text> uuids;
   if (!call.args.Read("participantUUIDs", uuids)) {
     Log(kLogFailure, "ParseJ2CWebinarAPIParas") << " No participantUUIDs array";

@@ -19,8 +19,7 @@
 namespace quol_apps {
 namespace {
 
-constexpr VExaRunningEnv kWaitingRoomEnv = 10;  // of the meeting's process, before there is a meeting
-constexpr uint32_t kImageGenerator = 2;         // an app location: its pictures are made by a machine
+constexpr uint32_t kImageGenerator = 2;  // an app location: its pictures are made by a machine
 
 HostPtr<IVexaServiceUISink> GetMeetingUISink() {
   QuolAppJsSdkHandler* sdk = GetQuolAppJsSdkHandler();

@@ -7,12 +7,8 @@
 #include "vExa/webservice/MarketplaceRecords.h"
 
 namespace quol_apps {
-namespace {
 
-constexpr VExaRunningEnv kWaitingRoomEnv = 10;  // its pages open links in the system's browser, whatever their domain
-
-}  // namespace
-
+// Pages of the waiting room open links in the system's browser, whatever their domain.
 int VExaCommonJsSdkHandler::j2cOpenUrl(ApiCall& call) {
   if (call.runningEnv == kWaitingRoomEnv) return j2cQxOpenUrl(call);
   if (call.appId.IsEmpty() || call.curUrl.IsEmpty()) return call.Fail(JsError::Failed);

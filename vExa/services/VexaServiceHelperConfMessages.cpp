@@ -222,7 +222,7 @@ void VexaServiceHelperConf::HandleMessageToConnectApp(const Text& text) {
   Text appId, told;
   Json::Value payload;
   if (!Sink() || !ParseReceivedMessageFromConnectApp(text, appId, payload)) return;
-  if (GetConnectedAppState(appId) == 1) TriggerJsEventOnMessageToInstance(appId, payload, told);
+  if (GetConnectedAppState(appId) == VexaConnectStatus::kConnected) TriggerJsEventOnMessageToInstance(appId, payload, told);
   DeliverMessageToConnectedApp(appId, payload, told);  // the app's other page hears it too
 }
 
