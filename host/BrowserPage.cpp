@@ -1,5 +1,6 @@
 #include "host/BrowserPage.h"
 
+#include <json/json.h>
 #include <libsoup/soup.h>
 
 #include <fstream>
@@ -63,6 +64,7 @@ BrowserPage::BrowserPage(platform::PageHost& host, const TolvaWebViewCreateParam
 BrowserPage::~BrowserPage() {
   g_signal_handlers_disconnect_by_data(view_, this);
   g_signal_handlers_disconnect_by_data(content_, this);
+  webkit_web_view_terminate_web_process(view_);  // one that hangs would go on for a while
   gtk_widget_destroy(Widget());
   g_object_unref(view_);
   g_object_unref(content_);
@@ -90,6 +92,11 @@ void BrowserPage::Load(const platform::PageLoad& load) {
     for (const auto& [name, value] : load.headers) soup_message_headers_replace(headers, name.c_str(), value.c_str());
   webkit_web_view_load_request(view_, request);
   g_object_unref(request);
+}
+
+void BrowserPage::Reload() {
+  loaded_ = false;
+  webkit_web_view_reload(view_);
 }
 
 void BrowserPage::Run(const Text& script) {
@@ -127,7 +134,7 @@ void BrowserPage::OnMessage(WebKitUserContentManager*, WebKitJavascriptResult* m
 }
 
 void BrowserPage::OnEcho(WebKitUserContentManager*, WebKitJavascriptResult* message, BrowserPage* page) {
-  Evaluate(page->view_, "echoed(" + TextOf(message) + ")");
+  Evaluate(page->view_, Text("echoed(" + Json::valueToQuotedString(TextOf(message).c_str()) + ")"));
 }
 
 gboolean BrowserPage::OnDecide(WebKitWebView*, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type,
@@ -136,10 +143,11 @@ gboolean BrowserPage::OnDecide(WebKitWebView*, WebKitPolicyDecision* decision, W
   WebKitNavigationAction* action =
       webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
   const Text url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
-  if (url == page->expected_) return FALSE;
-  if (WithoutFragment(url) == WithoutFragment(page->expected_)) return FALSE;  // within the page
-  // What the user clicks moves the page. The rest is a frame, or a script that moves the page: OnLoadChanged tells.
-  if (webkit_navigation_action_get_navigation_type(action) != WEBKIT_NAVIGATION_TYPE_OTHER) {
+  const WebKitNavigationType cause = webkit_navigation_action_get_navigation_type(action);
+  const bool withinPage = WithoutFragment(url) == WithoutFragment(page->expected_);
+  if (withinPage && cause != WEBKIT_NAVIGATION_TYPE_RELOAD) return FALSE;
+  // Clicks and reloads move the page. The rest is a frame, or a script that moves the page: OnLoadChanged tells.
+  if (cause != WEBKIT_NAVIGATION_TYPE_OTHER) {
     webkit_policy_decision_ignore(decision);
     page->host_.OnNavigate(url);
     return TRUE;

@@ -16,6 +16,7 @@ class BrowserPage final : public platform::Page {
   WebKitWebView* View() const { return view_; }
   GtkWidget* Widget() const { return GTK_WIDGET(view_); }
   bool IsLoaded() const { return loaded_; }
+  void Reload();  // as from the page's menu
 
   void Load(const platform::PageLoad& load) override;
   void Run(const Text& script) override;

@@ -44,10 +44,17 @@ std::string Question(const JsCallConsentRequest& request) {
   }
 }
 
-void* Symbol(void* bundle, const char* name) {
-  if (void* found = bundle ? dlsym(bundle, name) : nullptr) return found;
-  std::fprintf(stderr, "%s\n", dlerror());
+// The client is there to show the module, so it ends with a failure when the module does not start or end as it should.
+void Require(bool holds, const char* what) {
+  if (holds) return;
+  std::fprintf(stderr, "%s\n", what);
   std::exit(EXIT_FAILURE);
+}
+
+void* Symbol(void* bundle, const char* name) {
+  void* found = bundle ? dlsym(bundle, name) : nullptr;
+  Require(found, found ? name : dlerror());
+  return found;
 }
 
 std::shared_ptr<BrowserPage> PageOf(const Text& webviewId) {
@@ -92,9 +99,10 @@ Client::Client(int process, const Text& folder)
 }
 
 Client::~Client() {
-  SendMainboardMessage(*module_, kNotifyBeforeTerm);
+  Require(SendMainboardMessage(*module_, kNotifyBeforeTerm) == 0, "The module refused to end.");
+  Require(!api_->GetPtService(false) && !api_->GetConfService(false), "The module kept a service.");
   KorMQ_GetService()->RemoveModule(module_->GetModuleName());
-  term_(module_);
+  Require(term_(module_) == 0, "The module could not be unloaded.");
   // A page that hangs would outlive the client for a while.
   for (const auto& [webviewId, entry] : shown_.Copy())
     if (const std::shared_ptr<BrowserPage> page = PageOf(webviewId)) webkit_web_view_terminate_web_process(page->View());
@@ -107,7 +115,7 @@ void Client::LoadModule() {
   term_ = reinterpret_cast<int (*)(Kor::IKorMessageQueueClient*)>(Symbol(loaded, "TermModule"));
   KorMQ_GetService()->AddModule(module_);
   api_ = static_cast<IVexaModuleAPI*>(module_->QueryInterface(kModuleInterface));
-  SendMainboardMessage(*module_, kNotifyAfterInit);
+  Require(api_ && SendMainboardMessage(*module_, kNotifyAfterInit) == 0, "The module refused to start.");
   service_ = env_ == kMeetingEnv ? api_->GetConfService(true) : api_->GetPtService(true);
 }
 
@@ -172,6 +180,9 @@ void Client::ServeWindows() {
   });
   ui_->On(&IVexaServiceUISink::GetAppLaunchMode, [](const Text&, int32_t& mode) { mode = kLaunchModeUnknown; });
   ui_->On(&IVexaServiceUISink::CloseWebview, [](const Text& webviewId, const J2CAPIInfo&, uint32_t) { Close(webviewId); });
+  sink_->On(&IVexaSink::GetDocumentCreatedScript, [this](const Text& webviewId, Text& script) {
+    if (webviewId == FindWebView(kLauncher)) script = ScriptWithApps();
+  });
   sink_->On(&IVexaSink::OnJ2cCloseApp, [](const Text& webviewId, bool& handled) {
     handled = Close(webviewId);
     return JsError::Ok;
@@ -184,6 +195,19 @@ void Client::Show(const char* title, GtkBox* left) { ShowWindow(title, left, tab
 
 void Client::Say(const Text& text) {
   platform::Post([this, text] { gtk_label_set_text(status_, text.c_str()); });
+}
+
+std::vector<MarketplaceApp> Client::Apps() const {
+  std::vector<MarketplaceApp> apps = marketplace_.Apps();
+  std::erase_if(apps, [](const MarketplaceApp& app) { return app.id == kLauncher; });
+  return apps;
+}
+
+// The launcher's page is a file, so the list that a server would write into it comes with the client's own script.
+Text Client::ScriptWithApps() const {
+  Json::Value names = Json::objectValue;
+  for (const MarketplaceApp& app : Apps()) names[app.id.Str()] = app.name.Str();
+  return Text("window.apps = " + names.toStyledString());
 }
 
 void Client::OpenLauncher(GtkBox* place) {
@@ -237,12 +261,14 @@ std::unique_ptr<platform::Page> Client::MakePage(platform::PageHost& host, const
   return page;
 }
 
-void Client::AddTab(GtkWidget* page, const Text& title, const Text& webviewId) {
+void Client::AddTab(GtkWidget* page, const Text& name, const Text& webviewId) {
   GtkWidget* tab = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 0);
   GtkWidget* close = gtk_button_new_with_label("×");
   gtk_button_set_relief(GTK_BUTTON(close), GTK_RELIEF_NONE);
   OnPress(close, [webviewId] { Close(webviewId); });
-  gtk_container_add(GTK_CONTAINER(tab), gtk_label_new(title.c_str()));
+  GtkWidget* title = gtk_label_new(name.c_str());
+  g_object_bind_property(page, "title", title, "label", G_BINDING_DEFAULT);
+  gtk_container_add(GTK_CONTAINER(tab), title);
   gtk_container_add(GTK_CONTAINER(tab), close);
   gtk_widget_show_all(tab);
   gtk_notebook_set_current_page(tabs_, gtk_notebook_append_page(tabs_, page, tab));

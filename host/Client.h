@@ -36,6 +36,7 @@ class Client {
   void Show(const char* title, GtkBox* left);  // the window, with the apps' tabs beside `left`
   GtkWidget* Window() const { return gtk_widget_get_toplevel(GTK_WIDGET(tabs_)); }
 
+  std::vector<MarketplaceApp> Apps() const;  // that a user can open
   void OpenLauncher(GtkBox* place);
   // In a tab of its own; one that is open comes to the front.
   bool OpenApp(const Text& appId, int32_t purpose = quol_apps::kOpenByHost);
@@ -59,11 +60,12 @@ class Client {
   void LoadModule();
   void ServeModule();
   void ServeWindows();
+  Text ScriptWithApps() const;
   void RenewAccessKey();
   Text NewWebView(const Text& name, GtkBox* place);
   Text FindWebView(const Text& name);
   std::unique_ptr<platform::Page> MakePage(platform::PageHost& host, const TolvaWebViewCreateParam& param);
-  void AddTab(GtkWidget* page, const Text& title, const Text& webviewId);
+  void AddTab(GtkWidget* page, const Text& name, const Text& webviewId);
   static void OnSwitch(GtkNotebook*, GtkWidget* widget, guint, Client* client);
   void Say(const Text& text);  // from any thread
 

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <csignal>
 
 #include "platform/Control.h"
 #include "platform/Looper.h"
@@ -45,6 +46,7 @@ void StartMainLoop(int argc, char** argv) {
           return G_SOURCE_CONTINUE;
         },
         nullptr);
+  HoldBackEndSignal(false);
   platform::RunLoopsOnMainThread(true);
   platform::OnWork([](Kor::Time due) {
     const Kor::TimeDelta wait = due - Kor::Time::Now();
@@ -53,6 +55,13 @@ void StartMainLoop(int argc, char** argv) {
     else
       ScheduleWork();
   });
+}
+
+void HoldBackEndSignal(bool hold) {
+  sigset_t signals;
+  sigemptyset(&signals);
+  sigaddset(&signals, SIGTERM);
+  pthread_sigmask(hold ? SIG_BLOCK : SIG_UNBLOCK, &signals, nullptr);
 }
 
 void RunWithItsWork(const std::function<void()>& cause) {

@@ -96,6 +96,13 @@ void Marketplace::AddFolder(const Text& folder) {
   }
 }
 
+std::vector<MarketplaceApp> Marketplace::Apps() const {
+  std::vector<MarketplaceApp> apps;
+  std::lock_guard guard(mutex_);
+  for (const auto& [id, app] : apps_) apps.push_back(app);
+  return apps;
+}
+
 void Marketplace::On(uint32_t type, Answer answer) {
   std::lock_guard guard(mutex_);
   answers_[type] = std::move(answer);
@@ -165,12 +172,10 @@ void Marketplace::Receive(const platform::WebRequest& request) {
 platform::WebReply Marketplace::AnswerTo(const quol_apps::MarketplaceRequest& request) const {
   MarketplaceApp app;
   Answer answer;
-  std::vector<MarketplaceApp> all;
   {
     std::lock_guard guard(mutex_);
     if (const auto found = answers_.find(request.requestType_); found != answers_.end()) answer = found->second;
     if (const auto found = apps_.find(request.appId_); found != apps_.end()) app = found->second;
-    for (const auto& [id, known] : apps_) all.push_back(known);
   }
   if (answer) return answer(request);
 
@@ -185,7 +190,7 @@ platform::WebReply Marketplace::AnswerTo(const quol_apps::MarketplaceRequest& re
     case MarketplaceVexaGetGlobalNavAppsListInfo::kType: {
       Json::Value body;
       body["items"] = Json::arrayValue;
-      for (const MarketplaceApp& installed : all) body["items"].append(Head(installed));
+      for (const MarketplaceApp& installed : Apps()) body["items"].append(Head(installed));
       return Body(body);
     }
     case MarketplaceVexaGetInstalledAppsMetadata::kType: return Body(Json::objectValue);

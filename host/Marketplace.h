@@ -37,6 +37,10 @@ class Marketplace {
   void Add(const MarketplaceApp& app);
   void AddFolder(const Text& folder);  // one app in each file *.json: {"id", "name", "homeUrl", "domains", ...}
 
+  std::vector<MarketplaceApp> Apps() const;
+
+  // --- For the tests
+
   // Another answer to a kind of request. An app that was never added is answered with 404 by default.
   void On(uint32_t type, Answer answer);
   void On(uint32_t type, const Json::Value& body);

@@ -8,12 +8,14 @@
 
 #include <filesystem>
 
+#include "host/MainLoop.h"
 #include "platform/PtApp.h"
 
 namespace host {
 namespace {
 
 constexpr int kChildsSocket = 3;
+constexpr int kSecondsToEnd = 30;  // a build machine may have much else to do
 constexpr int32_t kNoMeeting = 0, kInMeeting = 2;
 
 }  // namespace
@@ -27,7 +29,10 @@ void MeetingProcess::Start() {
   std::vector<const char*> argv = {program.c_str()};
   for (const std::string& argument : arguments_) argv.push_back(argument.c_str());
   argv.insert(argv.end(), {"--meeting", socket.c_str(), nullptr});
-  const auto endWithParent = [](gpointer) { prctl(PR_SET_PDEATHSIG, SIGTERM); };
+  const auto endWithParent = [](gpointer) {
+    HoldBackEndSignal(true);
+    prctl(PR_SET_PDEATHSIG, SIGTERM);
+  };
   const bool started =
       g_spawn_async_with_pipes_and_fds(nullptr, argv.data(), nullptr, G_SPAWN_DO_NOT_REAP_CHILD, endWithParent, nullptr, -1,
                                        -1, -1, &ends[1], &kChildsSocket, 1, &pid_, nullptr, nullptr, nullptr, nullptr);
@@ -43,9 +48,15 @@ void MeetingProcess::Start() {
 }
 
 bool MeetingProcess::End() {
-  if (pid_ == 0) return true;
+  if (pid_ == 0) return ending_ != Ending::Badly;
   kill(pid_, SIGTERM);
+  const auto killIt = [](gpointer self) -> gboolean {
+    if (const GPid pid = static_cast<MeetingProcess*>(self)->pid_) kill(pid, SIGKILL);
+    return G_SOURCE_CONTINUE;
+  };
+  const guint deadline = g_timeout_add_seconds(kSecondsToEnd, killIt, this);
   while (pid_ != 0) g_main_context_iteration(nullptr, TRUE);
+  g_source_remove(deadline);
   return ending_ == Ending::Well;
 }
 

@@ -21,7 +21,7 @@ class MeetingProcess {
   MeetingProcess(const MeetingProcess&) = delete;
 
   void Start();  // unless it runs
-  bool End();    // asks it to end, and serves it until it has; false when it then ended badly
+  bool End();    // asks it to end, and serves it until it has; false when it ended badly, now or before
   std::optional<Ending> HowItEnded() const { return ending_; }  // nothing before the first meeting and during one
 
  private:

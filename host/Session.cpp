@@ -75,7 +75,7 @@ bool Session::Tick() {
 }
 
 Session::Progress Session::Take(const Step& step) {
-  if (step.action == "page") return RunInPage(step);
+  if (step.action == "page" || step.action == "reload") return TakeInPage(step);
   if (step.action == "press" || step.action == "see") {
     GtkButton* button = FindButton(gtk_window_list_toplevels(), step.argument);
     if (!button) return Progress::NotYet;
@@ -92,9 +92,13 @@ Session::Progress Session::Take(const Step& step) {
   return Progress::Done;
 }
 
-Session::Progress Session::RunInPage(const Step& step) {
+Session::Progress Session::TakeInPage(const Step& step) {
   const std::shared_ptr<BrowserPage> page = client_.FindPage(step.argument);
   if (!page || !page->IsLoaded()) return Progress::NotYet;
+  if (step.action == "reload") {
+    page->Reload();
+    return Progress::Done;
+  }
   webkit_web_view_call_async_javascript_function(page->View(), (kHelpers + step.script).c_str(), -1, nullptr, nullptr,
                                                  nullptr, nullptr, OnScriptDone, this);
   return Progress::Begun;

@@ -4,6 +4,7 @@
 //   @press Mute me    the button of that name is pressed
 //   @see Allow        a button of that name is there
 //   @page notes       the lines below run in the page of the app "notes"; the step fails when they throw
+//   @reload notes     the user reloads that page
 //   @until ...        one of the facts that the process knows has come true
 //   @close            the user closes the window, whatever is going on
 //   @crash            the process is killed
@@ -39,7 +40,7 @@ class Session {
 
   bool Tick();  // false: no more ticks
   Progress Take(const Step& step);
-  Progress RunInPage(const Step& step);
+  Progress TakeInPage(const Step& step);
   void Next();
   void Fail(const std::string& why);
   static void OnScriptDone(GObject* view, GAsyncResult* result, gpointer session);

@@ -1,4 +1,5 @@
-// A host interface that keeps what it was called with, and answers as it is told.
+// A host interface that answers as it is told, so that the client need not write the operations it has no use for. The
+// tests share it, and ask it what it was called with.
 //
 //   ui->On(&IVexaServiceUISink::ShowLauncher, [] { return true; });
 //   auto [requestId, menu] = ui->Calls(&IVexaServiceUISink::ShowActionMenu).back();

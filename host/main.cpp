@@ -10,6 +10,7 @@
 
 #include "host/Client.h"
 #include "host/MainLoop.h"
+#include "host/MeetingPanel.h"
 #include "host/MeetingProcess.h"
 #include "host/Session.h"
 #include "host/Widgets.h"
@@ -17,16 +18,13 @@
 #include "platform/Log.h"
 #include "platform/PtApp.h"
 #include "platform/meeting/Meeting.h"
-#include "vExa/jssdk/ConsentRequest.h"
 
 namespace {
 
 using namespace host;
 using platform::Meeting;
-using quol_apps::ConsentItem;
 
 constexpr const char* kMeetingsApp = "notes";  // opens beside the meeting
-constexpr int kMe = 1;                         // the first person of the simulated meeting
 
 struct Arguments {
   std::string folder;
@@ -57,57 +55,6 @@ int RunMainClient(const Arguments& arguments) {
   const bool passed = !session || session->Passed();
   return meeting.End() && passed ? EXIT_SUCCESS : EXIT_FAILURE;
 }
-
-// The simulated meeting: who is in it, and buttons for what happens there.
-class MeetingPanel {
- public:
-  explicit MeetingPanel(Client& client) : service_(client.Service()) {
-    gtk_box_pack_start(box_, people_, TRUE, TRUE, 0);
-    AddButton(box_, "Mute me", [this] { MuteMe(true); });
-    AddButton(box_, "Unmute me", [this] { MuteMe(false); });
-    AddButton(box_, "Somebody joins", [this] { Join(); });
-    AddButton(box_, "Somebody leaves", [this] { Leave(); });
-    AddButton(box_, "Change the view", [this] { service_.TriggerJsEventOnMeetingViewChange(gallery_ = !gallery_); });
-    client.perform = [this](const quol_apps::JsCallConsentRequest& request) { return Perform(request.consentItem); };
-    ShowPeople();
-  }
-  GtkBox* Box() const { return box_; }
-
- private:
-  bool Perform(ConsentItem item) {
-    if (item != ConsentItem::MuteMyAudio && item != ConsentItem::UnmuteMyAudio) return false;
-    MuteMe(item == ConsentItem::MuteMyAudio);
-    return true;
-  }
-  void MuteMe(bool mute) {
-    Meeting::ChangePerson(kMe, [mute](ConfUser& me) { me.audio.muted = mute; });
-    service_.TriggerJsEventOnMyAudioChange();
-    ShowPeople();
-  }
-  void Join() {
-    guests_.push_back(Meeting::AddPerson("Guest " + std::to_string(guests_.size() + 1)));
-    ShowPeople();
-  }
-  void Leave() {
-    if (guests_.empty()) return;
-    Meeting::RemovePerson(guests_.back());
-    guests_.pop_back();
-    ShowPeople();
-  }
-  void ShowPeople() {
-    std::string names = "In this meeting:\n";
-    const auto state = Meeting::Lock();
-    for (const ConfUser& user : state->Here().users)
-      names += "\n" + user.screenName.Str() + (user.audio.muted ? " (muted)" : "");
-    gtk_label_set_text(GTK_LABEL(people_), names.c_str());
-  }
-
-  quol_apps::IVexaService& service_;
-  GtkBox* const box_ = GTK_BOX(gtk_box_new(GTK_ORIENTATION_VERTICAL, 6));
-  GtkWidget* const people_ = gtk_label_new("");
-  std::vector<int> guests_;
-  bool gallery_ = false;
-};
 
 int RunMeeting(const Arguments& arguments) {
   Meeting::Start();
