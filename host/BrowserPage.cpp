@@ -137,42 +137,56 @@ void BrowserPage::OnEcho(WebKitUserContentManager*, WebKitJavascriptResult* mess
   Evaluate(page->view_, Text("echoed(" + Json::valueToQuotedString(TextOf(message).c_str()) + ")"));
 }
 
+// The module decides where a page goes: the engine's own moves are stopped and told, and come back through Load.
 gboolean BrowserPage::OnDecide(WebKitWebView*, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type,
                                BrowserPage* page) {
-  if (type != WEBKIT_POLICY_DECISION_TYPE_NAVIGATION_ACTION) return FALSE;
-  WebKitNavigationAction* action =
-      webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
+  bool goesOn = true;
+  if (type == WEBKIT_POLICY_DECISION_TYPE_NAVIGATION_ACTION)
+    goesOn = page->MayStart(webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision)));
+  if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) goesOn = page->MayShow(WEBKIT_RESPONSE_POLICY_DECISION(decision));
+  if (!goesOn) webkit_policy_decision_ignore(decision);
+  return !goesOn;
+}
+
+bool BrowserPage::MayStart(WebKitNavigationAction* action) {
   const Text url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
   const WebKitNavigationType cause = webkit_navigation_action_get_navigation_type(action);
-  const bool withinPage = WithoutFragment(url) == WithoutFragment(page->expected_);
-  if (withinPage && cause != WEBKIT_NAVIGATION_TYPE_RELOAD) return FALSE;
-  // Clicks and reloads move the page. The rest is a frame, or a script that moves the page: OnLoadChanged tells.
-  if (cause != WEBKIT_NAVIGATION_TYPE_OTHER) {
-    webkit_policy_decision_ignore(decision);
+  if (IsExpected(url)) {
+    if (cause != WEBKIT_NAVIGATION_TYPE_RELOAD) return true;
+    host_.OnReload();
+    return false;
+  }
+  // The engine does not tell a frame from a script that moves the page before the answer has come, or failed to.
+  if (cause == WEBKIT_NAVIGATION_TYPE_OTHER) return host_.OnIframe(url);
+  host_.OnNavigate(url);
+  return false;
+}
+
+bool BrowserPage::MayShow(WebKitResponsePolicyDecision* response) {
+  const Text url = webkit_uri_response_get_uri(webkit_response_policy_decision_get_response(response));
+  if (!webkit_response_policy_decision_is_main_frame_main_resource(response) || IsExpected(url)) return true;
+  host_.OnNavigate(url);
+  return false;
+}
+
+bool BrowserPage::IsExpected(const Text& url) const { return WithoutFragment(url) == WithoutFragment(expected_); }
+
+void BrowserPage::OnLoadChanged(WebKitWebView* view, WebKitLoadEvent event, BrowserPage* page) {
+  if (event != WEBKIT_LOAD_FINISHED || std::exchange(page->failed_, false)) return;
+  page->loaded_ = !page->expected_.IsEmpty();
+  page->host_.OnFinish(webkit_web_view_get_uri(view), 0, 200);
+}
+
+// False: the engine shows its page for errors.
+gboolean BrowserPage::OnLoadFailed(WebKitWebView*, WebKitLoadEvent, const char* url, GError* error, BrowserPage* page) {
+  page->failed_ = true;
+  if (g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED) || error->domain == WEBKIT_POLICY_ERROR)
+    return TRUE;  // it was stopped here, or another load has taken its place
+  if (!page->IsExpected(url)) {
     page->host_.OnNavigate(url);
     return TRUE;
   }
-  if (page->host_.OnIframe(url)) return FALSE;
-  webkit_policy_decision_ignore(decision);
-  return TRUE;
-}
-
-void BrowserPage::OnLoadChanged(WebKitWebView* view, WebKitLoadEvent event, BrowserPage* page) {
-  const Text url = webkit_web_view_get_uri(view);
-  if (event == WEBKIT_LOAD_FINISHED) {
-    if (std::exchange(page->failed_, false)) return;
-    page->loaded_ = !page->expected_.IsEmpty();
-    return page->host_.OnFinish(url, 0, 200);
-  }
-  if (event == WEBKIT_LOAD_COMMITTED || WithoutFragment(url) == WithoutFragment(page->expected_)) return;
-  webkit_web_view_stop_loading(view);
-  page->host_.OnNavigate(url);
-}
-
-gboolean BrowserPage::OnLoadFailed(WebKitWebView*, WebKitLoadEvent event, const char* url, GError* error,
-                                   BrowserPage* page) {
-  page->failed_ = true;
-  page->host_.OnFinish(url, error ? error->code : 1, 0);
+  page->host_.OnFinish(url, error->code != 0 ? error->code : -1, 0);
   return FALSE;
 }
 

@@ -33,6 +33,9 @@ class BrowserPage final : public platform::Page {
   static GtkWidget* OnCreate(WebKitWebView*, WebKitNavigationAction* action, BrowserPage* page);
   static void OnClose(WebKitWebView*, BrowserPage* page);
 
+  bool MayStart(WebKitNavigationAction* action);
+  bool MayShow(WebKitResponsePolicyDecision* response);
+  bool IsExpected(const Text& url) const;
   WebKitCookieManager* Cookies() const;
 
   platform::PageHost& host_;

@@ -37,7 +37,8 @@ void MeetingProcess::Start() {
       g_spawn_async_with_pipes_and_fds(nullptr, argv.data(), nullptr, G_SPAWN_DO_NOT_REAP_CHILD, endWithParent, nullptr, -1,
                                        -1, -1, &ends[1], &kChildsSocket, 1, &pid_, nullptr, nullptr, nullptr, nullptr);
   close(ends[1]);
-  ending_ = started ? std::nullopt : std::optional(Ending::Badly);
+  ending_.reset();
+  hasFailed_ |= !started;
   if (!started) return;
 
   g_child_watch_add(pid_, [](GPid, int status, gpointer self) { static_cast<MeetingProcess*>(self)->OnEnded(status); }, this);
@@ -48,7 +49,7 @@ void MeetingProcess::Start() {
 }
 
 bool MeetingProcess::End() {
-  if (pid_ == 0) return ending_ != Ending::Badly;
+  if (pid_ == 0) return !hasFailed_;
   kill(pid_, SIGTERM);
   const auto killIt = [](gpointer self) -> gboolean {
     if (const GPid pid = static_cast<MeetingProcess*>(self)->pid_) kill(pid, SIGKILL);
@@ -57,13 +58,14 @@ bool MeetingProcess::End() {
   const guint deadline = g_timeout_add_seconds(kSecondsToEnd, killIt, this);
   while (pid_ != 0) g_main_context_iteration(nullptr, TRUE);
   g_source_remove(deadline);
-  return ending_ == Ending::Well;
+  return ending_ == Ending::Well && !hasFailed_;
 }
 
 void MeetingProcess::OnEnded(int status) {
   pid_ = 0;
   const bool killed = WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL;
   ending_ = status == 0 ? Ending::Well : killed ? Ending::Killed : Ending::Badly;
+  hasFailed_ |= ending_ == Ending::Badly;
   platform::MainClient::Lock()->toConf = nullptr;
   platform::MainClient::Lock()->meetingState = kNoMeeting;
   service_.OnMeetingStatusChanged(kNoMeeting);

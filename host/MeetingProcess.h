@@ -31,6 +31,7 @@ class MeetingProcess {
   const std::vector<std::string> arguments_;
   GPid pid_ = 0;
   std::optional<Ending> ending_;
+  bool hasFailed_ = false;  // this meeting or an earlier one
 };
 
 }  // namespace host

@@ -17,6 +17,7 @@ class PageHost {
  public:
   virtual void OnMessage(const Text& message) = 0;  // the page posted it to the native side
   virtual void OnNavigate(const Text& url) = 0;     // a link, a form or a redirect: the page waits for Load
+  virtual void OnReload() = 0;                      // the same, for the address that it has
   virtual bool OnIframe(const Text& url) = 0;       // may it load?
   virtual TolvaWindowOpenResult OnWindowOpen(const TolvaWindowOpenRequest& request) = 0;
   virtual void OnFinish(const Text& url, int32_t errorCode, int32_t httpStatus) = 0;

@@ -89,6 +89,7 @@ class WebView final : public ITolvaWebView, public ITolvaWebViewNativeInstMac, p
 
   void OnMessage(const Text& message) override;
   void OnNavigate(const Text& url) override;
+  void OnReload() override { Reload(); }
   bool OnIframe(const Text& url) override;
   TolvaWindowOpenResult OnWindowOpen(const TolvaWindowOpenRequest& request) override;
   void OnFinish(const Text& url, int32_t errorCode, int32_t httpStatus) override;

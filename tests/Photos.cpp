@@ -243,7 +243,7 @@ TEST_F(Photos, LeaveNoFileAndNoOpenCameraBehindTheMeeting) {
 }
 
 // The frame's thread is still in the host's hands with the picture while the worker goes on and the meeting ends.
-TEST_F(Photos, WaitForTheirFileAndTakeItAlongWhenItComesTooLate) {
+TEST_F(Photos, WaitForTheirFileAndTakeItAlongWhenItComesTooLateThreads) {
   std::binary_semaphore saving{0}, ended{0};
   host.ui->On(&IVexaServiceUISink::SavePhotoBitmap, [&](const VexaPhotoBitmap&, Text& path) {
     saving.release();

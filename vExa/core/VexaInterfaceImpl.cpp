@@ -154,8 +154,13 @@ VexaServiceHelperConf* VexaInterfaceImpl::GetMeetingHelper() {
   return dataCache ? dynamic_cast<VexaServiceHelperConf*>(dataCache->GetServiceHelperByEnv(kMeetingEnv)) : nullptr;
 }
 
-// The module's own delegates stay, unused: another thread may be in a call of theirs.
-void VexaInterfaceImpl::SetConfAppDelegate(IConfAppDelegate* delegate) { mConfAppDelegate.Set(delegate); }
-void VexaInterfaceImpl::SetPtAppDelegate(IPtAppDelegate* delegate) { mPtAppDelegate.Set(delegate); }
+// The module's own delegates stay, unused: another thread may be in a call of theirs. A closed core has lost them.
+void VexaInterfaceImpl::SetConfAppDelegate(IConfAppDelegate* delegate) {
+  if (!mClosed) mConfAppDelegate.Set(delegate);
+}
+
+void VexaInterfaceImpl::SetPtAppDelegate(IPtAppDelegate* delegate) {
+  if (!mClosed) mPtAppDelegate.Set(delegate);
+}
 
 }  // namespace quol_apps
