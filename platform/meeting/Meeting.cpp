@@ -79,7 +79,7 @@ void SetModule(int index, bool present) {
     service->RemoveModule(Modules(index)->GetModuleName());
 }
 
-int g_bridgeUsers = 0;
+std::atomic<int> g_bridgeUsers = 0;
 Locked<Text> g_bridgeLibrary;
 
 const OnReset g_reset([] {
