@@ -2,6 +2,7 @@
 
 #include <dlfcn.h>
 
+#include <atomic>
 #include <utility>
 
 #include "platform/MessageQueue.h"
