@@ -46,11 +46,7 @@ void AppCommonInst::TakeOpenParam(OpenAppParam param) {
 }
 
 void AppCommonInst::TakeContext(const VexaContext& context) {
-  if (!mContext.appId.IsEmpty() && mContext.appId != context.appId) {
-    // Another app's page comes: what the former one has listed and asked for is not for its eyes.
-    VexaInterfaceImpl::GetInstance()->RemoveRunningAppsByWebviewId(mWebviewId);
-    Facade().ForgetJsCalls(mWebviewId);
-  }
+  if (!mContext.appId.IsEmpty() && mContext.appId != context.appId) Facade().EndPage(mWebviewId, Text(mContext.appId));
   mContext = context;
 }
 

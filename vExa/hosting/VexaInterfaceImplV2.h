@@ -146,6 +146,8 @@ class VexaInterfaceImplV2 : public IVexaCommon, public ITolvaWebViewInstSink, pu
   // --- Who waits for which answer. Enter the request before it is sent.
   void RecordReqId(RequestType type, const Text& requestId, const Text& webviewId);
   Text GetWebviewIdByReqId(RequestType type, const Text& requestId, bool erase);
+  // The app's page has left the web view: what was kept for it ends with it.
+  void EndPage(const Text& webviewId, const Text& appId);
   // Replies to the calls that its page has made so far do not reach the web view any more.
   void ForgetJsCalls(const Text& webviewId);
   // No answer will come.
