@@ -113,6 +113,28 @@ TEST_F(Photos, OfMeAreHeldBackWhenIStopMyVideoMeanwhile) {
   EXPECT_EQ(Latest(), NoImage(1, false, true));
 }
 
+TEST_F(Photos, WhoseFrameNeverComesEndWithMyVideo) {
+  struct DarkCamera : VexaConfAppDelegate, IMediaPipe {
+    HostPtr<IMediaPipe> GetMediaPipe() override { return this; }
+    uint32_t RegisterSink(uint32_t, tqv_media_pipe_it*) override { return 0; }
+    uint32_t ControlPipe(uint32_t, uint32_t control, uint32_t, uint32_t) override {
+      isOpen = control == 0;
+      return 0;
+    }
+    uint32_t SendCommand(uint32_t, const void*, uint32_t) override { return 0; }
+    bool isOpen = false;
+  } camera;
+  host.module().SetConfAppDelegate(&camera);
+  page.Call("takeMyPhoto");
+  Decide(true);
+  EXPECT_TRUE(camera.isOpen);
+  SetMyVideo(false);
+  Work();
+  EXPECT_FALSE(camera.isOpen);
+  EXPECT_EQ(Latest(), NoImage(1, false, true));
+  host.module().SetConfAppDelegate(nullptr);
+}
+
 TEST_F(Photos, HaveTheColoursOfTheFrame) {
   const uint8_t planes[] = {128, 0, 250, 10, 255, 1, 250, 10, /* red */ 128, 255, /* blue */ 128, 128};
   const VexaCameraFrame frame{planes, 4, 2};

@@ -51,13 +51,13 @@ bool ReadCutout(const CallArgs& args, const char* key, Number& cutout) {
   return false;
 }
 
-// Whom the page draws; me, unless it names somebody.
+// Whom the page draws; me, unless it names somebody. However it names me, I am drawn by my id in the room that I am in.
 bool ReadDrawn(const CallArgs& args, IConfAppDelegate& meeting, NamedParticipant& drawn) {
   Text id;
   if (!args.IsObject()) return false;
-  if (args.ReadNonEmpty("participantUUID", id) || args.ReadNonEmpty("participantId", id))
-    return ReadParticipant(args, drawn);
-  drawn.userId = meeting.GetMyUserId();
+  const bool isNamed = args.ReadNonEmpty("participantUUID", id) || args.ReadNonEmpty("participantId", id);
+  if (isNamed && !ReadParticipant(args, drawn)) return false;
+  if (!isNamed || meeting.IsMyself(drawn.userId)) drawn.userId = meeting.GetMyUserId();
   return true;
 }
 

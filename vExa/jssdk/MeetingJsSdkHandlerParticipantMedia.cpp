@@ -72,6 +72,17 @@ int32_t CollectTargets(IConfAppDelegate* meeting, const NamedUsers& named, bool 
   return JsError::Ok;
 }
 
+// The list is the main meeting's also while I am in the green room, which plays its own people by their ids there.
+bool ListHeardParticipants(std::vector<MeetingParticipantInfo>& participants) {
+  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  if (!meeting || !MeetingJsSdkHandler::GetParticipantList(participants)) return false;
+  if (!meeting->IsInGreenRoom()) return true;
+  for (MeetingParticipantInfo& participant : participants)
+    if (meeting->GetUserIdByParticipantUUIDInRoom(participant.participantUUID, participant.userId))
+      participant.audioLevel = meeting->GetUserAudioLevel(participant.userId);
+  return true;
+}
+
 Text DescribeIncomingAudio(const std::vector<MeetingParticipantInfo>& participants) {
   if (participants.empty()) return {};
   Json::Value list;
@@ -127,13 +138,15 @@ int MeetingJsSdkHandler::FinishIncomingParticipantAudioState(ApiCall& call) {
   std::vector<MeetingParticipantInfo> participants, changed;
   if (!ReadIncomingAudioRequest(call.args, named, on)) return call.Fail(JsError::IncomingAudioNotChanged);
   IConfAppDelegate* meeting = call.Meeting();
-  if (!meeting || !GetParticipantList(participants)) return call.Fail(JsError::Failed);
+  if (!meeting || !ListHeardParticipants(participants)) return call.Fail(JsError::Failed);
+  std::erase_if(participants, [&](const MeetingParticipantInfo& other) {
+    return named.userIds.empty() ? meeting->IsMyself(other.userId) : !named.userIds.contains(other.userId);
+  });
+  if (!named.userIds.empty() && participants.empty()) return call.Fail(JsError::IncomingAudioNotChanged);
   const float volume = on ? 1.0f : 0.0f;
   bool isDone = true;
   for (MeetingParticipantInfo& participant : participants) {
-    const bool isMeant =
-        named.userIds.empty() ? !meeting->IsMyself(participant.userId) : named.userIds.contains(participant.userId);
-    if (!isMeant || (participant.audioLevel > 0) == on) continue;
+    if ((participant.audioLevel > 0) == on) continue;
     if (meeting->SetUserAudioValue(participant.userId, 0, volume)) {
       participant.audioLevel = volume;
       changed.push_back(participant);
@@ -152,7 +165,7 @@ int MeetingJsSdkHandler::j2cGetIncomingParticipantAudioState(ApiCall& call) {
   std::vector<MeetingParticipantInfo> participants;
   const bool isRead = call.params.IsEmpty() || (call.args.IsObject() && ReadUsers(call.args, "participantUUIDs", named));
   if (!isRead) return call.Fail(JsError::BadArguments);
-  if (!GetParticipantList(participants)) return call.Fail(JsError::Failed);
+  if (!ListHeardParticipants(participants)) return call.Fail(JsError::Failed);
   if (named.userIds.empty()) return call.Ok(DescribeIncomingAudio(participants));
   std::erase_if(participants, [&](const MeetingParticipantInfo& other) { return !named.userIds.contains(other.userId); });
   std::ranges::sort(participants, {}, &MeetingParticipantInfo::userId);

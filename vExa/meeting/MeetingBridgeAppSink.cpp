@@ -110,8 +110,8 @@ void VexaMeetingBridgeVexaSinkHandle::OnShareInfoAttrChange(const Text& oldAttr,
   const bool replaces = now.kind == kAttrPushed &&
                         (before.kind == kAttrPushed || (before.kind == kAttrClosedForAttendees && !seesAttendeesView));
   if (replaces) {
-    const uint32_t me = meeting->GetMyUserId();
-    const bool tellsStop = isSameApp ? now.pusherId != me && before.pusherId != now.pusherId : before.pusherId != me;
+    const bool tellsStop = isSameApp ? !meeting->IsMyself(now.pusherId) && before.pusherId != now.pusherId
+                                     : !meeting->IsMyself(before.pusherId);
     if (tellsStop)
       GetMeetingUI().Call(&IVexaServiceUISink::OnShareAppInfoChanged, before.appId, kAttrClosedForAll, now.pusherId, 0);
   }

@@ -140,10 +140,13 @@ ConfUser VexaConfAppDelegate::FindUserHereOrInRooms(const Text& participantUUID,
   return user ? user : FindUserInList(GetBreakoutUsers(), participantUUID, userId, 0);
 }
 
-// A user of my breakout room, by the id there or by the one in the main meeting.
 ConfUser VexaConfAppDelegate::FindUserInNewBO(uint32_t userId) {
-  if (!userId || !IsInNewBreakoutRoom()) return {};
-  HostPtr users = Next(GetNewBOConfInst(), &IConfInst::Users);
+  return userId && IsInNewBreakoutRoom() ? FindUserInSideRoom(GetNewBOConfInst(), userId) : ConfUser();
+}
+
+// A user of a room beside the main meeting, by the id there or by the one in the main meeting.
+ConfUser VexaConfAppDelegate::FindUserInSideRoom(HostPtr<IConfInst> room, uint32_t userId) {
+  HostPtr users = Next(room, &IConfInst::Users);
   const ConfUser user = users.Call(&IConfUserList::ById, userId);
   return user ? user : FindUserInList(users, GetCurrentUserById(userId).participantUUID, 0, 0);
 }

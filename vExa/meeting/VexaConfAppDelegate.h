@@ -1,16 +1,19 @@
 // The delegate that the module builds: it keeps nothing of the meeting and asks the host anew for every answer.
 #pragma once
 
+#include <memory>
 #include <optional>
+#include <vector>
 
 #include "platform/JsSdkApiResult.h"
 #include "platform/meeting/ConfManager.h"
 #include "platform/meeting/MeetingBridge.h"
+#include "vExa/core/RunLoopTimer.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 
 namespace quol_apps {
 
-class VexaConfAppDelegate : public IConfAppDelegate {
+class VexaConfAppDelegate : public IConfAppDelegate, private Kor::CTimerProc {
  public:
   bool NotifyTextToImageDone() override;
   bool IsMultiConfStateThree() override;
@@ -443,6 +446,7 @@ class VexaConfAppDelegate : public IConfAppDelegate {
   static ConfUser FindUserInOtherLists(const Text& participantUUID, uint32_t userId, uint32_t nodeId);
   static ConfUser FindUserHereOrInRooms(const Text& participantUUID, uint32_t userId);
   ConfUser FindUserInNewBO(uint32_t userId);
+  static ConfUser FindUserInSideRoom(HostPtr<IConfInst> room, uint32_t userId);
   ConfUser FindUserForWaitingRoom(const Text& participantUUID);
 
   static HostPtr<IBreakoutController> GetBreakoutController();
@@ -472,12 +476,16 @@ class VexaConfAppDelegate : public IConfAppDelegate {
     uint32_t reportsDue = 0;  // of the calls whose place it took, and last its own
     bool hasHeard = false;    // one of them
     uint32_t renamed = 0;
+    std::shared_ptr<RunLoopTimer> timeout;
   };
   // A call that waits for one more room.
   struct PendingAddition {
     Text requestId;
     Text name;
+    std::shared_ptr<RunLoopTimer> timeout;
   };
+  std::shared_ptr<RunLoopTimer> StartRoomsTimeout();
+  void OnTimer(uint64_t, uint64_t, void* timer, uint64_t) override;
   void WaitForRooms(const Text& requestId, const std::vector<Text>& names);
   void OnRoomsMade(bool done);
   void OnRoomAdded(bool done);

@@ -6,6 +6,7 @@
 #include "platform/Convert.h"
 #include "vExa/core/IVexaJSRegister.h"
 #include "vExa/core/JsonRead.h"
+#include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/JsError.h"
@@ -13,6 +14,8 @@
 
 namespace quol_apps {
 namespace {
+
+constexpr unsigned kRoomsTimeout = 30000;  // ms
 
 enum Assignment : uint32_t { kUnknown = 0, kAutomatically = 1, kManually = 2, kParticipantsChoose = 3 };
 
@@ -62,12 +65,33 @@ void VexaConfAppDelegate::GiveUpWaitingForRooms() {
   for (const PendingAddition& addition : std::exchange(pendingAdditions_, {})) Answer(addition.requestId, failure);
 }
 
+// A report may get lost, and while a call waits no page hears of a room's new name.
+std::shared_ptr<RunLoopTimer> VexaConfAppDelegate::StartRoomsTimeout() {
+  const auto timeout = std::make_shared<RunLoopTimer>();
+  timeout->Start(kRoomsTimeout, this);
+  return timeout;
+}
+
+void VexaConfAppDelegate::OnTimer(uint64_t, uint64_t, void* timer, uint64_t) {
+  const auto isOver = [timer](const auto& pending) { return pending.timeout && pending.timeout->Id() == timer; };
+  Text requestId;
+  if (isOver(pendingRooms_)) {
+    requestId = std::exchange(pendingRooms_, {}).requestId;
+  } else if (const auto addition = std::ranges::find_if(pendingAdditions_, isOver); addition != pendingAdditions_.end()) {
+    requestId = addition->requestId;
+    pendingAdditions_.erase(addition);
+  }
+  if (requestId.IsEmpty()) return;
+  Log(kLogFailure, "OnTimer") << ", the meeting did not report the breakout rooms, reqId:" << requestId;
+  Answer(requestId, Result(JsError::CreateBreakoutRoomFailed));
+}
+
 // New rooms replace all others, so who comes later takes the place, and the former page is told. The former's reports are
 // still to come. If it has heard one, the rest count as lost: one lost report must not hold up every call after it.
 void VexaConfAppDelegate::WaitForRooms(const Text& requestId, const std::vector<Text>& names) {
   const uint32_t ahead = pendingRooms_.hasHeard ? 0 : pendingRooms_.reportsDue;
   AnswerPendingRooms(Result(JsError::CreateBreakoutRoomFailed));
-  pendingRooms_ = {.requestId = requestId, .names = names, .reportsDue = ahead + 1};
+  pendingRooms_ = {.requestId = requestId, .names = names, .reportsDue = ahead + 1, .timeout = StartRoomsTimeout()};
 }
 
 int32_t VexaConfAppDelegate::CreateBreakoutRooms(const Text& requestId, uint32_t count, const Text& assignment,
@@ -103,7 +127,7 @@ int32_t VexaConfAppDelegate::AddBreakoutRoom(const Text& requestId, const Text& 
   if (!IsBreakoutRoomsNotOpen()) return JsError::BreakoutRoomsNotEditable;
   HostPtr editor = Next(GetBreakoutService(), &IBreakoutService::Editor);
   if (!editor) return JsError::Failed;
-  pendingAdditions_.push_back({requestId, name});
+  pendingAdditions_.push_back({requestId, name, StartRoomsTimeout()});
   if (editor.Call(&IBreakoutEditor::AddNewRoom, name)) return JsError::Ok;
   std::erase_if(pendingAdditions_, [&](const PendingAddition& addition) { return addition.requestId == requestId; });
   return JsError::CreateBreakoutRoomFailed;

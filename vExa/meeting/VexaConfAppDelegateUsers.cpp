@@ -233,8 +233,10 @@ float VexaConfAppDelegate::GetUserAudioLevel(uint32_t userId) {
   return Next(GetActiveMeeting(), &IMeeting::MeetingAudio).Call(&IMeetingAudio::AudioLevel, userId);
 }
 
+// In a room beside the main meeting I have two ids, and both mean me.
 bool VexaConfAppDelegate::IsMyself(uint32_t userId) {
-  if (const ConfUser user = FindUserInNewBO(userId)) return user.userId == GetMyUserId();
+  const ConfUser user = IsInGreenRoom() ? FindUserInSideRoom(GetGreenRoomConfInst(), userId) : FindUserInNewBO(userId);
+  if (user) return user.userId == GetMyUserId();
   return Next(GetActiveMeeting(), &IMeeting::MeetingUsers).Call(&IMeetingUsers::IsUserMe, userId, Identity().userId);
 }
 

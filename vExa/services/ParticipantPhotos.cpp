@@ -144,7 +144,7 @@ bool ParticipantPhotos::TakeParticipantPhotos(const J2CAPIInfo& call, const Text
   }
   for (const uint32_t userId : userIds) {
     if (!Meeting() || Meeting()->IsUserUnavailable(userId)) continue;
-    if (userId == GetMyId())
+    if (Meeting() && Meeting()->IsMyself(userId))
       TakeMyPhoto(call);
     else
       Send(request, userId);
@@ -176,13 +176,15 @@ void ParticipantPhotos::AskForConsent(Queue& queue, uint32_t userId, const Text&
   StartPhotoTask();
 }
 
-// One answer is for one photo: the oldest that still asks.
+// One answer is for one photo: the oldest that still asks. It names the id of the question, which in another room by now
+// is no longer mine.
 void ParticipantPhotos::OnConsent(uint32_t userId, const Text& appId, bool allowed) {
-  Queue& queue = userId == GetMyId() ? forMyPages_ : forOthers_;
-  const auto asked = std::ranges::find_if(queue, [&](const Photo& photo) {
-    return photo->state == kAsksUser && photo->userId == userId && photo->appId == appId;
-  });
-  if (asked != queue.end()) (*asked)->state = allowed ? kAllowed : kRefused;
+  for (const Queue* queue : {&forMyPages_, &forOthers_})
+    for (const Photo& photo : *queue) {
+      if (photo->state != kAsksUser || photo->userId != userId || photo->appId != appId) continue;
+      photo->state = allowed ? kAllowed : kRefused;
+      return;
+    }
 }
 
 void ParticipantPhotos::OnMessage(uint32_t senderId, const Text& json) {
@@ -260,6 +262,13 @@ void ParticipantPhotos::Advance(Queue& queue) {
       else
         StartCamera(photo);
       break;
+    case kWaitsForFrame:
+      if (IsMyVideoOn() || photo->state != kWaitsForFrame || isClosed_) break;
+      photo->state = kBadFrame;  // a frame that comes after all passes by
+      photo->videoOff = true;
+      StopCamera();
+      if (!isClosed_) HandOver(*photo);
+      break;
     case kRefused: HandOver(*photo); break;
     case kSaved:
     case kBadFrame:
@@ -268,7 +277,7 @@ void ParticipantPhotos::Advance(Queue& queue) {
       else
         photo->state = kDone;
       break;
-    default: break;  // it waits for the user, the camera or the host
+    default: break;  // it waits for the user or the host
   }
   if (photo->state == kDone) std::erase(queue, photo);
 }

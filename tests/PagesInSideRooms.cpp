@@ -1,0 +1,84 @@
+// In the green room and in a breakout room of the new kind everybody has a second user id. A UUID means the same person.
+#include <gmock/gmock.h>
+
+#include "tests/support/PageTest.h"
+#include "vExa/services/ServiceRecords.h"
+
+namespace {
+
+using namespace quol_apps;
+using platform::Meeting;
+using platform::MeetingPlace;
+
+struct PagesInSideRooms : tests::MeetingPageTest, testing::WithParamInterface<MeetingPlace> {
+  PagesInSideRooms() {
+    Meeting::Lock()->answerToken = [this](uint32_t number) { host.core().OnGetMyMeetingUserToken("token", 0, number); };
+    Text requestId;
+    VexaHead head;
+    host.service().GetVexaHead("app-1", head, requestId);  // so that the app's name is known
+    host.Run();
+    const VexaUserRecordPtr user = Meeting::Lock()->Here().userRecord;
+    for (platform::MeetingRoom& room : Meeting::Lock()->rooms) {
+      room.item.newBreakoutRooms = true;
+      room.userRecord = user;
+    }
+    for (const int person : {1, ada}) {
+      Meeting::ChangePerson(person, [](ConfUser& user) { user.video = {1, 1, 0, 0, 0}; });
+      Meeting::MovePerson(person, GetParam());
+    }
+    host.Run();
+  }
+  static platform::MeetingRoom Room() { return Meeting::Lock()->Here(); }
+
+  const int ada = Meeting::AddPerson("Ada");
+};
+INSTANTIATE_TEST_SUITE_P(BothKinds, PagesInSideRooms, testing::Values(MeetingPlace::GreenRoom, MeetingPlace::NewRoom),
+                         [](const auto& place) { return place.param == MeetingPlace::GreenRoom ? "Green" : "Breakout"; });
+
+TEST_P(PagesInSideRooms, DrawAndClearMeByMyUUID) {
+  const auto drawn = [this](const char* args) {
+    Meeting::Lock()->Here().calls.clear();
+    TryAll({{"drawParticipant", args, ""}, {"clearParticipant", args, ""}});
+    return Room().calls;
+  };
+  ASSERT_EQ(Try("runRenderingContext", R"({"view": "camera"})"), "");
+  const std::vector<Text> unnamed = drawn("{}");
+  EXPECT_EQ(unnamed.size(), 2u);
+  EXPECT_EQ(drawn(R"({"participantUUID": "{participant-1}"})"), unnamed);
+  EXPECT_EQ(Try("drawParticipant", R"({"participantUUID": "{participant-2}"})"), "10002");
+}
+
+TEST_P(PagesInSideRooms, SendNothingToMyself) {
+  const char* const kBoth = R"({"participantUUIDs": ["{participant-1}", "{participant-2}"]})";
+  TryAll({{"takeParticipantPhoto", kBoth, ""}, {"sendAppInvitation", kBoth, ""}});
+  EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::RequestPhotoConsent).size(), 1u);
+  EXPECT_EQ(Meeting::Lock()->peerMessages.size(), 1u);
+  EXPECT_EQ(Meeting::Lock()->invitations.size(), 1u);
+}
+
+TEST_P(PagesInSideRooms, HearMyDecisionAboutAPhotoAfterIHaveLeft) {
+  page.Call("config", tests::Parse(R"({"js_api_lists": ["onPhoto"]})")).count();
+  EXPECT_EQ(Try("takeMyPhoto"), "");
+  const auto [userId, appId, appName] = host.ui->Calls(&IVexaServiceUISink::RequestPhotoConsent).at(0);
+  Meeting::MoveMe(MeetingPlace::Main);
+  host.service().SetPhotoRequestAllowed(userId, appId, false);
+  host.Advance(1000);
+  EXPECT_EQ(page.Events("onPhoto").size(), 1u);
+}
+
+TEST_P(PagesInSideRooms, SilenceThoseWhoAreThere) {
+  const char* const kAda = R"({"audio": false, "participantUUIDs": ["{participant-2}"]})";
+  const uint32_t inRoom = Meeting::UserId(ada, GetParam());
+  Meeting::ChangePerson(ada, [](ConfUser& user) { user.audio = {1, 0}; });
+  const auto isHeard = [&] {
+    return page.Call("getIncomingParticipantAudioState", tests::Parse(kAda)).result()["participants"][0]["audio"];
+  };
+  for (const char* whom : {kAda, R"({"audio": false})"}) {
+    Meeting::Lock()->Here().audioLevels[inRoom] = 1;
+    EXPECT_EQ(isHeard(), true);
+    EXPECT_EQ(Try("setIncomingParticipantAudioState", whom), "");
+    EXPECT_EQ(isHeard(), false) << whom;
+  }
+}
+
+}  // namespace
