@@ -67,7 +67,7 @@ TEST_F(BridgeEvents, NameTheBreakoutRoomsThatChanged) {
   EXPECT_EQ(status(2, 3), "breakoutRoomClosed");
 }
 
-// A page that waits for its rooms is answered when they cannot be made, and when the meeting ends first.
+// A page that waits for its rooms is answered when they cannot be made, when nothing comes, and when the meeting ends first.
 TEST_F(BridgeEvents, EndTheWaitForBreakoutRooms) {
   Change([](platform::MeetingRoom& room) { room.item.newBreakoutRooms = true; });
   IConfAppDelegate& meeting = *VexaInterfaceImpl::GetConfAppDelegate();
@@ -88,6 +88,18 @@ TEST_F(BridgeEvents, EndTheWaitForBreakoutRooms) {
   EXPECT_FALSE(created.arrived());
   EXPECT_TRUE(report(BreakoutRoomsReport::NotCreated));
   EXPECT_EQ(created.error(), "10097");
+
+  // A report may get lost. Each call has its own time.
+  const tests::Reply unreported =
+      page.Call("createBreakoutRooms", tests::Parse(R"({"assign": "manually", "numberOfRooms": 2})"));
+  host.Advance(20000);
+  const tests::Reply lost = page.Call("addBreakoutRoom", tests::Parse(R"({"name": "Lost"})"));
+  host.Advance(20000);
+  EXPECT_EQ(unreported.error(), "10097");
+  EXPECT_FALSE(lost.arrived());
+  host.Advance(20000);
+  EXPECT_EQ(lost.error(), "10097");
+  EXPECT_FALSE(report(BreakoutRoomsReport::Renamed));
 
   const tests::Reply added = page.Call("addBreakoutRoom", tests::Parse(R"({"name": "Third"})"));
   EXPECT_FALSE(added.arrived());
@@ -311,6 +323,7 @@ TEST_F(SharedDocument, AsksForAnAddressAndKeepsIt) {
   EXPECT_THAT(Sent(changed), ElementsAre(Line("RequestDocumentCredentials " + own, 2)));
   Sent([](Events& sink) { sink.OnDocCredentialsResponded(Meeting::UserId(3), "doc", "ben@example.com"); });  // not invited
   Sent([](Events& sink) { sink.OnDocCredentialsResponded(Meeting::UserId(2), "doc", "ada@example.com"); });
+  Sent([](Events& sink) { sink.OnDocCredentialsResponded(Meeting::UserId(2), "doc", "cyd@example.com"); });  // not asked
   Invite([](FileCollaborationInfo& file) { EXPECT_EQ(file.invitees[0].email, "ada@example.com"); });
   EXPECT_THAT(Sent(changed), ElementsAre());
 }

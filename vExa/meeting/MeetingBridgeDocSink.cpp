@@ -94,6 +94,11 @@ void VexaMeetingBridgeVexaSinkHandle::OnDocCredentialsResponded(uint32_t viewerI
   std::vector<MeetingInviteeInfo>& invitees = TheFile().invitees;
   auto invitee = std::ranges::find(invitees, encryptedEmail, &MeetingInviteeInfo::encryptedEmail);
   if (invitee == invitees.end()) return;
+  // Only who has no address is asked for one. Another could name somebody else's, and get what was granted to them.
+  if (!invitee->email.IsEmpty()) {
+    Log(kLogFailure, "OnThirdPartyDocCollaborationCredentialsResponsed") << ", not asked, viewer_user_id: " << viewerId;
+    return;
+  }
   invitee->email = email;
   if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->OnParticipantDetails(email);
 }
