@@ -42,9 +42,9 @@ struct Backgrounds : tests::MeetingPageTest {
     host.Run();
     return Meeting::Lock()->transfers;
   }
-  void Offer(const char* url) {
+  void Offer(const Text& url, const Text& appId = "app-1") {
     const std::map<Text, Text> command = {
-        {"appId", "app-1"},
+        {"appId", appId},
         {"type", "4"},
         {"payload", Text(R"({"downloadUrl": ")") + url + R"(", "alg": 1, "generateKey": 2})"}};
     Meeting::RaiseUI([=, this](IKorConfUIAPI& sink) { sink.OnP2PDataReceived(Meeting::UserId(ada), 8, command); });
@@ -139,6 +139,24 @@ TEST_F(Backgrounds, ThatDoNotArriveLeaveNoFileAndNobodyWaiting) {
   EXPECT_FALSE(Exists(unfinished));
 }
 
+// The sender makes up the apps and the links. The latest offers are kept, and each of them has its turn.
+TEST_F(Backgrounds, ThatComeInAFloodAreFetchedAndKeptWithinBounds) {
+  constexpr size_t kOffers = 100, kAtOnce = 20, kKept = 50;
+  for (size_t i = 0; i < kOffers; ++i) Offer("https://files.example.com/" + std::to_string(i), "app-" + std::to_string(i));
+  EXPECT_EQ(Transfers().size(), kAtOnce);
+  for (size_t i = 0; i < Transfers().size(); ++i) {
+    ASSERT_LE(Transfers().size() - i, kAtOnce);
+    std::ofstream(Transfers()[i].path.Str()) << "picture";
+    host.service().RunDownloadCallback(Transfers()[i].id, 1);
+  }
+  EXPECT_EQ(std::get<1>(host.ui->Calls(&UI::OnSharedBackgroundReceived).back()), "app-99");
+  const auto onDisk = [&] { return std::ranges::count_if(Transfers(), Exists, &platform::MeetingState::Transfer::path); };
+  EXPECT_EQ(onDisk(), kKept);
+  Offer("https://files.example.com/more", "one-more");
+  EndDownload(true);
+  EXPECT_EQ(onDisk(), kKept);
+}
+
 TEST_F(Backgrounds, ThatWereOfferedAreFetchedAgainWhenTheClientAsks) {
   EXPECT_FALSE(host.service().DownloadSharedVirtualBackground("app-1"));
   Offer("https://files.example.com/1");
@@ -183,6 +201,7 @@ TEST_F(Backgrounds, GoToThoseWhomTheUserChooses) {
   EXPECT_FALSE(host.service().ShareVirtualBackground(path, "app-1", 3, {}));
   EXPECT_TRUE(host.service().ShareVirtualBackground(path, "app-1", 3, {7, 8}));
   ASSERT_EQ(Transfers().size(), 1u);
+  EXPECT_TRUE(host.service().HandleVexaMeetingRequest(false, Transfers()[0].id, 0, {}, 0, 0)) << "the meeting may try again";
   EXPECT_TRUE(host.service().HandleVexaMeetingRequest(true, Transfers()[0].id, 0, "https://files.example.com/1", 1, 2));
   const auto sent = Meeting::Lock()->peerMessages;
   ASSERT_EQ(sent.size(), 2u);
@@ -351,6 +370,8 @@ TEST_F(Backgrounds, HaveAForegroundToo) {
 
   const Text saved = Kor::GetQuolVideoForegroundCustomFilePath();
   std::ofstream(saved.Str()) << "picture";
+  TryAll({{"setVirtualForeground", R"({"persistence": "save", "imageData": {"imageData": " "}})", "10010"},
+          {"setVirtualForeground", R"({"imageData": {"imageData": " "}})", "10010"}});
   Change([](MeetingRoom& room) { room.item.myVideoOn = false; });
   EXPECT_EQ(Try("setVirtualForeground", picture), "10020");
   TryAll({{"runRenderingContext", R"({"view": "camera"})", ""},
@@ -403,9 +424,18 @@ TEST_F(BackgroundsFromTheMainClient, AreCheckedAndChangedByTheMeeting) {
   EXPECT_FALSE(Exists(path));
 }
 
-TEST_F(BackgroundsFromTheMainClient, AreReportedToItsOwnTelemetryOutsideAMeeting) {
-  EXPECT_EQ(page.Call("qxLogVirtualBackgroundTelemetry", Parse(kTelemetry)).error(), "");
-  EXPECT_EQ(platform::MainClient::Lock()->vbTelemetry.size(), 1u);
+TEST_F(BackgroundsFromTheMainClient, AreReportedToItsOwnTelemetryUnlessTheMeetingRunsInItsProcess) {
+  const auto reportedToMainClient = [&] {
+    EXPECT_EQ(page.Call("qxLogVirtualBackgroundTelemetry", Parse(kTelemetry)).error(), "");
+    return std::exchange(platform::MainClient::Lock()->vbTelemetry, {}).size() == 1;
+  };
+  EXPECT_TRUE(reportedToMainClient());
+  platform::MainClient::Lock()->meetingState = 2;
+  EXPECT_TRUE(reportedToMainClient());
+  Meeting::Start();
+  host.module().GetConfService(true)->InitVexaService();
+  EXPECT_FALSE(reportedToMainClient());
+  EXPECT_EQ(Meeting::Lock()->telemetry.size(), 1u);
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "platform/Time.h"
+#include "platform/meeting/MeetingObjects.h"
 #include "tests/support/PageTest.h"
 #include "vExa/services/VexaServiceHelperConf.h"
 
@@ -196,6 +197,15 @@ TEST_F(DynamicIndicators, SayWhyNot) {
   EXPECT_EQ(Shown()["text"], "12345678901234567890");
   Meeting::Lock()->refuses = true;
   EXPECT_EQ(Try("removeDynamicIndicator"), "10001");
+}
+
+TEST_F(DynamicIndicators, ThatTheMeetingHasNotAnsweredFailAtItsEnd) {
+  auto& sinks = platform::meeting::TheSinks().app;
+  sinks.Call([&](auto& sink) { sinks.Remove(&sink); });
+  const tests::Reply waiting = page.Call("setDynamicIndicator", Parse(R"({"text": "Hello"})"));
+  ASSERT_FALSE(waiting.arrived());
+  host.module().ReleaseConfService();
+  EXPECT_EQ(waiting.error(), "10001");
 }
 
 // The meeting shows five at most. Those that are there can still be changed.

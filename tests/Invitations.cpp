@@ -1,7 +1,9 @@
 // Apps invite participants to open them, share the screen, and talk to their pages on other clients.
 #include <gmock/gmock.h>
 
+#include "platform/FileName.h"
 #include "tests/support/PageTest.h"
+#include "vExa/meeting/MeetingRecords.h"
 #include "vExa/services/ServiceRecords.h"
 
 namespace {
@@ -97,6 +99,28 @@ TEST_F(Invitations, GoToTheOwnerAsFarAsTheMeetingAllows) {
   }
   ASSERT_EQ(Sent(), 2u);
   EXPECT_EQ(Meeting::Lock()->invitations[1].userId, Meeting::UserId(2));
+}
+
+TEST_F(Invitations, ToTheOwnerCarryNoSceneAndAreNewsOnlyWhenSent) {
+  Change([](platform::MeetingRoom& room) { room.identity.isOriginalHost = false; });
+  Meeting::Lock()->ownerAccountId = Meeting::AccountId(2);
+  page.Call("config", tests::Parse(R"({"js_api_lists": ["onSendAppInvitation"]})")).count();
+  host.service().SetRenderedAppState("app-1", "immersive", page.id(), 3);
+  EXPECT_EQ(Try("sendAppInvitationToMeetingOwner"), "");
+  const MeetingAppInvitation sent = Meeting::Lock()->invitations.at(0);
+  EXPECT_FALSE(sent.isImmersive || sent.renderingNumber);
+  Meeting::Lock()->refuses = true;
+  EXPECT_EQ(Try("sendAppInvitationToMeetingOwner"), "10026");
+  ASSERT_EQ(page.Events("sendAppInvitation").size(), 1u);
+  EXPECT_EQ(page.Events("sendAppInvitation")[0]["invitedUserCount"], 1);
+}
+
+TEST_F(Invitations, ThatTheUserNeverSendsLeaveNoPictureAfterTheMeeting) {
+  EXPECT_EQ(Try("showAppInvitationDialog", R"({"thumbnail": {"width": 1, "height": 1, "bitmap": "AAAA/w=="}})"), "");
+  const Text picture = std::get<2>(host.ui->Calls(&IVexaServiceUISink::ShowAppInvitationDialog).at(0)).thumbnailPath;
+  EXPECT_TRUE(Kor::CFileName(picture).IsExists());
+  host.module().ReleaseConfService();
+  EXPECT_FALSE(Kor::CFileName(picture).IsExists());
 }
 
 // Without sound the marketplace says whether the user is asked; here it says no.

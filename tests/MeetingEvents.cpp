@@ -166,4 +166,14 @@ TEST_F(MeetingEvents, BothPagesOfAnAppHearItsOtherHalf) {
   EXPECT_EQ(drawing.Events("onMessage").size(), 1u);
 }
 
+TEST_F(MeetingEvents, KnowMyPicturesSizeBeforeItChanges) {
+  host.module().ReleaseConfService();
+  Meeting::Lock()->Here().render.width = 1280;
+  IVexaService* service = host.module().GetConfService(true);
+  service->SetVexaUISink(host.ui.get());
+  const Page page = Open("app-1", R"("onMyMediaChange")");
+  service->TriggerJsEventOnMyAudioChange();
+  EXPECT_EQ(page.Events("onMyMediaChange").at(0)["media"]["video"]["width"], 1280);
+}
+
 }  // namespace

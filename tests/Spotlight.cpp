@@ -82,10 +82,10 @@ TEST_F(Spotlight, TheNextHasItsTurnWhenTheWindowShowedNobody) {
   EXPECT_EQ(second.error(), "");
 }
 
-TEST_F(Spotlight, AnAppThatClosesIsInNobodysWay) {
+TEST_F(Spotlight, APageThatClosesIsInNobodysWayAndTakesNoOtherPagesRequestAlong) {
   hasPins = true;
   Show(2);
-  const tests::Page closing = std::exchange(page, OpenPage({.appId = "app-2", .env = 1}));
+  const tests::Page closing = std::exchange(page, OpenPage({.env = 1}));
   const tests::Reply behind = Show(3);
   EXPECT_FALSE(behind.arrived());
   hasPins = false;
@@ -94,7 +94,20 @@ TEST_F(Spotlight, AnAppThatClosesIsInNobodysWay) {
   EXPECT_THAT(shown, ElementsAre(Meeting::UserId(3)));
 }
 
-TEST_F(Spotlight, NorIsWhatWaitedBeforeASignOff) {
+TEST_F(Spotlight, WhoWaitsIsToldWhenTheMeetingBeginsAnewOrEnds) {
+  hasPins = true;
+  const tests::Reply first = Show(2), second = Show(3);
+  ASSERT_FALSE(second.arrived());
+  host.service().ResetMeetingEnvData();
+  EXPECT_EQ(first.error() + " " + second.error(), "10001 10001");
+  page = OpenPage({.env = 1});
+  const tests::Reply last = Show(4);
+  ASSERT_FALSE(last.arrived());
+  host.module().ReleaseConfService();
+  EXPECT_EQ(last.error(), "10001");
+}
+
+TEST_F(Spotlight, WhatWaitedBeforeASignOffIsInNobodysWay) {
   hasPins = true;
   EXPECT_FALSE(Show(2).arrived());
   hasPins = false;

@@ -37,6 +37,12 @@ class HostRequests {
     return !waiting.empty();
   }
 
+  // The host will not answer any more.
+  void FinishAll(const Answer& answer) {
+    for (const auto& [id, waiter] : std::exchange(waiting_, {})) waiter(answer);
+  }
+
+  bool IsWaiting(const Id& id) const { return waiting_.contains(id); }
   void Forget() { waiting_.clear(); }
   size_t size() const { return waiting_.size(); }
 

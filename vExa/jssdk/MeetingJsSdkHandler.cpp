@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/webservice/QuolAppWebService.h"
@@ -15,22 +16,21 @@ constexpr unsigned kInvitationTimeout = 120000;  // ms
 
 }  // namespace
 
-MeetingJsSdkHandler::~MeetingJsSdkHandler() { Cleanup(); }
+MeetingJsSdkHandler::~MeetingJsSdkHandler() {
+  spotlightRequests_.clear();  // the core is going, and carries no answer any more
+  Cleanup();
+}
 
 void MeetingJsSdkHandler::Cleanup() {
   if (VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor()) accessor->ClearPendingRequests(1);
   ClearPendingSpotlightRequests();
   collaborateRequests_.clear();
   invitationTimers_.clear();
+  for (const Text& path : std::exchange(mInvitationThumbnails, {})) RemoveFile(path);
 }
 
 void MeetingJsSdkHandler::OnTimer(uint64_t, uint64_t, void* timer, uint64_t) {
-  if (timer == spotlightTimer_.Id()) {
-    const auto waiting = std::exchange(spotlightRequests_, {});
-    spotlightTimer_.Stop();
-    for (const PendingSpotlightRequest& request : waiting) DeliverJsSdkCallResult(request.requestId, JsError::Failed);
-    return;
-  }
+  if (timer == spotlightTimer_.Id()) return ClearPendingSpotlightRequests();
 
   auto expired = std::find_if(invitationTimers_.begin(), invitationTimers_.end(),
                               [&](const auto& entry) { return entry.second.Id() == timer; });
@@ -44,8 +44,9 @@ void MeetingJsSdkHandler::OnTimer(uint64_t, uint64_t, void* timer, uint64_t) {
 }
 
 void MeetingJsSdkHandler::ClearPendingSpotlightRequests() {
-  spotlightRequests_.clear();
   spotlightTimer_.Stop();
+  for (const PendingSpotlightRequest& request : std::exchange(spotlightRequests_, {}))
+    DeliverJsSdkCallResult(request.requestId, JsError::Failed);
 }
 
 void MeetingJsSdkHandler::SetCollaborateRequest(const Text& appId, const CollaborateRequest& request) {

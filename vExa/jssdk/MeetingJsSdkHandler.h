@@ -86,13 +86,14 @@ class MeetingJsSdkHandler final : public Kor::CTimerProc {
   void ForgetCall(const Text& requestId);
   void OnSignOff() {
     cameraRequests_.clear();
-    ClearPendingSpotlightRequests();
+    spotlightRequests_.clear();
+    spotlightTimer_.Stop();
   }
 
-  // Spotlights that wait until the meeting follows the host's video order.
+  // Spotlights that wait until the meeting follows the host's video order. A call that is taken out of the queue fails.
   void HandlePendingSpotlightReq();
   void ClearPendingSpotlightRequests();
-  void RemovePendingSpotlightRequests(const Text& appId);
+  void RemovePendingSpotlightRequests(const Text& appId, const Text& webviewId);
 
   // What a page asked for when it started a collaboration; the defaults when it asked for nothing.
   void SetCollaborateRequest(const Text& appId, const CollaborateRequest& request);
@@ -101,6 +102,9 @@ class MeetingJsSdkHandler final : public Kor::CTimerProc {
   void AddCollaborateInvitationTimer(const Text& appId);
   void RemoveCollaborateInvitationTimer(const Text& appId);
   bool HasCollaborateInvitationTimer(const Text& appId) const;
+
+  // The user may never send the invitation that the picture is for. Then it goes with the meeting.
+  void AddInvitationThumbnail(const Text& path) { mInvitationThumbnails.push_back(path); }
 
   // Whom the app may invite, as bits; 0 for nobody.
   uint32_t CanSendAppInvitation(const Text& appId) const;
@@ -124,7 +128,7 @@ class MeetingJsSdkHandler final : public Kor::CTimerProc {
   Body FinishSetCamera, FinishListCameras, FinishMirrorMyVideo, FinishVideoSettings, FinishAudioSettings;
   bool TrySpotlight(const PendingSpotlightRequest& request, int32_t& code);
   bool TakeSpotlightRequest(const Text& requestId);
-  void DropSpotlightRequests(Text PendingSpotlightRequest::*key, const Text& value);
+  void DropSpotlightRequests(const std::vector<Text>& requestIds);
   Body FinishAddParticipantSpotlight, FinishClearImage, FinishDrawParticipant, FinishDeleteVideoFilter,
       FinishShareApp, FinishInviteEverybody;
   Body FinishScreenName, FinishAllowParticipantToRecord, FinishParticipantsEmail, FinishWaitingRoomOn, FinishWaitingRoomOff,
@@ -135,6 +139,7 @@ class MeetingJsSdkHandler final : public Kor::CTimerProc {
   RunLoopTimer spotlightTimer_;                         // runs until the meeting follows the host's video order
   std::map<Text, CollaborateRequest> collaborateRequests_;  // by app id, as the next one
   std::map<Text, RunLoopTimer> invitationTimers_;
+  std::vector<Text> mInvitationThumbnails;
 };
 
 // The meeting's JS handler; null while there is no core.

@@ -3,6 +3,7 @@
 #include "platform/HostContext.h"
 #include "platform/Rect64.h"
 #include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
@@ -110,9 +111,10 @@ int MeetingJsSdkHandler::j2cQxLogVirtualBackgroundTelemetry(ApiCall& call) {
   if (!VexaUtil::ParseJ2CQxLogVirtualBackgroundTelemetry(call.params, event)) return call.Fail(JsError::BadArguments);
   VexaServiceHelper* services = call.Services();
   if (!services) return call.Fail(JsError::Failed);
-  const bool isLogged = IsDelegateStateReady(services->GetVExaRunningEnv())
-                            ? call.Meeting() && call.Meeting()->SendTelemetryEvent(event)
-                            : call.MainClient() && call.MainClient()->LogVirtualBackgroundTelemetry(event);
+  // A meeting in another process would only hand the record back to the main client.
+  const bool isForMeeting = IsDelegateStateReady(services->GetVExaRunningEnv()) && VexaInterfaceImpl::GetMeetingHelper();
+  const bool isLogged = isForMeeting ? call.Meeting() && call.Meeting()->SendTelemetryEvent(event)
+                                     : call.MainClient() && call.MainClient()->LogVirtualBackgroundTelemetry(event);
   return isLogged ? call.Ok() : call.Fail(JsError::Failed);
 }
 
@@ -182,6 +184,8 @@ int MeetingJsSdkHandler::j2cSetVirtualForeground(ApiCall& call) {
   if (!view.IsEmpty()) return Refuse(call, JsError::Failed, kDrawsItself + view);
   if (const int32_t code = call.Meeting() ? call.Meeting()->CheckMyVideoOn() : int32_t{JsError::Failed})
     return Refuse(call, code, " CanSupportVirtualForegroundFunction");
+  if (image.bitmap.IsEmpty() && image.imageData.IsEmpty())
+    return Refuse(call, JsError::NoBackgroundPath, " no image information provided");
   const bool isSaved = image.lifetime == kSaved;
   if (isSaved && !PrepareVirtualForegroundResource())
     return Refuse(call, JsError::NoBackgroundPath, " SetVirtualForeground, unable to prepare foreground resource");

@@ -159,12 +159,13 @@ int MeetingJsSdkHandler::j2cSendAppInvitationToMeetingOwner(ApiCall& call) {
     return call.Fail(JsError::MayNotInvite);
   if (!owner) owner = meeting->GetMeetingOwnerUserId();
   VexaShareInfo invitation;
-  std::vector<uint32_t> failed;
-  const bool isSent = owner && MakeInvitation(call, *services, invitation) &&
-                      services->SendAppInvitationToIndividuals(kChatParticipants, invitation,
-                                                               services->GetAppInvitationSentNotice(), {owner}, failed);
-  return isSent && failed.empty() ? AnswerInvitation(call, invitation.invitationUUID, {})
-                                  : call.Fail(JsError::InvitationNotSent);
+  // Straight to the meeting: unlike the others, this invitation does not ask into the scene that the app draws.
+  if (!owner || !MakeInvitation(call, *services, invitation) ||
+      !meeting->SendAppInvitationToUser(invitation, services->GetAppInvitationSentNotice(), kChatParticipants, owner))
+    return call.Fail(JsError::InvitationNotSent);
+  const Text event = ComposeAppInvitationJson(invitation.invitationUUID, 1, meeting->IsWebinar() ? "individual" : "");
+  TriggerJsEventSendAppInvitation(call.Sink().Get(), call.appId, event);
+  return AnswerInvitation(call, invitation.invitationUUID, {});
 }
 
 namespace {

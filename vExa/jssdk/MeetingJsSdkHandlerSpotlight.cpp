@@ -190,21 +190,29 @@ bool MeetingJsSdkHandler::TakeSpotlightRequest(const Text& requestId) {
 }
 
 // Unless the timer runs, the queue waits for its first request alone, and has to go on without it.
-void MeetingJsSdkHandler::DropSpotlightRequests(Text PendingSpotlightRequest::*key, const Text& value) {
-  const auto goes = [&](const PendingSpotlightRequest& request) { return request.*key == value; };
+void MeetingJsSdkHandler::DropSpotlightRequests(const std::vector<Text>& requestIds) {
+  const auto goes = [&](const PendingSpotlightRequest& one) { return std::ranges::count(requestIds, one.requestId) > 0; };
   const bool firstGoes = !spotlightRequests_.empty() && goes(spotlightRequests_.front());
   std::erase_if(spotlightRequests_, goes);
   if (firstGoes && !spotlightTimer_.Id() && !spotlightRequests_.empty())
     VexaInterfaceImpl::GetInstance()->PumpMsg_HandlePendingSpotlightReq();
 }
 
-void MeetingJsSdkHandler::RemovePendingSpotlightRequests(const Text& appId) {
-  DropSpotlightRequests(&PendingSpotlightRequest::appId, appId);
+// The app's other pages still wait for theirs.
+void MeetingJsSdkHandler::RemovePendingSpotlightRequests(const Text& appId, const Text& webviewId) {
+  std::vector<Text> requestIds;
+  for (const PendingSpotlightRequest& request : spotlightRequests_) {
+    J2CAPIInfo call;
+    const bool waits = VexaInterfaceImpl::GetInstance()->GetPendingJsCall(request.requestId, call);
+    if (request.appId == appId && (!waits || call.webviewId == webviewId)) requestIds.push_back(request.requestId);
+  }
+  DropSpotlightRequests(requestIds);
+  for (const Text& requestId : requestIds) DeliverJsSdkCallResult(requestId, JsError::Failed);
 }
 
 void MeetingJsSdkHandler::ForgetCall(const Text& requestId) {
   cameraRequests_.erase(requestId);
-  DropSpotlightRequests(&PendingSpotlightRequest::requestId, requestId);
+  if (!spotlightRequests_.empty()) DropSpotlightRequests({requestId});
 }
 
 void MeetingJsSdkHandler::HandlePendingSpotlightReq() {

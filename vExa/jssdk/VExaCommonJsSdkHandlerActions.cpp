@@ -53,7 +53,9 @@ int32_t ReadInvitationDialog(const ApiCall& call, InvitationDialogInfo& info) {
     if (!VexaUtil::ParseJ2CImageParas(*thumbnail, image)) return JsError::BadArguments;
     info.thumbnailPath = VexaUtil::GetTempBmpPath(call.requestId);
     if (info.thumbnailPath.IsEmpty()) return JsError::NoBackgroundPath;
-    if (!VexaUtil::SaveAsBmpFile(info.thumbnailPath, image)) return JsError::BadBackgroundData;
+    const bool isSaved = VexaUtil::SaveAsBmpFile(info.thumbnailPath, image);
+    call.sdk.MeetingHandler().AddInvitationThumbnail(info.thumbnailPath);
+    if (!isSaved) return JsError::BadBackgroundData;
   }
   for (const Text* text : {&info.messageText, &info.primaryButtonText, &info.secondaryButtonText, &info.dialogHeading,
                            &info.dialogButtonText, &info.thumbnailPath})

@@ -67,6 +67,7 @@ void VexaServiceHelperConf::Retire() {
   mPhotos.Close();
   if (Meeting()) Meeting()->UnloadMeetingBridgeModule();
   DropSharedBackgrounds();
+  mPendingMeetingRequests.FinishAll(JsError::Failed);
   if (MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler()) handler->Cleanup();
 }
 
@@ -76,7 +77,8 @@ uint32_t VexaServiceHelperConf::InitVexaService() {
   if (!Meeting()) return result;
   const bool isLoaded = Meeting()->LoadMeetingBridgeModule();
   Log(kLogInfo, "InitVexaService") << ", LoadMeetingBridgeModule: " << isLoaded;
-  if (isLoaded) {  // without the bridge the meeting shows no streams
+  if (isLoaded) {  // without the bridge the meeting shows neither its streams nor the size of my picture
+    if (uint32_t width = 0, height = 0; Cache()->GetMeetingRenderSize(width, height)) SetMyVideoSize(width, height);
     mLvsxService.LoadMeetingState();
     SyncLvsxAppInstances();
   }
@@ -273,7 +275,7 @@ void VexaServiceHelperConf::RemoveRunningAppRecord(const Text& appId, const Text
   Cache()->RemoveRenderedAppRecord(app);
   mPhotos.ForgetPage(app, webview);
   std::erase_if(mMyActiveSpeakerStates, [&](const auto& state) { return state.first.appId == app; });
-  if (MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler()) handler->RemovePendingSpotlightRequests(app);
+  if (MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler()) handler->RemovePendingSpotlightRequests(app, webview);
 }
 
 // --- To the meeting's window, its bridge and the main client

@@ -295,7 +295,9 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   enum DownloadVBPurpose : uint32_t { kVBForHost = 0, kVBForCall = 1, kVBOffered = 2 };
   struct SharedBackground {
     SharedVBOffer offer;
-    Text path;  // once it has been downloaded
+    Text path;             // once it has been downloaded
+    uint64_t arrival = 0;  // a later offer has a higher number
+    bool isDue = false;    // it waits for its turn to be downloaded
   };
   bool FindSharedBackground(const Text& appId, SharedBackground& background) const;
   static Text ComposeSharedBackgroundJson(const Text& path, uint32_t senderId);
@@ -339,7 +341,7 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   uint32_t GetMyUserId();
   bool IsWebinarAttendee();
   bool CanGetGalleryOrder();
-  // {"participantUUIDs"} of a gallery order, which from then on is no news for "onGalleryOrder".
+  // {"participantUUIDs"} of a gallery order.
   Text ComposeVideoOrderListJson(const std::vector<uint32_t>& userIds);
 
  private:
@@ -465,6 +467,7 @@ class VexaServiceHelperConf : public VexaServiceHelper {
     uint32_t alg = 0;
     uint32_t generateKey = 0;
   };
+  void DownloadDueOffers();
   void FinishSharedVBDownload(const SharedVBOffer& offer, const Text& path, bool success);
   void AnswerSharedVBWaiter(const SharedVBWaiter& waiter, uint32_t senderId, const Text& path, bool success);
   void TriggerJsEventOnSharedBackground(const Text& appId);
@@ -476,6 +479,7 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   std::set<Text> mVBDownloadKeys;                                  // those on their way
   std::set<Text> mUnfinishedVBFiles;                               // where the meeting is still writing a download
   std::set<Text> mVBSharingApps;
+  uint64_t mSharedVBArrivals = 0;
   HostRequests<Text, UploadedFile> mVBShares;
   HostRequests<Text, bool> mVBDownloads;
   ParticipantPhotos mPhotos{[this] { return Sink(); }};

@@ -1,4 +1,5 @@
 // Pictures behind me and in front of me, and backgrounds that participants give each other.
+#include <algorithm>
 #include <ranges>
 #include <utility>
 
@@ -17,6 +18,10 @@
 
 namespace quol_apps {
 namespace {
+
+// An offer's app and link are whatever its sender says.
+constexpr size_t kMostOffers = 50;
+constexpr size_t kMostOfferDownloads = 20;
 
 IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
 
@@ -79,7 +84,8 @@ bool VexaServiceHelperConf::HandleVexaMeetingRequest(bool success, const Text& i
   ModuleLock::Hold hold;
   const Text uploadId = id;
   const UploadedFile uploaded{success ? downloadUrl : Text(), alg, generateKey};
-  if (mVBShares.Finish(uploadId, uploaded)) return true;
+  // A share outlasts a failure: the same upload may still succeed.
+  if (success ? mVBShares.Finish(uploadId, uploaded) : mVBShares.IsWaiting(uploadId)) return true;
   mInvitationPictures.Finish(uploadId, uploaded);
   return false;
 }
@@ -88,10 +94,28 @@ bool VexaServiceHelperConf::HandleVexaMeetingRequest(bool success, const Text& i
 
 void VexaServiceHelperConf::OnSharedVBOffer(const Text& app, const SharedVBOffer& offer) {
   const Text appId = app;
-  SharedBackground& background = mSharedVBOffers[appId];
-  const Text old = std::exchange(background, {offer, {}}).path;
+  Text old = std::exchange(mSharedVBOffers[appId], {offer, {}, ++mSharedVBArrivals, true}).path;
+  if (mSharedVBOffers.size() > kMostOffers) {
+    const auto oldest = std::ranges::min_element(mSharedVBOffers, {}, [](const auto& one) { return one.second.arrival; });
+    Log(kLogFailure, "OnSharedVBOffer") << ", too many offers, the oldest goes, sender:" << oldest->second.offer.senderId;
+    old = mSharedVBOffers.extract(oldest).mapped().path;
+  }
   if (!old.IsEmpty()) RemoveFile(old);
-  DownloadSharedVBInternal(appId, kVBOffered, {});
+  DownloadDueOffers();
+}
+
+// In the order in which they came. What a page or the client asks for does not wait here.
+void VexaServiceHelperConf::DownloadDueOffers() {
+  const auto turn = [](const auto& one) { return std::pair(!one.second.isDue, one.second.arrival); };
+  for (;;) {
+    size_t running = 0;
+    for (const auto& [url, waiters] : mSharedVBDownloads)
+      running += std::ranges::count(waiters, kVBOffered, &SharedVBWaiter::purpose);
+    const auto next = std::ranges::min_element(mSharedVBOffers, {}, turn);
+    if (running >= kMostOfferDownloads || next == mSharedVBOffers.end() || !next->second.isDue) return;
+    next->second.isDue = false;
+    DownloadSharedVBInternal(next->first, kVBOffered, {});
+  }
 }
 
 bool VexaServiceHelperConf::FindSharedBackground(const Text& appId, SharedBackground& background) const {
@@ -108,7 +132,10 @@ bool VexaServiceHelperConf::DownloadSharedVBInternal(const Text& app, DownloadVB
   if (!FindSharedBackground(waiter.appId, background)) return false;
   const SharedVBOffer offer = background.offer;
   if (IsOnDisk(background.path)) {
-    Sink().Call(&IVexaServiceUISink::OnSharedBackgroundDownloaded, offer.senderId, waiter.appId, background.path);
+    if (purpose == kVBOffered)  // it came while the offer waited for its turn
+      AnswerSharedVBWaiter(waiter, offer.senderId, background.path, true);
+    else
+      Sink().Call(&IVexaServiceUISink::OnSharedBackgroundDownloaded, offer.senderId, waiter.appId, background.path);
     return true;
   }
   std::vector<SharedVBWaiter>& waiters = mSharedVBDownloads[offer.downloadUrl];
@@ -136,6 +163,7 @@ void VexaServiceHelperConf::FinishSharedVBDownload(const SharedVBOffer& offer, c
   if (const auto served = mSharedVBDownloads.extract(offer.downloadUrl))
     for (const SharedVBWaiter& waiter : served.mapped()) AnswerSharedVBWaiter(waiter, offer.senderId, path, success);
   if (!isKept) RemoveFile(path);
+  DownloadDueOffers();
 }
 
 void VexaServiceHelperConf::AnswerSharedVBWaiter(const SharedVBWaiter& waiter, uint32_t senderId, const Text& path,

@@ -151,10 +151,11 @@ bool VexaServiceHelperConf::SendDynamicIndicatorRequest(const Text& appId, const
 
 bool VexaServiceHelperConf::SendIndicatorRequest(
     const Text& requestId, const std::function<bool(IConfAppDelegate& meeting, uint32_t& number)>& send) {
-  return mPendingMeetingRequests.Start([&](uint32_t& number) { return Meeting() && send(*Meeting(), number); },
-                                       [id = requestId](int32_t code) {
-                                         if (!id.IsEmpty()) DeliverJsSdkCallResult(id, code);
-                                       });
+  // The meeting may end while it is asked, and answers nothing then.
+  const auto ask = [&](uint32_t& number) { return Meeting() && send(*Meeting(), number) && !mIsRetired; };
+  return mPendingMeetingRequests.Start(ask, [id = requestId](int32_t code) {
+    if (!id.IsEmpty()) DeliverJsSdkCallResult(id, code);
+  });
 }
 
 void VexaServiceHelperConf::CompletePendingMeetingRequest(uint32_t number, bool failed, int32_t errorCode) {
