@@ -224,6 +224,10 @@ TEST_F(CollaboratingPages, LetInviteesIntoADocumentOneByOne) {
   const Text to = "SendDocumentGrant " + Text(std::to_string(source));
   const Text node(std::to_string(Meeting::NodeId(ada)));
   EXPECT_EQ(Meeting::Lock()->Here().calls, (std::vector<Text>{to + " hers 1  " + node, to + " doc 0 full " + node}));
+
+  Meeting::Lock()->refuses = true;
+  TryAll({{api, R"({"email": "ada@example.com", "collaborate": false, "reason": "late"})", "10001"}});
+  EXPECT_EQ(document().denied.at("ada@example.com"), "late");
 }
 
 }  // namespace

@@ -1,7 +1,11 @@
 // Participants use an app together: its attributes, its invitations, and what its instances say to each other.
+#include <fstream>
+
 #include "platform/Convert.h"
+#include "platform/FileName.h"
 #include "tests/support/MeetingPages.h"
 #include "vExa/core/RunningApps.h"
+#include "vExa/core/VexaUtil.h"
 #include "vExa/meeting/MeetingRecords.h"
 #include "vExa/services/VexaServiceHelperConf.h"
 
@@ -50,6 +54,14 @@ TEST_F(Collaboration, BeginsWhenTheMarketplaceAllowsIt) {
   EXPECT_EQ(meeting().InviteCollaboration("shared", false, true), 0);  // it is already
 }
 
+TEST_F(Collaboration, IsReadWordByWord) {
+  Meeting::Lock()->Here().collaboration[0].text = "\r\nshared\t18;";
+  VexaCollaborationData data;
+  EXPECT_TRUE(meeting().GetCollaborationData(kCollaborationHere, data));
+  EXPECT_EQ(data.appId, "shared");
+  EXPECT_EQ(data.feature, 18u);
+}
+
 // The others use the app, so its page comes back as a part of that.
 TEST_F(Collaboration, OutlastsARefreshOfItsPage) {
   host.marketplace.On(3512, 200);
@@ -81,6 +93,23 @@ TEST_F(Collaboration, InvitesThroughTheChat) {
   ASSERT_EQ(events.size(), 2u);
   EXPECT_EQ(events[0]["invitedUserCount"], 1);
   EXPECT_EQ(events[0]["invitationUUID"], "invitation");
+}
+
+// A refusal is no news when somebody else has pushed the same app meanwhile.
+TEST_F(Collaboration, PushesToAWebinarWithoutThePictureAndTellsOfARefusal) {
+  VexaShareInfo invitation;
+  invitation.appId = "shared";
+  invitation.dialog.thumbnailPath = VexaUtil::GetTempBmpPath("picture");
+  std::ofstream(invitation.dialog.thumbnailPath.Str()) << "pixels";
+  Meeting::Lock()->Here().item.isWebinar = true;
+  host.marketplace.On(3512, 500);
+  for (const char* meanwhile : {"3 other 7 0 0;", "3 shared 7 0 0;"}) {
+    ASSERT_TRUE(meeting().SendAppInvitationToAll(invitation, {}, kChatEveryone));
+    Meeting::Lock()->Here().app.shareInfoAttr = meanwhile;
+    AnswerTokenRequests(host);
+    EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::OnMeetingAttrRefused).size(), 1u) << meanwhile;
+  }
+  EXPECT_FALSE(Kor::CFileName(invitation.dialog.thumbnailPath).IsExists());
 }
 
 TEST_F(Collaboration, CarriesAnAppsMessagesBetweenParticipants) {

@@ -82,12 +82,12 @@ TEST_F(MeetingWindow, TellsTheOrderOfItsGalleryOnce) {
   shown = {2};
   EXPECT_EQ(page.Call("getGalleryOrderList").result(), tests::Parse(R"({"participantUUIDs": ["{participant-1}"]})"));
   host.service().TriggerJsEventOnGalleryOrder();
-  EXPECT_TRUE(page.Events("onGalleryOrder").empty());
+  EXPECT_EQ(page.Events("onGalleryOrder").size(), 1u) << "what one page has read is still news for the others";
   order = {Meeting::UserId(Meeting::AddPerson("Ada")), Meeting::UserId(1)};
   for (int i = 0; i < 2; ++i) host.service().TriggerJsEventOnGalleryOrder();
   const std::vector<Json::Value> told = page.Events("onGalleryOrder");
-  ASSERT_EQ(told.size(), 1u);
-  EXPECT_EQ(told[0]["participantUUIDs"], tests::Parse(R"(["{participant-2}", "{participant-1}"])"));
+  ASSERT_EQ(told.size(), 2u);
+  EXPECT_EQ(told[1]["participantUUIDs"], tests::Parse(R"(["{participant-2}", "{participant-1}"])"));
   order = {9};
   EXPECT_EQ(Try("getGalleryOrderList"), "10001");
 }

@@ -333,13 +333,13 @@ int MeetingJsSdkHandler::j2cQxAddParticipantToCollaboration(ApiCall& call) {
   std::vector<uint32_t> nodeIds;
   const bool isHere =
       VexaServiceHelperConf::GetMeetingInviteesNodeIds(invitee->confUserId, invitee->encryptedEmail, nodeIds);
-  if (isHere && call.Meeting())
-    call.Meeting()->NotifyThirdPartyDocCollaborationGrantResult(shareSourceId, nodeIds, url.IsEmpty() ? shared.url : url,
-                                                                isGranted, reason);
+  const bool isTold = isHere && call.Meeting() &&
+                      call.Meeting()->NotifyThirdPartyDocCollaborationGrantResult(
+                          shareSourceId, nodeIds, url.IsEmpty() ? shared.url : url, isGranted, reason);
   FileCollaborationInfo& document = Cache()->mFileCollaborationInfo;
   (isGranted ? document.denied : document.granted).erase(email);
   (isGranted ? document.granted : document.denied)[email] = isGranted ? url : reason;
-  return call.Ok();
+  return isTold || !isHere ? call.Ok() : call.Fail(JsError::Failed);  // who comes later is told from the lists
 }
 
 }  // namespace quol_apps

@@ -1,6 +1,7 @@
 // Using an app together, sharing it, and inviting to it. All participants learn of it through attributes of the meeting,
 // which the marketplace has to accept first.
 #include <algorithm>
+#include <sstream>
 
 #include "platform/Convert.h"
 #include "platform/FileName.h"
@@ -29,12 +30,11 @@ IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
 
 // "app-id flags;"
 void ParseCollaborationAttrEntry(const Text& text, Text& appId, uint32_t& flags) {
-  std::vector<Text> words = VexaUtil::SplitString(text, " ");
-  std::erase_if(words, [](const Text& word) { return word.IsEmpty(); });
-  if (words.empty()) return;
-  appId = words[0];
-  if (words.size() < 2) return;
-  std::string number = words[1].Str();
+  std::istringstream words(text.Str());
+  std::string app, number;
+  if (!(words >> app)) return;
+  appId = app;
+  if (!(words >> number)) return;
   number.resize(std::min(number.find_first_not_of("0123456789"), number.size()));
   Kor::StringToUInt(number, flags);
 }
@@ -239,7 +239,7 @@ bool VexaServiceHelperConf::UpdateShareInfoMeetingAttr(const Text& appId, uint32
   if (kind == kAttrPushed) share = {.appId = attr.appId};
   share.kind = kind;
   if (kind == kAttrClosedForAttendees) share.closerId = me;
-  else if (kind == kAttrClosedForAll && share.pusherId == me) share.suppressed = 1;
+  else if (kind == kAttrClosedForAll && Meeting() && Meeting()->IsMyself(share.pusherId)) share.suppressed = 1;
   else share.pusherId = me;
   attr.kind = kind;
   attr.number = kind == kAttrPushed ? kNotTold : kind == kAttrClosedForAttendees ? kAttendees : kAll;
@@ -273,7 +273,7 @@ void VexaServiceHelperConf::HandleMeetingAttr(const Text& appId, const Text& att
   ParseVexaShareInfoAttr(text, share);
   if (!success || !Meeting()) {
     VexaShareInfoAttr current;
-    if (GetShareInfoMeetingAttr(current) && current.kind == kind) return;
+    if (GetShareInfoMeetingAttr(current) && current.kind == kind && current.appId == app) return;  // it is so anyway
     Sink().Call(&IVexaServiceUISink::OnMeetingAttrRefused, app, code, kind, share.lastNumber);
     return;
   }
@@ -366,6 +366,7 @@ bool VexaServiceHelperConf::SendAppInvitationToAll(const VexaShareInfo& info, co
   const bool isWebinar = Meeting() && Meeting()->IsWebinar();
   if (isWebinar && target == kChatEveryone) {  // attendees have no chat: the app is pushed to them
     if (!CanUpdateShareInfoAttr(invitation.appId, kAttrPushed)) return false;
+    if (!invitation.dialog.thumbnailPath.IsEmpty()) Core()->PumpMsg_DelThumbnailPath(invitation.dialog.thumbnailPath);
     MeetingAttrToServerStruct attr;
     attr.appId = invitation.appId;
     attr.uuid = invitation.invitationUUID;

@@ -306,7 +306,8 @@ void VexaServiceHelperConf::TriggerJsEventOnGalleryOrder() {
   if (targets.empty() || !CanGetGalleryOrder()) return;
   std::vector<uint32_t> order;
   Sink().Call(&IVexaServiceUISink::GetGalleryOrder, order);
-  if (order == mLastGalleryOrder) return;
+  if (order.empty() || order == mLastGalleryOrder) return;
+  mLastGalleryOrder = order;
   const Text data = ComposeVideoOrderListJson(order);
   if (!data.IsEmpty()) TriggerJsEventByEnv("onGalleryOrder", data, 1);
 }
@@ -318,7 +319,6 @@ bool VexaServiceHelperConf::CanGetGalleryOrder() {
 
 Text VexaServiceHelperConf::ComposeVideoOrderListJson(const std::vector<uint32_t>& userIds) {
   if (userIds.empty() || !Meeting()) return {};
-  mLastGalleryOrder = userIds;
   std::vector<Text> participants;
   for (const uint32_t userId : userIds)
     if (Text participantUUID; FindParticipantUUID(userId, participantUUID)) participants.push_back(participantUUID);
