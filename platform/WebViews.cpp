@@ -161,6 +161,7 @@ void WebView::Commit(PageLoad load) {
     std::lock_guard guard(mutex_);
     url_ = currentUrl_ = load.url;
     load_ = load;
+    pending_.reset();
     page = page_;
   }
   if (page && !closed_) page->Load(load);
@@ -361,10 +362,11 @@ void WebView::OnMessage(const Text& message) {
 }
 
 void WebView::OnNavigate(const Text& url) {
-  Post([this, url] {
+  Post([this, url, from = GetUrl()] {
     PageLoad load{.url = url};
     {
       std::lock_guard guard(mutex_);
+      if (url_ != from) return;  // the page that wanted to go there has been replaced
       load.iframeDomains = load_.iframeDomains;
       load.isAllowList = load_.isAllowList;
     }

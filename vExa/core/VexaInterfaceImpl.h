@@ -269,7 +269,8 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   void OpenAgainInOtherMode(VExaRunningEnv env, const VexaContext& context);
   void ReopenApp(const Text& appId, VExaRunningEnv env);
 
-  void StoreJsConfig(const VerifyJsConfigInfo& request, const VexaJsConfigResult& reply);
+  void StoreJsConfig(const VerifyJsConfigInfo& request, const VexaJsConfigResult& reply,
+                     const std::set<Text>& notOnThisDevice);
   JsSdkApiResult AcceptJsConfig(const VerifyJsConfigInfo& request, const VexaJsConfigResult& reply);
   bool TellRefreshedLauncher();
   void OpenAgainForStatus(const Text& appId, bool disagrees);

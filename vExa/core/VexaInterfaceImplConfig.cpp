@@ -45,13 +45,19 @@ void VexaInterfaceImpl::OnVerifyJsConfig(const Text& webRequestId, const VerifyJ
                                          const VexaJsConfigResult& reply, const Text& message, int32_t failureCode) {
   ModuleLock::Hold door;
   if (mClosed) return;
+  // The host is asked first: no call out may lie between the test for the page and its record.
+  std::set<Text> notOnThisDevice;
+  if (mParts.jsSdkHandler && reply.result && !request.appId.IsEmpty())
+    mParts.jsSdkHandler->GetVexaServiceUISink(request.appRunningEnv)
+        .Call(&IVexaServiceUISink::GetUnsupportedJsApis, notOnThisDevice);
+  if (mClosed) return;
   if (auto waiting = mPendingWebRequests.find(webRequestId);
       waiting != mPendingWebRequests.end() && waiting->second.pageIsGone) {
     const Text requestId = waiting->second.jsReqId;
     mPendingWebRequests.erase(waiting);
     return DeliverJsSdkCallResult(requestId, JsError::Failed);
   }
-  StoreJsConfig(request, reply);
+  StoreJsConfig(request, reply, notOnThisDevice);
 
   JsSdkApiResult result(JsError::Failed, {}, {});
   if (mParts.jsSdkHandler) result = reply.result ? AcceptJsConfig(request, reply) : JsSdkApiResult(failureCode, {}, message);
@@ -62,7 +68,8 @@ void VexaInterfaceImpl::OnVerifyJsConfig(const Text& webRequestId, const VerifyJ
 }
 
 // From now on the record governs every call and event of the page. A refused page has none.
-void VexaInterfaceImpl::StoreJsConfig(const VerifyJsConfigInfo& request, const VexaJsConfigResult& reply) {
+void VexaInterfaceImpl::StoreJsConfig(const VerifyJsConfigInfo& request, const VexaJsConfigResult& reply,
+                                      const std::set<Text>& notOnThisDevice) {
   VexaRunningAppInfo app;
   if (reply.result && !request.appId.IsEmpty()) {
     app.appId = request.appId;
@@ -71,10 +78,6 @@ void VexaInterfaceImpl::StoreJsConfig(const VerifyJsConfigInfo& request, const V
     app.width = std::max(request.width, 0);
     app.height = std::max(request.height, 0);
     app.featureOptions = static_cast<uint64_t>(reply.featureOption);
-    std::set<Text> notOnThisDevice;
-    if (mParts.jsSdkHandler)
-      mParts.jsSdkHandler->GetVexaServiceUISink(request.appRunningEnv)
-          .Call(&IVexaServiceUISink::GetUnsupportedJsApis, notOnThisDevice);
     app.apiList = ApiListOf(request, reply, notOnThisDevice);
   }
   UpdateRunningAppInfo(request.appId, request.webviewId, request.appRunningEnv, app);

@@ -73,7 +73,7 @@ void VexaInterfaceImpl::PumpMsg_NavigateLauncherUrl(const Text& webviewId, const
     const auto instance = VexaInterfaceImplV2::GetInstance().GetAppCommonInst(webviewId);
     if (!instance) return;
     Log(kLogInfo, "OnAsyncNavigateLauncherUrl") << ", url:" << LengthForLog(url);
-    if (instance->IsLauncherApp() && !url.IsEmpty()) instance->LoadAppPage(url);
+    if (!url.IsEmpty()) instance->LoadLauncherUrl(url);
   });
 }
 

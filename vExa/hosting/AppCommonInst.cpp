@@ -1,5 +1,8 @@
 #include "vExa/hosting/AppCommonInst.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "platform/Guid.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
@@ -25,8 +28,17 @@ constexpr int32_t kLocalAppOpened = 106;  // telemetry
 AppCommonInst::AppCommonInst(ITolvaWebView* webview, Text webviewId, IVexaSink* sink)
     : mWebview(webview), mWebviewId(std::move(webviewId)), mSink(sink) {}
 
-bool AppCommonInst::IsLauncherApp() const {
-  return IsLauncherAppOfEnv(QuolAppDataCache::GetInstance(), AppId(), RunningEnv());
+void AppCommonInst::SetRunningEnv(VExaRunningEnv env) {
+  const Text appId = AppId();
+  if (mOpen.param.appId == appId) mOpen.param.runningEnv = env;
+  for (const Coming& coming : mComing)
+    if (coming.page->AppId() == appId) coming.page->SetRunningEnv(env);
+  mShown->SetRunningEnv(env);
+}
+
+const AppOpen* AppCommonInst::FindOpenOf(const Text& appId) const {
+  if (appId == AppId()) return &Occupant();
+  return appId == mOpen.param.appId ? &mOpen : nullptr;
 }
 
 VexaAppInstanceInfo AppCommonInst::Target() const {
@@ -34,36 +46,43 @@ VexaAppInstanceInfo AppCommonInst::Target() const {
   return {AppId(), url, RunningEnv(), mWebviewId, 1};
 }
 
-void AppCommonInst::TakeOpenParam(OpenAppParam param) {
-  const bool sameApp = param.appId == AppId();
-  if (!sameApp) mLabIndex = -1;
-  if (mFirstOpen.openPurpose != kOpenSidecar && (AppId().IsEmpty() || !sameApp)) {
-    mFirstOpen.openPurpose = param.openPurpose;
-    mFirstOpen.appLocation = param.appLocation;
-    if (const Text* filter = param.FindExtra(OpenExtra::FileFilter)) mFirstOpen.fileFilter = *filter;
+// False: the latest open has become the page that is shown, or has failed.
+bool AppCommonInst::IsOpening() const {
+  const auto isLatest = [&](const AppOpen& open) { return open.param.appId == mOpen.param.appId; };
+  return std::ranges::any_of(mAwaited, [&](const auto& entry) { return isLatest(entry.second.open); }) ||
+         std::ranges::any_of(mHybridOpens, [&](const auto& entry) { return isLatest(entry.second); }) ||
+         std::ranges::any_of(mComing, [&](const Coming& coming) { return isLatest(coming.page->Open()); });
+}
+
+AppOpen AppCommonInst::ComposeOpen(OpenAppParam param) const {
+  const AppOpen& former = IsOpening() && param.appId != mShown->AppId() ? mOpen : Occupant();
+  AppOpen open = param.appId == former.param.appId ? former : AppOpen{.firstOpen = former.firstOpen};
+  if (open.param.appId.IsEmpty() && open.firstOpen.openPurpose != kOpenSidecar) {
+    open.firstOpen.openPurpose = param.openPurpose;
+    open.firstOpen.appLocation = param.appLocation;
+    if (const Text* filter = param.FindExtra(OpenExtra::FileFilter)) open.firstOpen.fileFilter = *filter;
   }
-  mOpenParam = std::move(param);
+  open.param = std::move(param);
+  return open;
 }
 
-void AppCommonInst::TakeContext(const VexaContext& context) {
-  if (!mContext.appId.IsEmpty() && mContext.appId != context.appId) Facade().EndPage(mWebviewId, Text(mContext.appId));
-  mContext = context;
-}
-
-bool AppCommonInst::Supersede(bool isOtherApp, const std::function<bool()>& open) {
+bool AppCommonInst::Supersede(const AppOpen& open, const std::function<bool()>& start) {
+  AppOpen formerOpen = std::exchange(mOpen, open);
   std::map<Text, Awaited> former;
-  if (isOtherApp) former.swap(mAwaited);
-  if (open()) return true;
+  if (open.param.appId != formerOpen.param.appId) former.swap(mAwaited);
+  if (start()) return true;
+  if (mOpen.param.appId != open.param.appId) return false;  // yet another one has come meanwhile
+  mOpen = std::move(formerOpen);
   mAwaited.merge(former);
   return false;
 }
 
 // Enters the request before it is sent: its answer may come first.
 template <class Send>
-bool AppCommonInst::SendOpen(std::optional<int32_t> refreshType, Send&& send) {
+bool AppCommonInst::SendOpen(const AppOpen& open, std::optional<int32_t> refreshType, Send&& send) {
   const Text requestId = Kor::KorGUID().ToText();
   Facade().RecordReqId(RequestType::AppOpen, requestId, mWebviewId);
-  mAwaited[requestId].refreshType = refreshType;
+  mAwaited[requestId] = {.open = open, .refreshType = refreshType};
   if (send(requestId)) return true;
   Facade().GetWebviewIdByReqId(RequestType::AppOpen, requestId, true);
   mAwaited.erase(requestId);
@@ -71,42 +90,45 @@ bool AppCommonInst::SendOpen(std::optional<int32_t> refreshType, Send&& send) {
 }
 
 bool AppCommonInst::RequestContext(const OpenAppParam& param, std::optional<int32_t> refreshType) {
-  return SendOpen(refreshType, [open = param](const Text& requestId) {
-    return VexaInterfaceImpl::GetInstance()->UpdateLobbyContext(open, requestId);
+  const AppOpen* known = FindOpenOf(param.appId);
+  if (!known) return false;
+  const AppOpen open = *known;
+  if (!IsOpening()) mOpen = open;
+  return SendOpen(open, refreshType, [param](const Text& requestId) {
+    return VexaInterfaceImpl::GetInstance()->UpdateLobbyContext(param, requestId);
   });
 }
 
 bool AppCommonInst::OpenApp(OpenAppParam param, std::optional<int32_t> refreshType) {
   Log(kLogInfo, "OpenApp") << ", appId:" << param.appId << ", runningEnv:" << param.runningEnv
                            << ", isAllowWhiteList:" << param.isAllowWhiteList;
-  if (param.appId.IsEmpty()) return false;  // the page that is shown would lose its guards
-  const bool isOtherApp = param.appId != AppId();
-  TakeOpenParam(std::move(param));
-  return Supersede(isOtherApp, [&] { return StartOpen(refreshType); });
+  if (param.appId.IsEmpty()) return false;
+  const AppOpen open = ComposeOpen(std::move(param));
+  return Supersede(open, [&] { return StartOpen(open, refreshType); });
 }
 
-bool AppCommonInst::StartOpen(std::optional<int32_t> refreshType) {
-  if (mOpenParam.openPurpose == kOpenForCollaboration || mOpenParam.openPurpose == kOpenForPush) {
-    VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(RunningEnv());
+bool AppCommonInst::StartOpen(AppOpen open, std::optional<int32_t> refreshType) {
+  OpenAppParam& param = open.param;
+  if (param.openPurpose == kOpenForCollaboration || param.openPurpose == kOpenForPush) {
+    VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(param.runningEnv);
     if (!helper) return false;
-    const uint32_t kind = mOpenParam.openPurpose == kOpenForCollaboration ? 1 : 3;
-    return SendOpen(refreshType, [&, open = mOpenParam](Text requestId) {
-      return helper->LaunchAppInMeeting(open, kind, requestId) != 0;
-    });
+    const uint32_t kind = param.openPurpose == kOpenForCollaboration ? 1 : 3;
+    return SendOpen(open, refreshType,
+                    [&](Text requestId) { return helper->LaunchAppInMeeting(param, kind, requestId) != 0; });
   }
   if (!mWebview) return false;
 
-  const int32_t labIndex = Facade().GetAppLabIndexByAppId(AppId(), RunningEnv());
+  const int32_t labIndex = Facade().GetAppLabIndexByAppId(param.appId, param.runningEnv);
   if (labIndex >= 0) {
-    mLabIndex = labIndex;
-    if (!mOpenParam.forceRemote && OpenHybridApp()) return true;
+    open.labIndex = labIndex;
+    if (!param.forceRemote && OpenHybridApp(open)) return true;
   }
-  if (IsHybridOnly(mLabIndex)) return false;
+  if (IsHybridOnly(open.labIndex)) return false;
 
   if (HasLocalLoadMismatch(mWebview)) {
     Log(kLogInfo, "OpenApp") << ":Local load config mismatch, notify upper layer to re-create tolvawebview";
     OpenAppResult result;
-    result.appId = AppId();
+    result.appId = param.appId;
     result.isLocalLoad = 1;
     result.localLoadFailed = 1;
     VexaInterfaceImpl::GetInstance()->PostTask(
@@ -114,42 +136,51 @@ bool AppCommonInst::StartOpen(std::optional<int32_t> refreshType) {
     return true;
   }
 
-  mOpenParam.forceRemote = true;
+  param.forceRemote = true;
+  if (mOpen.param.appId == param.appId) mOpen = open;
   SetTolvaWebViewAppStage(mWebview, kStageOpening);
-  return RequestContext(mOpenParam, refreshType);
+  return SendOpen(open, refreshType, [&](const Text& requestId) {
+    return VexaInterfaceImpl::GetInstance()->UpdateLobbyContext(param, requestId);
+  });
 }
 
-bool AppCommonInst::OpenHybridApp() {
+bool AppCommonInst::OpenHybridApp(const AppOpen& open) {
   TolvaHybridOpenParam hybrid;
-  hybrid.index = mLabIndex;
-  hybrid.isMeeting = IsMeetingEnv(RunningEnv());
+  hybrid.index = open.labIndex;
+  hybrid.isMeeting = IsMeetingEnv(open.param.runningEnv);
   static constexpr std::pair<OpenExtra, const char*> kNames[] = {{OpenExtra::HashRoute, "hash_route"},
                                                                  {OpenExtra::UrlHomePath, "url_home_path"},
                                                                  {OpenExtra::HistoryRoute, "history_route"},
                                                                  {OpenExtra::RegionId, "region_id"}};
   for (const auto& [key, name] : kNames)
-    if (const Text* extra = mOpenParam.FindExtra(key)) hybrid.extras[name] = *extra;
+    if (const Text* extra = open.param.FindExtra(key)) hybrid.extras[name] = *extra;
 
-  const OpenAppParam open = mOpenParam;
-  if (!mWebview.Call(&ITolvaWebView::OpenHybridApp, hybrid)) return false;
+  mHybridOpens[hybrid.index] = open;
+  if (!mWebview.Call(&ITolvaWebView::OpenHybridApp, hybrid)) {
+    mHybridOpens.erase(hybrid.index);
+    return false;
+  }
   Log(kLogInfo, "OpenHybridApp") << ":, opened by tolvawebview. index:" << hybrid.index;
-  if (QuolAppLauncher::IsChatEnv(open.runningEnv)) VexaInterfaceImpl::GetInstance()->SaveChatContextOfOpenParam(open);
+  if (QuolAppLauncher::IsChatEnv(open.param.runningEnv))
+    VexaInterfaceImpl::GetInstance()->SaveChatContextOfOpenParam(open.param);
   return true;
 }
 
 bool AppCommonInst::OpenAppByContext(const OpenAppParam& param, const VexaContext& context) {
   if (!mWebview) return false;
   Log(kLogInfo, "OpenAppByContext") << ", appId:" << param.appId << ",webviewId:" << mWebviewId;
-  if (param.appId != AppId()) mAwaited.clear();
-  TakeOpenParam(param);
-  TakeContext(context);
-  const bool loadsPage = param.needLoadPage;
-  const bool hasPage = context.HasPage();
-  ApplyAllowWindowOpen();
-  if (!loadsPage) return true;
-  if (hasPage) LoadAppPage({});
-  SetTolvaWebViewAppStage(mWebview, hasPage ? kStagePage : kStageNoPage);
-  return true;
+  const auto page = std::make_shared<AppPage>(ComposeOpen(param), context);
+  mLaunchMode = context.launchMode;
+  return Supersede(AppOpen(page->Open()), [&] {
+    if (!param.needLoadPage) {
+      TakeWithoutLoading(page);
+      return true;
+    }
+    const bool hasPage = page->Context().HasPage();
+    if (hasPage) LoadAppPage(page);
+    SetTolvaWebViewAppStage(mWebview, hasPage ? kStagePage : kStageNoPage);
+    return true;
+  });
 }
 
 // --- answers to opens
@@ -172,25 +203,33 @@ void AppCommonInst::OnGetAppContextDone(const Text& requestId, VExaRunningEnv en
   if (awaited.empty()) return;  // another app has been opened here since
   const std::optional<int32_t> refreshType = awaited.mapped().refreshType;
 
-  mOpenParam.runningEnv = env;
-  const int32_t formerMode = mContext.launchMode;
+  AppOpen open = awaited.mapped().open;
+  open.param.runningEnv = env;
+  const auto page = std::make_shared<AppPage>(open, context);
+
+  const int32_t formerMode = mLaunchMode;
   const bool opens = context.HasPage() || context.launchMode == kLaunchModeErrorPage;
-  if (!mContext.HasPage() || opens) TakeContext(context);
-  ApplyAllowWindowOpen();
+  if (!Context().HasPage() || opens) mLaunchMode = context.launchMode;
+  const bool loads = !refreshType || refreshType == kRefreshHome || refreshType == kRefreshReload;
+  if (opens && !loads && (mShown->IsNobodys() || mShown->AppId() == page->AppId())) TakeWithoutLoading(page);
   if (IsContextRefresh(purpose) || purpose == kOpenById) TellServiceHelper(env, context, formerMode);
   if (!mWebview) {
     Log(kLogFailure, "OnGetAppContextDone") << ":, mTolvaWebview is nullptr";
     return;
   }
+  if (opens && loads && mOpen.param.appId != open.param.appId) {
+    Log(kLogInfo, "OnGetAppContextDone") << ":, another app has been opened since";
+    return;
+  }
 
   if (opens) {
     if (!refreshType) {
-      LoadAppPage({});
+      LoadAppPage(page);
     } else if (*refreshType == kRefreshHome) {
-      LoadAppPage({});
+      LoadAppPage(page);
       return;
     } else if (*refreshType == kRefreshReload) {
-      return ReloadPage();
+      return ReloadPage(page);
     } else {
       Log(kLogInfo, "OnGetAppContextDone") << ":, refresh app req is handled by common, type:" << *refreshType;
     }
@@ -198,13 +237,13 @@ void AppCommonInst::OnGetAppContextDone(const Text& requestId, VExaRunningEnv en
   const bool needsInstall = !context.installUrl.IsEmpty() && context.launchMode == kLaunchModeInClientInstall;
   if (needsInstall && purpose != kOpenByDeepLink && purpose != kOpenById && !IsContextRefresh(purpose))
     VexaInterfaceImpl::GetInstance()->PumpMsg_InstallApp(
-        {AppId(), context.launchMode, context.installUrl, {}, {}, {}, mWebviewId});
+        {open.param.appId, context.launchMode, context.installUrl, {}, {}, {}, mWebviewId});
 
   const OpenAppResult result = VexaInterfaceImplV2::ComposeOpenAppResult(context);
   const bool hasHomeUrl = !context.homeUrl.IsEmpty();
   SetTolvaWebViewAppStage(mWebview, result.bSuccess && hasHomeUrl ? kStagePage : kStageNoPage);
-  if (mLabIndex >= 0)
-    VexaUtil::TrackingLocalAppEvents({kLocalAppOpened, mLabIndex, hasHomeUrl, context.errorCode, mWebviewId});
+  if (open.labIndex >= 0)
+    VexaUtil::TrackingLocalAppEvents({kLocalAppOpened, open.labIndex, hasHomeUrl, context.errorCode, mWebviewId});
   VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env);
   if (result.bSuccess && result.isLocalLoad && helper) helper->GetVexaStaticResource(result.appId, 0);
   Sink().Call(&IVexaSink::OnAppOpen, mWebviewId, result);
@@ -216,11 +255,7 @@ void AppCommonInst::TellServiceHelper(VExaRunningEnv env, const VexaContext& con
   if (!helper || helper->GetVExaRunningEnv() != env) return;
   const bool isRefresh = IsContextRefresh(context.openPurpose);
   if (context.installUrl.IsEmpty()) {
-    if (isRefresh && mWebview) {
-      VexaAppInstanceInfo target = Target();
-      target.appId = context.appId;
-      helper->TriggerJsEventOnMyUserContextStatus(target);
-    }
+    if (isRefresh && mWebview && mShown->AppId() == context.appId) helper->TriggerJsEventOnMyUserContextStatus(Target());
     return;
   }
   if (!context.invitationUUID.IsEmpty() && !context.appId.IsEmpty())
@@ -232,13 +267,16 @@ void AppCommonInst::OnOpenHybridApp(const TolvaHybridOpenResult& opened) {
   if (!mWebview) return;
   OpenAppResult result;
   result.appId = opened.appId;
+  const auto asked = mHybridOpens.extract(opened.index);
+  const AppOpen open = asked.empty() ? ComposeOpen({opened.appId, kOpenByHost, RunningEnv()}) : asked.mapped();
   if (opened.success) {
-    if (mContext.appId != opened.appId || mContext.launchMode == kLaunchModeErrorPage) {
-      VexaContext context;  // it needs no headers, least of all those of the app before, and no error page's rights
-      context.appId = opened.appId;
-      TakeContext(context);
-    }
-    VexaInterfaceImpl::GetInstance()->UpdateLocalAppVexaInfo(opened.appId, RunningEnv());
+    // It needs no headers, least of all those of the app before, and no error page's rights.
+    const bool keepsContext = mShown->AppId() == opened.appId && Context().launchMode != kLaunchModeErrorPage;
+    VexaContext context = keepsContext ? Context() : VexaContext();
+    context.appId = opened.appId;
+    mLaunchMode = context.launchMode;
+    Show(std::make_shared<AppPage>(open, std::move(context)));
+    VexaInterfaceImpl::GetInstance()->UpdateLocalAppVexaInfo(opened.appId, open.param.runningEnv);
     result.bSuccess = 1;
     result.isBetaApp = 1;
     result.isLocalLoad = opened.loadKind == 1;
@@ -246,8 +284,8 @@ void AppCommonInst::OnOpenHybridApp(const TolvaHybridOpenResult& opened) {
     result.isLocalLoad = 1;
     result.localLoadFailed = 1;
     result.errorCode = opened.errorCode;
-    if (!IsHybridOnly(opened.index) && !HasLocalLoadMismatch(mWebview)) {
-      OpenAppParam param = mOpenParam;
+    if (!IsHybridOnly(opened.index) && !HasLocalLoadMismatch(mWebview) && mOpen.param.appId == open.param.appId) {
+      OpenAppParam param = open.param;
       param.forceRemote = true;
       if (OpenApp(std::move(param))) return;
     }
@@ -262,39 +300,47 @@ void AppCommonInst::OnOpenHybridApp(const TolvaHybridOpenResult& opened) {
 bool AppCommonInst::RefreshApp(int32_t type, const Text& openParamJson, bool reload) {
   Log(kLogInfo, "RefreshApp") << ", type:" << type;
   if (!mWebview) return false;
-  if (IsLauncherApp()) return RefreshLauncher(type);
+  // An open that is under way is not called off; one that has failed is forgotten.
+  AppOpen open = IsOpening() ? mOpen : Occupant();
+  const VExaRunningEnv env = open.param.runningEnv;
+  if (IsLauncherAppOfEnv(QuolAppDataCache::GetInstance(), open.param.appId, env)) return RefreshLauncher(open, type);
 
-  const VExaRunningEnv env = RunningEnv();
-  if (mLabIndex >= 0) {
+  if (open.labIndex >= 0) {
     VexaLabAppInfo lab;
-    if (Facade().GetAppInLabByIndex(mLabIndex, lab, env) && !lab.appId.IsEmpty()) mOpenParam.appId = lab.appId;
+    if (Facade().GetAppInLabByIndex(open.labIndex, lab, env) && !lab.appId.IsEmpty()) open.param.appId = lab.appId;
   }
-  OpenAppParam param = mOpenParam;
+  OpenAppParam param = open.param;
   param.openParamJson = openParamJson;
   if (param.openPurpose != kOpenSidecar) {
     param.openPurpose = reload ? kOpenToReload : type == kRefreshContext ? kOpenToRefresh : kOpenByHost;
     if (IsMeetingEnv(env)) {
-      const int32_t openPurpose = mOpenParam.openPurpose;
       HostPtr<IVexaServiceUISink> host = Facade().GetRenderingContextHandler(env);
-      if (host.Call(&IVexaServiceUISink::CanOpenAgain, mOpenParam, mWebviewId)) param.openPurpose = kOpenForCollaboration;
-      if (openPurpose == kOpenForPush && QuolAppDataCache::GetInstance()->IsWebinarAttendee())
+      if (host.Call(&IVexaServiceUISink::CanOpenAgain, open.param, mWebviewId)) param.openPurpose = kOpenForCollaboration;
+      if (open.param.openPurpose == kOpenForPush && QuolAppDataCache::GetInstance()->IsWebinarAttendee())
         param.openPurpose = kOpenForPush;
     }
   }
   return OpenApp(std::move(param), type);
 }
 
+// The app stays in its web view, and its page is loaded again when that is restored.
 void AppCommonInst::RemoveRunningAppRecord() {
-  if (IsLauncherApp()) mContext.headers.clear();
-  // Its page may be another app's than the one that was opened last: an open can fail.
+  ForgetLauncherHeaders();
   VexaInterfaceImpl::GetInstance()->RemoveRunningAppsByWebviewId(mWebviewId);
 }
 
 void AppCommonInst::Close() {
-  RemoveRunningAppRecord();
-  if (RunningEnv() != 0) return;
-  VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(0);
   const Text appId = AppId();
+  const VExaRunningEnv env = RunningEnv();
+  // First of all: a page that goes on calling starts nothing any more.
+  mOpen = AppOpen(Occupant());
+  mShown = std::make_shared<AppPage>();
+  mAwaited.clear();
+  mComing.clear();
+  Facade().EndPage(mWebviewId, appId);
+  ApplyAllowWindowOpen(false);
+  if (env != kMainClientEnv) return;
+  VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env);
   if (helper && helper->IsAppConnected(appId)) helper->ResetConnectedAppStatus(appId);
 }
 

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <functional>
 #include <map>
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -11,6 +12,7 @@
 #include "platform/WebView.h"
 #include "vExa/core/ModuleLock.h"
 #include "vExa/core/RunningApps.h"
+#include "vExa/hosting/AppPage.h"
 #include "vExa/hosting/AppSinkPtr.h"
 #include "vExa/hosting/OpenParams.h"
 #include "vExa/webservice/VexaContext.h"
@@ -26,52 +28,68 @@ enum RefreshType : int32_t {
 
 // The facade owns the instances, one per web view. An instance may be closed during any call to the host, so whoever works
 // with one holds a shared pointer; a closed instance has no web view and no sink, and its operations do nothing.
+//
+// An app comes in three steps: it is opened (mOpen); its context makes it a page, which is handed to the web view (mComing);
+// the web view begins to load that page (mShown). Until the last step the former page stays who it was.
 class AppCommonInst {
  public:
   AppCommonInst(ITolvaWebView* webview, Text webviewId, IVexaSink* sink);
   AppCommonInst(const AppCommonInst&) = delete;
 
-  const Text& AppId() const { return mOpenParam.appId; }
-  VExaRunningEnv RunningEnv() const { return mOpenParam.runningEnv; }
-  void SetRunningEnv(VExaRunningEnv env) { mOpenParam.runningEnv = env; }
+  using PagePtr = std::shared_ptr<AppPage>;
+
+  // Who the page in the web view is; never null. Every right, header and guard follows from this alone.
+  std::shared_ptr<const AppPage> ShownPage() const { return mShown; }
+  // Whose navigation this is: that of the page that was handed to the web view with this URL, else the shown page's.
+  PagePtr PageOfNavigation(const Text& url) const;
+  // The app's page is shown, and no other app's has been handed to the web view.
+  bool Stays(const Text& appId) const;
+  // The web view shows something that no app was loaded as.
+  bool ShowsForeignPage() const;
+  const VexaContext& Context() const { return mShown->Context(); }
+  bool IsLauncherApp() const { return ShownPage()->IsLauncherApp(); }
+
+  // What the web view is there for: the app that it shows, and before its first page the one that is opened. No rights.
+  Text AppId() const { return OpenParam().appId; }
+  VExaRunningEnv RunningEnv() const { return OpenParam().runningEnv; }
+  const OpenAppParam& OpenParam() const { return Occupant().param; }
+  const OpenLauncherParam& LauncherParam() const { return Occupant().launcherParam; }
+  const OpenPurposeInfo& FirstOpen() const { return Occupant().firstOpen; }
+  void SetRunningEnv(VExaRunningEnv env);
+  // How the app was opened, if it is the one that is shown or the latest one that was asked for: an app that has yet to be
+  // installed has no page. Null for any other.
+  const AppOpen* FindOpenOf(const Text& appId) const;
+
   const Text& WebviewId() const { return mWebviewId; }
   HostPtr<ITolvaWebView> Webview() const { return mWebview; }
   AppSinkPtr Sink() const { return mSink; }
   void SetSink(IVexaSink* sink) { mSink = sink; }
-  const OpenAppParam& OpenParam() const { return mOpenParam; }
-  const OpenLauncherParam& LauncherParam() const { return mLauncherParam; }
-  VexaContext& Context() { return mContext; }
-  // How the current app came into this web view; later opens of the same app leave it as it was.
-  const OpenPurposeInfo& FirstOpen() const { return mFirstOpen; }
   const Text& RequestingWebviewId() const { return mRequestingWebviewId; }
   void SetRequestingWebviewId(Text webviewId) { mRequestingWebviewId = std::move(webviewId); }
-  bool IsLauncherApp() const;
   // The instance as the target of an event, with the URL that its page has now.
   VexaAppInstanceInfo Target() const;
 
   // True: the open was taken, and its result comes to the sink unless another app is opened here first. With a refresh type
   // it finishes that refresh.
   bool OpenApp(OpenAppParam param, std::optional<int32_t> refreshType = {});
-  // Asks for the context of the app that is shown, with other parameters than it was opened with.
+  // Asks for the context of an app that was opened here, with other parameters than it was opened with.
   bool RequestContext(const OpenAppParam& param, std::optional<int32_t> refreshType);
   bool OpenAppByContext(const OpenAppParam& param, const VexaContext& context);
   bool OpenLauncher(const OpenLauncherParam& param);
   void NotifyLauncherOpenResult(int32_t success, int32_t localLoadFailed);
 
   // Pages.
-  bool LoadAppPage(Text targetRemoteUrl);  // false when the web view does not load the app's local package
-  void ReloadPage();
-  // Asks for fresh launcher headers for a navigation to `url`. True: the page loads once they arrive. False: they are here
-  // already, or there are none to be had.
-  bool GetVexaLauncherHeaderForUrlNavigate(const Text& url);
-  void ComposeHttpRequestHeaderMap(std::map<Text, Text>& headers) const;
-  // The iframe rule: with the allow-list flag only hosts in the list may load, without it all others.
-  void ComposeNavigationDomainList(std::vector<Text>& domains, bool& isAllowList) const;
-  std::vector<Text> GetAllowedDomainsForApp() const;
-  bool IsSameHostAsApp(const Text& url) const;
-  bool IsWindowOpenAllowed() const;
-  void ApplyAllowWindowOpen();
-  bool IsLabApp18() const;
+  // The web view begins to load `url`: the one moment at which it comes to show another app.
+  void OnLoadBegins(const Text& url);
+  // The navigation to `url` will not load, or will load `newUrl`.
+  void OnNavigationDropped(const Text& url);
+  void OnNavigationMoved(const Text& url, const Text& newUrl);
+  // Asks for fresh headers for a navigation of the launcher's `page` to `url`. True: it loads once they arrive. False: they
+  // are here already, or there are none to be had.
+  bool GetVexaLauncherHeaderForUrlNavigate(const PagePtr& page, const Text& url);
+  void LoadLauncherUrl(const Text& url);  // unless the launcher has given way meanwhile
+  void ForgetLauncherHeaders();
+  void ComposeHttpRequestHeaderMap(const AppPage& page, std::map<Text, Text>& headers) const;
   void TriggerOpenLinkEvent(const Text& url, const Text& type);
   void Log403ErrorToDevToolsConsole(const Text& url);
 
@@ -91,41 +109,59 @@ class AppCommonInst {
  private:
   // What an answer is for.
   struct Awaited {
+    AppOpen open;
     std::optional<int32_t> refreshType;  // an app's context: the RefreshType when it finishes a refresh
-    std::optional<Text> launcherUrl;     // the launcher's context: the URL that waits for headers; none: its local package
+    PagePtr launcherPage;                // the launcher's context: the page that waits for headers; null: its local package
+    Text launcherUrl;
+    bool isOfShownPage = false;
+  };
+  // A page that the web view will show once it loads `url`.
+  struct Coming {
+    Text url;
+    PagePtr page;
+    bool isHandedOver = true;  // false: loading it is left to the host
   };
 
-  void TakeOpenParam(OpenAppParam param);
-  void TakeContext(const VexaContext& context);
-  void TakeLauncherContext(VExaRunningEnv env, const VexaContext& context);
-  // Once another app opens, answers that the former one waits for are of no use.
-  bool Supersede(bool isOtherApp, const std::function<bool()>& open);
-  bool StartOpen(std::optional<int32_t> refreshType);
+  const AppOpen& Occupant() const { return mShown->IsNobodys() ? mOpen : mShown->Open(); }
+  bool IsOpening() const;
+  AppOpen ComposeOpen(OpenAppParam param) const;
+  // Once another app opens, answers that the former one waits for are of no use. An open that is not taken changes nothing.
+  bool Supersede(const AppOpen& open, const std::function<bool()>& start);
+  bool StartOpen(AppOpen open, std::optional<int32_t> refreshType);
   template <class Send>
-  bool SendOpen(std::optional<int32_t> refreshType, Send&& send);
-  bool OpenHybridApp();
-  // Opens the launcher from its local package; its context comes to OnGetVexaLauncherContext.
-  bool OpenLocalLauncher(OpenLauncherParam param);
-  bool OpenLauncherRemote(OpenLauncherParam param);
-  bool SendUserActionToLauncher(const Text& targetAppId);
-  void OnGetVexaResourceLauncherContext(const VexaContext& context);
-  Text AwaitLauncherContext(std::optional<Text> url);
-  void ForgetLauncherContext(const Text& requestId);
+  bool SendOpen(const AppOpen& open, std::optional<int32_t> refreshType, Send&& send);
+  bool OpenHybridApp(const AppOpen& open);
   void TellServiceHelper(VExaRunningEnv env, const VexaContext& context, int32_t formerMode);
-  bool RefreshLauncher(int32_t type);
-  TolvaLocalLoadParam ComposeLocalLoadParam() const;
-  TolvaNavigateParam ComposeRemoteUrlNavigateParam(Text url) const;
+
+  // Opens the launcher from its local package; its context comes to OnGetVexaLauncherContext.
+  bool OpenLocalLauncher(const AppOpen& open);
+  bool OpenLauncherRemote(const AppOpen& open);
+  bool SendUserActionToLauncher(const PagePtr& page);
+  void OnGetVexaResourceLauncherContext(const AppOpen& open, const VexaContext& context);
+  Text AwaitLauncherContext(Awaited awaited);
+  void ForgetLauncherContext(const Text& requestId);
+  void NotifyLauncherOpenResult(const AppOpen& open, int32_t success, int32_t localLoadFailed);
+  bool RefreshLauncher(AppOpen open, int32_t type);
+
+  bool LoadAppPage(const PagePtr& page, Text targetRemoteUrl = {});  // false: the web view does not load the local package
+  void ReloadPage(const PagePtr& page);
+  void TakeWithoutLoading(const PagePtr& page);
+  void Show(PagePtr page);
+  void ApplyAllowWindowOpen(bool isAllowed);
+  TolvaLocalLoadParam ComposeLocalLoadParam(const AppPage& page) const;
+  TolvaNavigateParam ComposeRemoteUrlNavigateParam(const AppPage& page, Text url) const;
 
   HostPtr<ITolvaWebView> mWebview;
   const Text mWebviewId;
   IVexaSink* mSink;
-  OpenAppParam mOpenParam;
-  OpenLauncherParam mLauncherParam;
-  VexaContext mContext;
-  std::map<Text, Awaited> mAwaited;  // by request id
-  OpenPurposeInfo mFirstOpen;
+  AppOpen mOpen;                            // the latest one
+  std::map<Text, Awaited> mAwaited;         // by request id
+  std::map<int32_t, AppOpen> mHybridOpens;  // that the web view has not reported on yet, by lab index
+  std::vector<Coming> mComing;              // in the order in which the web view loads them
+  PagePtr mShown = std::make_shared<AppPage>();
+  int32_t mLaunchMode = kLaunchModeUnknown;  // of the latest context that counted
+  bool mAllowsWindows = false;               // what the web view has been told
   Text mRequestingWebviewId;  // the page that asked for the install or authorisation shown here
-  int32_t mLabIndex = -1;
 };
 
 }  // namespace quol_apps

@@ -10,21 +10,11 @@
 
 namespace quol_apps {
 
-void AppCommonInst::TakeLauncherContext(VExaRunningEnv env, const VexaContext& context) {
-  if (context.appId != AppId()) {
-    // How the former app was opened, its route among it, is not for the launcher.
-    mOpenParam = OpenAppParam(context.appId, kOpenByHost, env);
-    mLabIndex = -1;
-  }
-  mOpenParam.runningEnv = env;
-  TakeContext(context);
-}
-
 // Enters the request before it is sent: its answer may come first.
-Text AppCommonInst::AwaitLauncherContext(std::optional<Text> url) {
+Text AppCommonInst::AwaitLauncherContext(Awaited awaited) {
   const Text requestId = Kor::KorGUID().ToText();
   VexaInterfaceImplV2::GetInstance().RecordReqId(RequestType::LauncherOpen, requestId, mWebviewId);
-  mAwaited[requestId].launcherUrl = std::move(url);
+  mAwaited[requestId] = std::move(awaited);
   return requestId;
 }
 
@@ -33,37 +23,52 @@ void AppCommonInst::ForgetLauncherContext(const Text& requestId) {
   mAwaited.erase(requestId);
 }
 
-bool AppCommonInst::OpenLocalLauncher(OpenLauncherParam param) {
-  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
-  const Text requestId = AwaitLauncherContext({});
-  if (!core->CheckLauncherSupportStaticResource(param, requestId)) return ForgetLauncherContext(requestId), false;
-  // Its answer brings the local context; until then the launcher's general one counts.
-  VexaContext context;
-  if (mAwaited.contains(requestId) &&
-      core->GetLauncherContextForEnv(param.runningEnv, context, Text(), false) != LauncherContextAnswer::None)
-    TakeLauncherContext(param.runningEnv, context);
-  return true;
+bool AppCommonInst::OpenLocalLauncher(const AppOpen& open) {
+  const Text requestId = AwaitLauncherContext({.open = open});
+  if (VexaInterfaceImpl::GetInstance()->CheckLauncherSupportStaticResource(open.launcherParam, requestId)) return true;
+  ForgetLauncherContext(requestId);
+  return false;
 }
 
-bool AppCommonInst::GetVexaLauncherHeaderForUrlNavigate(const Text& url) {
+bool AppCommonInst::GetVexaLauncherHeaderForUrlNavigate(const PagePtr& page, const Text& url) {
   if (!mWebview) return false;
-  const Text requestId = AwaitLauncherContext(url);
+  const Text requestId = AwaitLauncherContext(
+      {.open = page->Open(), .launcherPage = page, .launcherUrl = url, .isOfShownPage = page == mShown});
   VexaContext context;
   const LauncherContextAnswer answer =
-      VexaInterfaceImpl::GetInstance()->GetLauncherContextForEnv(RunningEnv(), context, requestId, true);
+      VexaInterfaceImpl::GetInstance()->GetLauncherContextForEnv(page->RunningEnv(), context, requestId, true);
   const bool follows = answer == LauncherContextAnswer::Follows;
   Log(kLogInfo, "GetVexaLauncherHeaderForUrlNavigate") << ":, launcherReqId:" << (follows ? requestId : Text());
   if (follows) return true;
   ForgetLauncherContext(requestId);
-  if (answer == LauncherContextAnswer::AtHand) mContext.headers = context.headers;
+  if (answer == LauncherContextAnswer::AtHand) page->SetHeaders(context.headers);
   return false;
+}
+
+void AppCommonInst::LoadLauncherUrl(const Text& url) {
+  const PagePtr page = PageOfNavigation(url);
+  OnNavigationDropped(url);
+  if (!page->IsLauncherApp()) return;
+  if (page == mShown ? Stays(page->AppId()) : page->AppId() == mOpen.param.appId) LoadAppPage(page, url);
+}
+
+void AppCommonInst::ForgetLauncherHeaders() {
+  std::vector<PagePtr> pages = {mShown};
+  for (const Coming& coming : mComing) pages.push_back(coming.page);
+  for (const PagePtr& page : pages)
+    if (page->IsLauncherApp()) page->SetHeaders({});
 }
 
 bool AppCommonInst::OpenLauncher(const OpenLauncherParam& param) {
   Log(kLogInfo, "OpenLauncher") << ", Start, runningEnv:" << param.runningEnv << ", purpose:" << param.purpose;
-  mLauncherParam = param;
-  return Supersede(!IsLauncherApp(), [&] {
-    if (!OpenLocalLauncher(param)) return OpenLauncherRemote(param);
+  const Text launcherId = QuolAppDataCache::GetInstance()->GetLauncherAppId(param.runningEnv);
+  // How another app was opened, its route among it, is not for the launcher.
+  AppOpen open = launcherId == AppId() ? Occupant() : AppOpen{.firstOpen = FirstOpen()};
+  open.param.appId = launcherId;
+  open.param.runningEnv = param.runningEnv;
+  open.launcherParam = param;
+  return Supersede(open, [&] {
+    if (!OpenLocalLauncher(open)) return OpenLauncherRemote(open);
     Log(kLogInfo, "OpenLauncher") << ", open launcher with local resource";
     return true;
   });
@@ -100,103 +105,123 @@ Text LauncherTargetUrl(const OpenLauncherParam& param, const VexaContext& contex
 
 }  // namespace
 
-bool AppCommonInst::OpenLauncherRemote(OpenLauncherParam param) {
+bool AppCommonInst::OpenLauncherRemote(const AppOpen& open) {
+  const OpenLauncherParam& param = open.launcherParam;
   VexaContext context;
   if (VexaInterfaceImpl::GetInstance()->GetLauncherContextForEnv(param.runningEnv, context, Text(), false) ==
       LauncherContextAnswer::None) {
     Log(kLogInfo, "OpenLauncherRemote") << ", cannot get launcher context";
     return false;
   }
-  mLauncherParam = param;
   const Text targetUrl = LauncherTargetUrl(param, context);
   if (targetUrl.IsEmpty()) {
     Log(kLogFailure, "OpenLauncherRemote") << ":, targetUrl is empty";
     return false;
   }
-  // Only now: a page that stays must not speak for the launcher.
   context.homeUrl = targetUrl;
-  TakeLauncherContext(param.runningEnv, context);
-  if (!mWebview || !param.isNeedNavigate) return true;
+  const auto page = std::make_shared<AppPage>(open, std::move(context));
+  if (!mWebview || mOpen.param.appId != open.param.appId) return true;
+  if (!param.isNeedNavigate) {
+    TakeWithoutLoading(page);
+    return true;
+  }
 
-  if (param.purpose == kLauncherAppPage && SendUserActionToLauncher(param.appId)) {
+  if (param.purpose == kLauncherAppPage && SendUserActionToLauncher(page)) {
     Log(kLogInfo, "OpenLauncherRemote") << ":, switch page via Js event.";
     return true;
   }
-  if (!GetVexaLauncherHeaderForUrlNavigate(targetUrl)) {
-    LoadAppPage({});
-    NotifyLauncherOpenResult(1, 0);
+  if (!GetVexaLauncherHeaderForUrlNavigate(page, targetUrl)) {
+    LoadAppPage(page);
+    NotifyLauncherOpenResult(open, 1, 0);
   }
   return true;
 }
 
 void AppCommonInst::NotifyLauncherOpenResult(int32_t success, int32_t localLoadFailed) {
-  if (mWebview)
-    Sink().Call(&IVexaSink::OnLauncherOpen, mWebviewId, OpenLauncherResult{success, localLoadFailed, mLauncherParam});
+  NotifyLauncherOpenResult(mOpen, success, localLoadFailed);
 }
 
-// Tells a launcher page that is there already what to show, instead of loading another.
-bool AppCommonInst::SendUserActionToLauncher(const Text& targetAppId) {
+void AppCommonInst::NotifyLauncherOpenResult(const AppOpen& open, int32_t success, int32_t localLoadFailed) {
+  if (mWebview)
+    Sink().Call(&IVexaSink::OnLauncherOpen, mWebviewId, OpenLauncherResult{success, localLoadFailed, open.launcherParam});
+}
+
+// Tells a launcher page that is there already what to show, instead of loading `page`.
+bool AppCommonInst::SendUserActionToLauncher(const PagePtr& page) {
+  const OpenLauncherParam& param = page->Open().launcherParam;
   VexaUserActionInfo action;
-  if (mLauncherParam.purpose == kLauncherAppPage && !targetAppId.IsEmpty())
-    action = {targetAppId, kGoToAppDetail};
-  else if (mLauncherParam.purpose == kLauncherDiscover)
+  if (param.purpose == kLauncherAppPage && !param.appId.IsEmpty())
+    action = {param.appId, kGoToAppDetail};
+  else if (param.purpose == kLauncherDiscover)
     action = {Text(), kBackToDiscover};
   else
     return false;
-  VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(RunningEnv());
+  VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(page->RunningEnv());
   if (!helper) return false;
 
-  const VexaAppInstanceInfo launcher = Target();
-  if (!mContext.IsLocalResource()) return helper->TriggerJsEventOnUserAction(action, launcher) != 0;
+  const bool isThere = Stays(page->AppId());
+  if (isThere) Show(page);
+  if (!page->Context().IsLocalResource()) return isThere && helper->TriggerJsEventOnUserAction(action, Target()) != 0;
 
   const Text data = helper->ComposeUserActionJson(action.appId, FindUserActionCode(action.action));
-  if (TriggerJsEventToApp(launcher, "onUserAction", data)) return true;
-  QuolAppDataCache::GetInstance()->SavePendingJsEvent(launcher.appId, launcher.runningEnv, "onUserAction", data);
+  if (isThere && TriggerJsEventToApp(Target(), "onUserAction", data)) return true;
+  QuolAppDataCache::GetInstance()->SavePendingJsEvent(page->AppId(), page->RunningEnv(), "onUserAction", data);
   return false;
 }
 
 void AppCommonInst::OnGetVexaLauncherContext(const Text& requestId, const VexaContext& context) {
   Log(kLogInfo, "OnGetVexaLauncherContext") << ", reqId:" << requestId;
-  const auto awaited = mAwaited.extract(requestId);
-  if (awaited.empty()) return;  // an app has been opened here since
-  const std::optional<Text> url = awaited.mapped().launcherUrl;
-  if (!url) return OnGetVexaResourceLauncherContext(context);
-  mContext.headers = context.headers;
-  LoadAppPage(*url);
-  NotifyLauncherOpenResult(1, 0);
-}
-
-void AppCommonInst::OnGetVexaResourceLauncherContext(const VexaContext& context) {
-  Log(kLogInfo, "OnGetVexaResourceLauncherContext")
-      << ", Start, runningEnv:" << mLauncherParam.runningEnv << ", purpose:" << mLauncherParam.purpose;
-  if (!context.IsLocalResource()) {
-    if (!OpenLauncherRemote(mLauncherParam)) NotifyLauncherOpenResult(0, 0);
+  const auto entry = mAwaited.extract(requestId);
+  if (entry.empty()) return;  // an app has been opened here since
+  const Awaited& awaited = entry.mapped();
+  const PagePtr& page = awaited.launcherPage;
+  if (!page) return OnGetVexaResourceLauncherContext(awaited.open, context);
+  if (awaited.isOfShownPage && !Stays(page->AppId())) {
+    Log(kLogInfo, "OnGetVexaLauncherContext") << ", the launcher has given way to an app";
     return;
   }
-  TakeLauncherContext(mLauncherParam.runningEnv, context);
-  if (!mLauncherParam.isNeedNavigate) return;
-  if (SendUserActionToLauncher(mLauncherParam.appId)) {
+  page->SetHeaders(context.headers);
+  LoadAppPage(page, awaited.launcherUrl);
+  NotifyLauncherOpenResult(awaited.open, 1, 0);
+}
+
+void AppCommonInst::OnGetVexaResourceLauncherContext(const AppOpen& open, const VexaContext& context) {
+  const OpenLauncherParam& param = open.launcherParam;
+  Log(kLogInfo, "OnGetVexaResourceLauncherContext")
+      << ", Start, runningEnv:" << param.runningEnv << ", purpose:" << param.purpose;
+  if (!context.IsLocalResource()) {
+    if (!OpenLauncherRemote(open)) NotifyLauncherOpenResult(open, 0, 0);
+    return;
+  }
+  const auto page = std::make_shared<AppPage>(open, context);
+  if (!param.isNeedNavigate) return TakeWithoutLoading(page);
+  if (SendUserActionToLauncher(page)) {
     Log(kLogInfo, "OnGetVexaResourceLauncherContext") << ", switch page via Js event.";
     return;
   }
   // The host knows a local launcher by the second value.
-  NotifyLauncherOpenResult(LoadAppPage({}), 1);
+  NotifyLauncherOpenResult(open, LoadAppPage(page), 1);
 }
 
-bool AppCommonInst::RefreshLauncher(int32_t type) {
-  if (IsTolvaWebViewLocalLoadConfigured(mWebview)) {
-    const bool isNeedNavigate = std::exchange(mLauncherParam.isNeedNavigate, true);
-    if (OpenLocalLauncher(mLauncherParam)) {
-      Log(kLogInfo, "RefreshApp") << ", open launcher with local resource";
-      return true;
-    }
-    mLauncherParam.isNeedNavigate = isNeedNavigate;
+bool AppCommonInst::RefreshLauncher(AppOpen open, int32_t type) {
+  open.launcherParam.isNeedNavigate = true;
+  open.launcherParam.runningEnv = open.param.runningEnv;
+  mOpen = open;
+  if (IsTolvaWebViewLocalLoadConfigured(mWebview) && OpenLocalLauncher(open)) {
+    Log(kLogInfo, "RefreshApp") << ", open launcher with local resource";
+    return true;
   }
-  mContext.headers.clear();
-  if (type == kRefreshHome) {
-    if (!mContext.homeUrl.IsEmpty() && !GetVexaLauncherHeaderForUrlNavigate(mContext.homeUrl)) LoadAppPage({});
-  } else if (type == kRefreshReload) {
-    if (!GetVexaLauncherHeaderForUrlNavigate(mWebview.Call(&ITolvaWebView::GetUrl))) ReloadPage();
+  const Text url = mWebview.Call(&ITolvaWebView::GetUrl);
+  ForgetLauncherHeaders();
+  if (type != kRefreshHome && type != kRefreshReload) return true;
+  const PagePtr page = mShown;
+  if (!Stays(open.param.appId)) {
+    OpenLauncherRemote(open);  // the URL that is shown is not the launcher's
+  } else if (type == kRefreshHome) {
+    const Text homeUrl = page->Context().homeUrl;
+    if (!homeUrl.IsEmpty() && !GetVexaLauncherHeaderForUrlNavigate(page, homeUrl)) LoadAppPage(page);
+  } else if (!GetVexaLauncherHeaderForUrlNavigate(page, url)) {
+    ReloadPage(page);
   }
   return true;
 }

@@ -1,5 +1,6 @@
-// How the app instance loads pages, and what a page may reach.
+// How the app instance loads pages, and when one takes the place of another.
 #include <algorithm>
+#include <utility>
 
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
@@ -11,106 +12,147 @@
 #include "vExa/launcher/QuolAppDataCache.h"
 
 namespace quol_apps {
+namespace {
 
-bool AppCommonInst::LoadAppPage(Text targetRemoteUrl) {
-  Log(kLogInfo, "LoadAppPage") << ":, targetRemoteUrl:" << LengthForLog(targetRemoteUrl);
-  if (!mWebview) return false;
+bool IsBlank(const Text& url) { return url.IsEmpty() || url == "about:blank"; }
+
+// The address under which a web view shows a local package.
+Text UrlOf(const TolvaLocalLoadParam& local) {
+  if (local.baseUrl.IsEmpty()) return local.pageUrl;
+  const bool needsSlash = !local.startPath.IsEmpty() && !local.baseUrl.Str().ends_with('/');
+  return local.baseUrl + (needsSlash ? "/" : "") + local.startPath;
+}
+
+}  // namespace
+
+// --- who is shown
+
+AppCommonInst::PagePtr AppCommonInst::PageOfNavigation(const Text& url) const {
+  const auto coming = std::ranges::find(mComing, url, &Coming::url);
+  return coming == mComing.end() ? mShown : coming->page;
+}
+
+bool AppCommonInst::Stays(const Text& appId) const {
+  const auto isOtherApp = [&](const Coming& coming) { return coming.isHandedOver && coming.page->AppId() != appId; };
+  return mShown->AppId() == appId && std::ranges::none_of(mComing, isOtherApp) &&
+         std::ranges::all_of(mHybridOpens, [&](const auto& entry) { return entry.second.param.appId == appId; });
+}
+
+bool AppCommonInst::ShowsForeignPage() const {
+  if (!mShown->IsNobodys()) return false;
+  const Text url = mWebview.Call(&ITolvaWebView::GetUrl);
+  return mShown->IsNobodys() && !IsBlank(url);
+}
+
+void AppCommonInst::OnLoadBegins(const Text& url) {
+  const auto coming = std::ranges::find(mComing, url, &Coming::url);
+  if (coming == mComing.end()) return;
+  const PagePtr page = coming->page;
+  mComing.erase(mComing.begin(), coming + 1);  // those before it have had their turn
+  if (page == mShown) return;
+  Show(page);
   // An app that the web view has opened itself would go on deciding what the page may call and where it may go.
   mWebview.Call(&ITolvaWebView::CloseHybridApp);
-  if (mContext.IsLocalResource()) return mWebview.Call(&ITolvaWebView::LoadLocalApp, ComposeLocalLoadParam()) != 0;
-  if (mContext.launchMode == kLaunchModeErrorPage) targetRemoteUrl = mContext.errorPage;
-  mWebview.Call(&ITolvaWebView::Navigate, ComposeRemoteUrlNavigateParam(std::move(targetRemoteUrl)));
+}
+
+void AppCommonInst::OnNavigationDropped(const Text& url) {
+  if (const auto coming = std::ranges::find(mComing, url, &Coming::url); coming != mComing.end()) mComing.erase(coming);
+}
+
+void AppCommonInst::OnNavigationMoved(const Text& url, const Text& newUrl) {
+  if (const auto coming = std::ranges::find(mComing, url, &Coming::url); coming != mComing.end()) coming->url = newUrl;
+}
+
+void AppCommonInst::Show(PagePtr page) {
+  const PagePtr former = std::exchange(mShown, page);
+  if (!former->IsNobodys() && former->AppId() != page->AppId())
+    VexaInterfaceImplV2::GetInstance().EndPage(mWebviewId, former->AppId());
+  ApplyAllowWindowOpen(ShownPage()->IsWindowOpenAllowed());
+}
+
+void AppCommonInst::ApplyAllowWindowOpen(bool isAllowed) {
+  if (std::exchange(mAllowsWindows, isAllowed) != isAllowed) mWebview.Call(&ITolvaWebView::SetAllowWindowOpen, isAllowed);
+}
+
+// The app's own page takes the new context at once. Any other stays who it is until the host loads the app's home page.
+void AppCommonInst::TakeWithoutLoading(const PagePtr& page) {
+  const Text url = mWebview.Call(&ITolvaWebView::GetUrl);
+  const bool isItsOwn = mShown->IsNobodys() ? IsBlank(url) || page->IsSameHostAsApp(url) : Stays(page->AppId());
+  std::erase_if(mComing, [](const Coming& coming) { return !coming.isHandedOver; });
+  if (isItsOwn) return Show(page);
+  mComing.push_back({page->Context().homeUrl, page, false});
+}
+
+// --- loading
+
+bool AppCommonInst::LoadAppPage(const PagePtr& page, Text targetRemoteUrl) {
+  Log(kLogInfo, "LoadAppPage") << ":, targetRemoteUrl:" << LengthForLog(targetRemoteUrl);
+  if (!mWebview) return false;
+  const VexaContext& context = page->Context();
+  if (context.IsLocalResource()) {
+    const TolvaLocalLoadParam local = ComposeLocalLoadParam(*page);
+    mComing.push_back({UrlOf(local), page});
+    if (mWebview.Call(&ITolvaWebView::LoadLocalApp, local)) return true;
+    OnNavigationDropped(UrlOf(local));
+    return false;
+  }
+  if (context.launchMode == kLaunchModeErrorPage) targetRemoteUrl = context.errorPage;
+  const TolvaNavigateParam remote = ComposeRemoteUrlNavigateParam(*page, std::move(targetRemoteUrl));
+  mComing.push_back({remote.url, page});
+  mWebview.Call(&ITolvaWebView::Navigate, remote);
   return true;
 }
 
-void AppCommonInst::ReloadPage() {
-  if (mContext.IsLocalResource()) return mWebview.Call(&ITolvaWebView::Reload);
-  if (!mWebview) return;
+// The URL that is shown may be another app's, which is not to be loaded with this one's context.
+void AppCommonInst::ReloadPage(const PagePtr& page) {
   const Text url = mWebview.Call(&ITolvaWebView::GetUrl);
-  mWebview.Call(&ITolvaWebView::Navigate, ComposeRemoteUrlNavigateParam(url));
+  const bool isLocal = page->Context().IsLocalResource();
+  if (!Stays(page->AppId()) || isLocal != Context().IsLocalResource()) {
+    LoadAppPage(page);
+  } else if (isLocal) {
+    Show(page);
+    mWebview.Call(&ITolvaWebView::Reload);
+  } else {
+    LoadAppPage(page, url);
+  }
 }
 
-TolvaLocalLoadParam AppCommonInst::ComposeLocalLoadParam() const {
+TolvaLocalLoadParam AppCommonInst::ComposeLocalLoadParam(const AppPage& page) const {
   const QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  const VexaContext& context = page.Context();
+  const OpenAppParam& open = page.Open().param;
   TolvaLocalLoadParam param;
-  param.isResource = mContext.localFlag != 0;
-  param.resourcePath = mContext.appResourcePath;
-  param.baseUrl = cache->GetLocalBaseUrl(mContext.appId, RunningEnv());
-  if (const Text* history = mOpenParam.FindExtra(OpenExtra::HistoryRoute)) param.startPath = *history + "/";
-  param.startPath += cache->GetLocalIndexFileName(mContext.appId, RunningEnv());
-  param.startPath += mOpenParam.Extra(OpenExtra::HashRoute);
-  param.resourceText = mContext.resourceText;
-  param.pageUrl = mContext.HtmlUrl;
-  ComposeNavigationDomainList(param.iframeDomains, param.isAllowList);
+  param.isResource = context.localFlag != 0;
+  param.resourcePath = context.appResourcePath;
+  param.baseUrl = cache->GetLocalBaseUrl(page.AppId(), page.RunningEnv());
+  if (const Text* history = open.FindExtra(OpenExtra::HistoryRoute)) param.startPath = *history + "/";
+  param.startPath += cache->GetLocalIndexFileName(page.AppId(), page.RunningEnv());
+  param.startPath += open.Extra(OpenExtra::HashRoute);
+  param.resourceText = context.resourceText;
+  param.pageUrl = context.HtmlUrl;
+  page.ComposeNavigationDomainList(mWebviewId, param.iframeDomains, param.isAllowList);
   return param;
 }
 
-TolvaNavigateParam AppCommonInst::ComposeRemoteUrlNavigateParam(Text url) const {
+TolvaNavigateParam AppCommonInst::ComposeRemoteUrlNavigateParam(const AppPage& page, Text url) const {
   if (url == "about:blank") Log(kLogInfo, "ComposeRemoteUrlNavigateParam") << ": current url is about:blank";
-  if (url.IsEmpty() || url == "about:blank") url = mContext.homeUrl;
-  if (url == mContext.homeUrl) url += mOpenParam.Extra(OpenExtra::HashRoute);
+  if (IsBlank(url)) url = page.Context().homeUrl;
+  if (url == page.Context().homeUrl) url += page.Open().param.Extra(OpenExtra::HashRoute);
 
   TolvaNavigateParam param;
   param.url = std::move(url);
-  ComposeNavigationDomainList(param.iframeDomains, param.isAllowList);
-  ComposeHttpRequestHeaderMap(param.headers);
+  page.ComposeNavigationDomainList(mWebviewId, param.iframeDomains, param.isAllowList);
+  ComposeHttpRequestHeaderMap(page, param.headers);
   return param;
 }
 
-void AppCommonInst::ComposeHttpRequestHeaderMap(std::map<Text, Text>& headers) const {
-  Log(kLogInfo, "ComposeHttpRequestHeaderMap") << ":, headers size:" << mContext.headers.size();
-  headers = mContext.headers;
+void AppCommonInst::ComposeHttpRequestHeaderMap(const AppPage& page, std::map<Text, Text>& headers) const {
+  Log(kLogInfo, "ComposeHttpRequestHeaderMap") << ":, headers size:" << page.Context().headers.size();
+  headers = page.Context().headers;
+  if (page.IsNobodys()) return;
   std::map<Text, Text> extra;
   Sink().Call(&IVexaSink::GetExtraRequestHeader, mWebviewId, extra);
   headers.merge(extra);  // one of the app's own keeps its value
-}
-
-// --- domains and hosts
-
-std::vector<Text> AppCommonInst::GetAllowedDomainsForApp() const {
-  if (mOpenParam.isAllowWhiteList || IsLauncherApp() || mContext.launchMode == kLaunchModeErrorPage) return {"*"};
-  std::vector<Text> domains;
-  if (!AppId().IsEmpty()) VexaInterfaceImpl::GetInstance()->GetAllowedDomainList(AppId(), domains);
-  if (std::ranges::count(domains, Text("*"))) return {"*"};
-  return domains;
-}
-
-void AppCommonInst::ComposeNavigationDomainList(std::vector<Text>& domains, bool& isAllowList) const {
-  isAllowList = true;
-  domains = GetAllowedDomainsForApp();
-  if (domains == std::vector<Text>{"*"}) {
-    domains.clear();
-    isAllowList = false;
-    return;
-  }
-  if (!mWebview || VexaInterfaceImpl::GetInstance()->IsDomainVerificationNeeded(AppId(), mWebviewId, RunningEnv())) return;
-
-  // An app that needs no verification may show every host but the service's own, unless these are on its list.
-  const Text own = VexaUtil::GetServiceDomain();
-  std::vector<Text> blocked;
-  if (!std::ranges::count(domains, own)) blocked.push_back(own);
-  if (std::ranges::none_of(domains, [&](const Text& domain) { return VexaUtil::EndsWith(domain, "." + own); }))
-    blocked.push_back("*." + own);
-  domains = std::move(blocked);
-  isAllowList = false;
-}
-
-bool AppCommonInst::IsSameHostAsApp(const Text& url) const {
-  return VexaUtil::SameHttpsHost(url, mContext.homeUrl) || VexaUtil::SameHttpsHost(url, mContext.HtmlUrl);
-}
-
-bool AppCommonInst::IsWindowOpenAllowed() const {
-  const VexaAppFeatureInfo* features = QuolAppDataCache::GetInstance()->mAppFeatures.Find(AppId(), RunningEnv());
-  return features && (features->featureOption & kMayOpenWindows);
-}
-
-void AppCommonInst::ApplyAllowWindowOpen() {
-  if (IsWindowOpenAllowed()) mWebview.Call(&ITolvaWebView::SetAllowWindowOpen, 1);
-}
-
-bool AppCommonInst::IsLabApp18() const {
-  VexaLabAppInfo lab;
-  return VexaInterfaceImplV2::GetInstance().GetAppInLabByIndex(18, lab, RunningEnv()) && lab.appId == AppId();
 }
 
 // --- what a page is told

@@ -79,6 +79,7 @@ bool VexaInterfaceImplV2::OpenInNewInst(HostPtr<ITolvaWebView> webview, const Te
                                         Open&& open) {
   const auto instance = std::make_shared<AppCommonInst>(webview.Get(), webviewId, sink);
   mAppInsts[webviewId] = instance;
+  if (mNonAppWebviews.erase(webviewId)) EndPage(webviewId, {});
   webview.Call(&ITolvaWebView::AddWebViewInstSink, this);
   SetTolvaWebViewAppStage(webview, kStageInstance);
   // A web view that was closed until now will not tell us any more.
@@ -135,8 +136,8 @@ void VexaInterfaceImplV2::OpenAppByContext(const Text& webviewId, const OpenAppP
   if (webviewId.IsEmpty() || !context.HasPage()) return;
   if (auto instance = GetAppCommonInst(webviewId)) {
     Log(kLogInfo, "OpenAppByContext") << ", appInst already existed";
+    instance->SetSink(sink);  // first: the host may take it back while the page is loaded
     instance->OpenAppByContext(param, context);
-    instance->SetSink(sink);
     return;
   }
   const HostPtr<ITolvaWebView> webview = GetTolvaWebViewById(webviewId);
@@ -173,7 +174,7 @@ void VexaInterfaceImplV2::ClearAppCommonInst(const Text& webviewId) {
 Text VexaInterfaceImplV2::GetOpenAppPayloadJson(const Text& webviewId) {
   ModuleLock::Hold lock;
   auto instance = GetAppCommonInst(webviewId);
-  const Text payload = instance ? instance->OpenParam().openAppPayloadJson : Text();
+  const Text payload = instance && !instance->ShowsForeignPage() ? instance->OpenParam().openAppPayloadJson : Text();
   Log(kLogInfo, "GetOpenAppPayloadJson") << ": webviewId:" << webviewId << " payload:" << LengthForLog(payload);
   return payload;
 }

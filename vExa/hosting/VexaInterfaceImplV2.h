@@ -210,8 +210,8 @@ class VexaInterfaceImplV2 : public IVexaCommon, public ITolvaWebViewInstSink, pu
   void OnPreOpenContextDone(const Text& requestId, VExaRunningEnv env, const VexaContext& context);
   void ForgetPreOpen(const Text& requestId);
   IVexaServiceGlobalSink* FindGlobalSinkByReqId(const Text& requestId) const;
-  int32_t DecideNavigation(AppCommonInst& instance, const Text& url, Text& requestId);
-  bool ReplaceLauncherNavigation(AppCommonInst& instance, const Text& url);
+  int32_t DecideNavigation(AppCommonInst& instance, const AppPage& page, const Text& url, Text& requestId);
+  bool ReplaceLauncherNavigation(AppCommonInst& instance, const AppCommonInst::PagePtr& page, const Text& url);
   bool MayShowIframe(AppCommonInst& instance, const Text& url);
   TolvaChildWebViewResult CreateRenderingWebview(const Text& parentWebviewId, bool is1080p, int32_t frameRate);
 

@@ -57,8 +57,8 @@ bool VexaInterfaceImplV2::IsInternalAppInst(const Text& webviewId) {
   ModuleLock::Hold lock;
   Log(kLogInfo, "IsInternalAppInst") << ", webviewGuid:" << webviewId;
   auto instance = GetAppCommonInst(webviewId);
-  if (!instance) return false;
-  if (instance->IsLauncherApp()) return true;
+  if (!instance || instance->ShowsForeignPage()) return false;
+  if (IsLauncherAppOfEnv(QuolAppDataCache::GetInstance(), instance->AppId(), instance->RunningEnv())) return true;
   const bool isInternal = QuolAppWebService::GetInstance()->IsInternalApp(instance->AppId()) != 0;
   Log(kLogInfo, "IsInternalApp") << ":, ret:" << isInternal << ", appId:" << instance->AppId();
   return isInternal;
@@ -180,7 +180,8 @@ bool VexaInterfaceImplV2::FindInternalHoverAppInfo(const Text& hoverUrl, HoverLi
 void VexaInterfaceImplV2::SendInternalHoverApps() {
   if (Kor::GetProcessType() != Kor::kMainClientProcess || mHoverAppState != HoverAppState::Received) return;
   Json::Value data(Json::arrayValue);
-  for (const HoverLinkAppInfo& app : mHoverApps) {
+  const std::vector<HoverLinkAppInfo> apps = mHoverApps;  // encoding calls the host
+  for (const HoverLinkAppInfo& app : apps) {
     Json::Value entry;
     entry["id"] = ToJson(app.id);
     entry["name"] = ToJson(app.name);

@@ -187,8 +187,18 @@ void VexaInterfaceImplV2::OnUrlVerified(const Text& requestId, const Text& appId
         .Call(&IVexaCommonUISink::OnUrlVerified, requestId, appId, urlFromClient, urlFromServer, verified);
   auto instance = GetAppCommonInst(webviewId);
   if (!instance) return;
-  if (!verified) instance->Log403ErrorToDevToolsConsole(urlFromClient);
-  instance->Webview().Call(&ITolvaWebView::ContinuePendingNavigation, requestId, urlFromServer, verified);
+  // The navigation of a page that has given way would load as the next app, and with its headers.
+  const auto page = instance->PageOfNavigation(urlFromClient);
+  const bool isCurrent = page == instance->ShownPage() ? instance->Stays(appId) : page->AppId() == appId;
+  if (!isCurrent) {
+    Log(kLogInfo, "OnUrlVerified") << ":, refused, another app has come";
+  } else if (!verified) {
+    instance->OnNavigationDropped(urlFromClient);
+    instance->Log403ErrorToDevToolsConsole(urlFromClient);
+  } else if (!urlFromServer.IsEmpty()) {
+    instance->OnNavigationMoved(urlFromClient, urlFromServer);
+  }
+  instance->Webview().Call(&ITolvaWebView::ContinuePendingNavigation, requestId, urlFromServer, verified && isCurrent);
 }
 
 // --- questions about web views

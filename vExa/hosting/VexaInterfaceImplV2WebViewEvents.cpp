@@ -94,7 +94,7 @@ void VexaInterfaceImplV2::OnTolvaWebViewInstDestroyed(ITolvaWebView* webview) {
       meeting->TriggerJsEventOnCollaborateChange(instance->AppId(), 4);
     instance->Close();
   } else {
-    VexaInterfaceImpl::GetInstance()->RemoveRunningAppsByWebviewId(webviewId);
+    EndPage(webviewId, {});
   }
   mNonAppWebviews.erase(webviewId);
   if (mRenderingContexts.contains(webviewId)) ClearRenderingContext(webviewId);
@@ -109,50 +109,53 @@ void VexaInterfaceImplV2::OnNavigateStart(ITolvaWebView* webview, const Text& ur
   auto instance = GetAppCommonInst(webviewId);
   if (!instance || instance->AppId().IsEmpty()) return;
   handled = true;
-  if (HandOverJoinMeetingLink(url, instance->RunningEnv())) {
+  const AppCommonInst::PagePtr page = instance->PageOfNavigation(url);
+  if (HandOverJoinMeetingLink(url, page->IsNobodys() ? instance->RunningEnv() : page->RunningEnv())) {
     Log(kLogInfo, "OnNavigateStart") << ", IsValidJoinMeetingLink";
     allowState = kNavigateRefuse;
   } else {
-    allowState = DecideNavigation(*instance, url, requestId);
+    allowState = DecideNavigation(*instance, *page, url, requestId);
   }
   if (allowState == kNavigateRefuse) {
+    instance->OnNavigationDropped(url);
     instance->Log403ErrorToDevToolsConsole(url);
-  } else if (allowState == kNavigateAllow && instance->IsLauncherApp() && !instance->Context().IsLocalResource() &&
-             ReplaceLauncherNavigation(*instance, url)) {
+  } else if (allowState == kNavigateAllow && page->IsLauncherApp() && !page->Context().IsLocalResource() &&
+             ReplaceLauncherNavigation(*instance, page, url)) {
     allowState = kNavigateRefuse;
   }
   Log(kLogInfo, "OnNavigateStart") << ":, url:" << kMasked << ", reqId:" << requestId
                                    << ", allowNavigateState:" << allowState << ", handled:" << handled;
 }
 
-int32_t VexaInterfaceImplV2::DecideNavigation(AppCommonInst& instance, const Text& url, Text& requestId) {
-  const VexaContext& context = instance.Context();
-  const VExaRunningEnv env = instance.RunningEnv();
+int32_t VexaInterfaceImplV2::DecideNavigation(AppCommonInst& instance, const AppPage& page, const Text& url,
+                                              Text& requestId) {
+  const VexaContext& context = page.Context();
+  const VExaRunningEnv env = page.RunningEnv();
   if (context.launchMode == kLaunchModeErrorPage)
     return url.CompareNoCase(context.errorPage) == 0 ? kNavigateAllow : kNavigateRefuse;
-  if (instance.IsSameHostAsApp(url)) return kNavigateAllow;
-  if (instance.IsLabApp18()) {
-    Log(kLogInfo, "OnNavigateStart") << ", appId:" << instance.AppId() << ", opens in the system browser";
+  if (page.IsSameHostAsApp(url)) return kNavigateAllow;
+  if (page.IsLabApp18()) {
+    Log(kLogInfo, "OnNavigateStart") << ", appId:" << page.AppId() << ", opens in the system browser";
     OpenUrlInSystemBrowser(url, env);
     return kNavigateRefuse;
   }
   const HostPtr<ITolvaWebView> webview = instance.Webview();
   if (!webview) return kNavigateRefuse;
-  if (IsHybridAppFromLocalResources(webview)) {
+  if (&page == instance.ShownPage().get() && IsHybridAppFromLocalResources(webview)) {
     Log(kLogInfo, "VerifyUrl") << ":load load app not verify domain to marketplace.";
     return kNavigateRefuse;
   }
 
   // The marketplace decides. Its verdict may come before VerifyUrl returns. What counts is the page that is shown:
   // GetCurrentUrl may be the very URL that is to be checked.
-  const VerifyUrlInfo info{context.appId, webview.Call(&ITolvaWebView::GetUrl), url, instance.WebviewId(), env};
+  const VerifyUrlInfo info{page.AppId(), webview.Call(&ITolvaWebView::GetUrl), url, instance.WebviewId(), env};
   const Text checkId = Kor::KorGUID().ToText();
   RecordReqId(RequestType::UrlCheck, checkId, info.webviewId);
   uint32_t state = kUrlRefused;
   VexaInterfaceImpl::GetInstance()->VerifyUrl(info, state, checkId);
   if (state == kUrlPending && IsRenderingWebView(info.webviewId)) {
     // The page draws the meeting's picture and cannot wait.
-    if (VexaUtil::IsUrlHostInDomainList(instance.GetAllowedDomainsForApp(), url)) state = kUrlAllowed;
+    if (VexaUtil::IsUrlHostInDomainList(page.GetAllowedDomainsForApp(), url)) state = kUrlAllowed;
     else instance.Log403ErrorToDevToolsConsole(url);
   }
   if (state == kUrlPending) {
@@ -164,7 +167,8 @@ int32_t VexaInterfaceImplV2::DecideNavigation(AppCommonInst& instance, const Tex
 }
 
 // The launcher's pages load with fresh headers only. True: this navigation is dropped, and another one takes its place.
-bool VexaInterfaceImplV2::ReplaceLauncherNavigation(AppCommonInst& instance, const Text& url) {
+bool VexaInterfaceImplV2::ReplaceLauncherNavigation(AppCommonInst& instance, const AppCommonInst::PagePtr& page,
+                                                    const Text& url) {
   Text newUrl = url;
   bool wantsNewToken = false;
   if (UrlStructure parts; VexaUtil::GetUrlStructure(url, parts)) {
@@ -174,12 +178,16 @@ bool VexaInterfaceImplV2::ReplaceLauncherNavigation(AppCommonInst& instance, con
     IWebServiceDelegate* webService = VexaInterfaceImpl::GetWebServiceDelegate();
     if (wantsNewToken) newUrl = webService ? webService->GetUrl(parts) : Text();
   }
-  if (!wantsNewToken && !instance.Context().headers.empty()) return false;
+  if (!wantsNewToken && !page->Context().headers.empty()) return false;
 
   Log(kLogInfo, "OnNavigateStart") << ", url:" << LengthForLog(url) << ", newUrl:" << LengthForLog(newUrl);
-  if (instance.GetVexaLauncherHeaderForUrlNavigate(newUrl)) return true;
+  if (instance.GetVexaLauncherHeaderForUrlNavigate(page, newUrl)) {
+    instance.OnNavigationDropped(url);
+    return true;
+  }
   // Without headers to be had the same URL would come back here for ever.
-  if (!wantsNewToken && instance.Context().headers.empty()) return false;
+  if (!wantsNewToken && page->Context().headers.empty()) return false;
+  instance.OnNavigationMoved(url, newUrl);
   if (instance.Webview()) VexaInterfaceImpl::GetInstance()->PumpMsg_NavigateLauncherUrl(instance.WebviewId(), newUrl);
   return true;
 }
@@ -198,17 +206,18 @@ void VexaInterfaceImplV2::OnIframeNavigateStart(ITolvaWebView* webview, const Te
 
 bool VexaInterfaceImplV2::MayShowIframe(AppCommonInst& instance, const Text& url) {
   if (url.Str().starts_with("about:")) return true;
+  const auto page = instance.ShownPage();
   bool allowed;
-  if (instance.IsLauncherApp()) {
+  if (page->IsLauncherApp()) {
     allowed = HostPtr(Kor::GetTolvaWebViewService()).Call(&ITolvaWebViewService::IsUrlAllowedByService, url) ||
-              instance.IsSameHostAsApp(url) ||
+              page->IsSameHostAsApp(url) ||
               VexaUtil::SameHttpsHost(url, instance.Webview().Call(&ITolvaWebView::GetUrl));
   } else {
     UrlInfo parsed;
     if (!parsed.ParseUrl(url) || parsed.GetHost().IsEmpty() || parsed.IsLocalHost()) return false;
     std::vector<Text> domains;
     bool isAllowList;
-    instance.ComposeNavigationDomainList(domains, isAllowList);
+    page->ComposeNavigationDomainList(instance.WebviewId(), domains, isAllowList);
     // What is on a block list stays out under every scheme and port.
     allowed = isAllowList ? VexaUtil::IsUrlHostInDomainList(domains, url)
                           : !VexaUtil::IsUrlHostInDomainList(domains, "https://" + parsed.GetHost());
@@ -229,9 +238,13 @@ void VexaInterfaceImplV2::OnRecvWebMessage(ITolvaWebView* webview, const Text& m
   auto instance = GetAppCommonInst(webviewId);
   if (!instance || !instance->Webview() || message.IsEmpty()) return;
   const Text url = instance->Webview().Call(&ITolvaWebView::GetUrl);
+  const auto page = instance->ShownPage();
+  if (page->IsNobodys()) {  // a call without an app id would pass every check
+    Log(kLogInfo, "OnRecvWebMessage") << ":, dropped, the page is no app's";
+    return;
+  }
   const Text requestId = Kor::KorGUID().ToText();
-  handled = CallFromPage({instance->Context().appId, url, message, {}, webviewId, instance->RunningEnv()},
-                         RequestType::JsCall, requestId);
+  handled = CallFromPage({page->AppId(), url, message, {}, webviewId, page->RunningEnv()}, RequestType::JsCall, requestId);
   Log(kLogInfo, "OnRecvWebMessage") << ":, message:" << LengthForLog(message) << ", jsReqId:" << requestId
                                     << ", handled:" << handled;
 }
@@ -241,7 +254,8 @@ void VexaInterfaceImplV2::OnGetRequestHeaderMap(ITolvaWebView* webview, const Te
   ModuleLock::Hold lock;
   auto instance = GetAppCommonInst(IdOf(webview, "OnGetRequestHeaderMap"));
   if (!instance) return;
-  instance->ComposeHttpRequestHeaderMap(headers);
+  instance->OnLoadBegins(url);
+  instance->ComposeHttpRequestHeaderMap(*instance->ShownPage(), headers);
   handled = true;
   Log(kLogInfo, "OnGetRequestHeaderMap") << ", url" << LengthForLog(url) << ", headers size:" << headers.size();
 }
@@ -252,21 +266,22 @@ void VexaInterfaceImplV2::OnGetDocumentCreatedRunScript(ITolvaWebView* webview, 
   auto instance = GetAppCommonInst(webviewId);
   if (!instance || !instance->Webview()) return;
   VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
-  const Text appId = instance->AppId();
+  const auto page = instance->ShownPage();
+  const Text appId = page->AppId();
 
   script = Text();
   const auto add = [&](const Text& piece) {
     if (!piece.IsEmpty()) script += piece + ";";
   };
-  add(core->GetWebSocketAllowListScript(QuotedDomains(instance->GetAllowedDomainsForApp()), appId, webviewId,
-                                        instance->RunningEnv()));
+  add(core->GetWebSocketAllowListScript(QuotedDomains(page->GetAllowedDomainsForApp()), appId, webviewId,
+                                        page->RunningEnv()));
   Text noServiceWorkers;
   core->GetUnregisterServiceWorkersScript(appId, noServiceWorkers);
   add(noServiceWorkers);
   Text ofHost;
-  instance->Sink().Call(&IVexaSink::GetDocumentCreatedScript, webviewId, ofHost);
+  if (!page->IsNobodys()) instance->Sink().Call(&IVexaSink::GetDocumentCreatedScript, webviewId, ofHost);
   add(ofHost);
-  if (instance->Context().IsLocalResource() || IsHybridAppFromLocalResources(instance->Webview()))
+  if (page->Context().IsLocalResource() || IsHybridAppFromLocalResources(instance->Webview()))
     script += "window.vexa_local_load = \"yes\";";
   add(kSecurityPolicyListener);
   handled = true;
@@ -277,7 +292,7 @@ void VexaInterfaceImplV2::OnWindowOpenRequested(ITolvaWebView* webview, const To
   ModuleLock::Hold lock;
   auto instance = GetAppCommonInst(IdOf(webview, "OnWindowOpenRequested"));
   if (!instance) return;
-  const bool opensWindows = instance->IsWindowOpenAllowed();
+  const bool opensWindows = instance->ShownPage()->IsWindowOpenAllowed();
   if (opensWindows) {
     result.handled = true;
     result.action = request.newTab ? 3 : 4;

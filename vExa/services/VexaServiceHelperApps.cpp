@@ -239,9 +239,8 @@ void VexaServiceHelper::OpenInPreparedWebview(const Text& requestId, const VexaC
   // A web view that shows the app already keeps its page, but for opens that lead somewhere else in the app.
   static const std::set<int32_t> kLoadsAgain = {kOpenByDeepLink, kOpenById, kOpenForCollaboration, kOpenForPush,
                                                 kOpenByInvitation};
-  OpenAppParam open;
-  const bool isShown =
-      VexaInterfaceImplV2::GetInstance().GetOpenAppParam(webviewId, open) && open.appId == param.appId;
+  const auto instance = VexaInterfaceImplV2::GetInstance().GetAppCommonInst(webviewId);
+  const bool isShown = instance && instance->Stays(param.appId);
   param.needLoadPage = !isShown || kLoadsAgain.contains(context.openPurpose);
   if (param.appLocation == 0) param.appLocation = 1;
   VexaInterfaceImplV2::GetInstance().OpenAppByContext(webviewId, param, context, nullptr);

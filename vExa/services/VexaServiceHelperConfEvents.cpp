@@ -138,7 +138,7 @@ void VexaServiceHelperConf::TriggerJsEventOnPtStatusChange(uint32_t status, cons
     Send("qxOnPtStatusChange", data);
   }
   for (const std::shared_ptr<AppCommonInst>& app : VexaInterfaceImplV2::GetInstance().GetAppCommonInsts())
-    if (IsMeetingEnv(app->RunningEnv()) && IsLauncherApp(app->AppId())) app->Context().headers.clear();
+    if (IsMeetingEnv(app->RunningEnv())) app->ForgetLauncherHeaders();
 }
 
 void VexaServiceHelperConf::TriggerJsEventOnMyUserContextChange(const Text& role, bool roleChanged) {

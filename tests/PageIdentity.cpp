@@ -1,0 +1,150 @@
+// A page is the app that it was loaded as, whatever is being opened in its web view.
+#include <functional>
+
+#include "platform/PtApp.h"
+#include "tests/support/HostTest.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
+
+namespace {
+
+using namespace quol_apps;
+using tests::Page;
+using tests::Parse;
+
+constexpr uint32_t kAppContext = KX_webservice::MarketplaceVexaGetAppContext::kType;
+constexpr VExaRunningEnv kOtherEnv = 2;
+
+struct PageIdentity : tests::HostTest {
+  PageIdentity() {
+    platform::WebServer::Lock()->accessKey = "access-key";
+    VexaUserRecord user = *platform::MainClient::Lock()->userRecords.at(0);
+    user.launcherHomeUrl = "https://launcher.example.com/";
+    for (const VExaRunningEnv env : {kMainClientEnv, kOtherEnv}) platform::MainClient::SetUserRecord(env, user);
+  }
+  static OpenAppParam Generous(const Text& appId) {
+    OpenAppParam param(appId, kOpenByHost, kOtherEnv);
+    param.isAllowWhiteList = true;
+    param.openAppPayloadJson = R"({"for": "the next app"})";
+    return param;
+  }
+  void FailToOpen(const Page& page, const OpenAppParam& param) {
+    host.marketplace.Hold(kAppContext);
+    EXPECT_TRUE(host.apps().OpenApp(page.id(), param, nullptr));
+    host.Run();
+    for (const platform::WebRequest& request : host.marketplace.Waiting(kAppContext)) request.Reply({.status = 500});
+    host.marketplace.LetGo(kAppContext);
+    host.Run();
+  }
+  static void ExpectOnlyItsOwnHeaders(const Page& page) {
+    const std::map<Text, Text> own = {{"x-quol-app-context", "context of app-1"}};
+    for (const platform::PageLoad& load : page.recorded().Loads()) {
+      if (!load.url.Str().starts_with("https://app-1.")) continue;
+      EXPECT_EQ(load.headers, own) << load.url;
+    }
+  }
+};
+
+TEST_F(PageIdentity, OutlastsAnOpenThatDoesNotLoad) {
+  OpenAppParam launcher = Generous("launcher");
+  launcher.runningEnv = kMainClientEnv;
+  const std::pair<const char*, std::function<void(const Page&)>> opens[] = {
+      {"another app fails", [&](const Page& page) { FailToOpen(page, Generous("app-2")); }},
+      {"the same app fails", [&](const Page& page) { FailToOpen(page, Generous("app-1")); }},
+      {"the launcher fails", [&](const Page& page) { FailToOpen(page, launcher); }},
+      {"the launcher is only prepared",
+       [&](const Page& page) { EXPECT_TRUE(host.apps().OpenAppLauncher(page.id(), {.isNeedNavigate = false}, nullptr)); }},
+      {"the launcher waits for the access key", [&](const Page& page) {
+         platform::WebServer::Lock()->accessKey = Text();
+         platform::WebServer::Lock()->refreshAccessKey = [](bool) {};
+         EXPECT_TRUE(host.apps().OpenAppLauncher(page.id(), {}, nullptr));
+       }}};
+  for (const auto& [what, open] : opens) {
+    SCOPED_TRACE(what);
+    Page page = host.OpenApp("app-1");
+    ASSERT_EQ(page.Call("config", Parse(R"({"js_api_lists": ["getRunningContext", "qxOnOpenLink"]})")).error(), "");
+    open(page);
+    EXPECT_EQ(page.Call("getRunningContext").result(), "inMainClient");
+    page.view().OnWindowOpen({.url = "https://link.example/", .newTab = true});
+    EXPECT_EQ(page.Events("qxOnOpenLink").size(), 1u);
+    EXPECT_FALSE(page.view().OnIframe("https://evil.example/"));
+    EXPECT_FALSE(host.apps().IsInternalAppInst(page.id()));
+    EXPECT_EQ(host.apps().GetOpenAppPayloadJson(page.id()), "");
+
+    page.view().OnNavigate("https://app-1.example.com/x?refreshtoken=true");
+    EXPECT_EQ(page.url(), "https://app-1.example.com/x?refreshtoken=true");
+    const auto loads = page.recorded().Loads();
+    EXPECT_EQ(loads.back().documentScript, loads.front().documentScript) << "the hosts of its sockets";
+    ExpectOnlyItsOwnHeaders(page);
+  }
+}
+
+TEST_F(PageIdentity, IsWhatAReloadBringsAfterAFailedOpen) {
+  Page page = host.OpenApp("app-1");
+  FailToOpen(page, {"app-2", 0, 0});
+  page.view().Restore();
+  EXPECT_EQ(page.url(), "https://app-1.example.com/index.html");
+  EXPECT_EQ(page.recorded().Loads().size(), 2u);
+
+  // An open that is still under way wins, and its app starts at home.
+  host.marketplace.Hold(kAppContext);
+  host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr);
+  page.view().Restore();
+  host.Run();
+  host.marketplace.LetGo(kAppContext);
+  EXPECT_EQ(page.url(), "https://app-2.example.com/index.html");
+  ExpectOnlyItsOwnHeaders(page);
+}
+
+// The next app's page has been handed to the web view, which has yet to load it.
+TEST_F(PageIdentity, ChangesWithTheLoadAndNotBefore) {
+  const VexaContext next{
+      .appId = "app-2", .homeUrl = "https://app-2.example.com/", .headers = {{"x-quol-app-context", "context of app-2"}}};
+  for (const bool leavesFirst : {true, false}) {
+    Page page = host.OpenApp("app-1");
+    if (leavesFirst) page.view().OnNavigate("https://app-1.example.com/collect");
+    {
+      ModuleLock::Hold lock;
+      VexaInterfaceImplV2::GetInstance().OpenAppByContext(page.id(), Generous("app-2"), next, nullptr);
+    }
+    EXPECT_FALSE(page.view().OnIframe("https://evil.example/"));
+    if (!leavesFirst) page.view().OnNavigate("https://app-2.example.com/delete-everything");
+    EXPECT_EQ(page.url(), next.homeUrl);
+    EXPECT_EQ(page.recorded().Loads().back().headers, next.headers);
+    EXPECT_TRUE(page.view().OnIframe("https://evil.example/"));
+    ExpectOnlyItsOwnHeaders(page);
+  }
+}
+
+TEST_F(PageIdentity, IsNobodysBeforeTheFirstAppHasLoaded) {
+  Page page = host.OpenApp("app-1");
+  host.apps().ClearAppCommonInst(page.id());
+  host.marketplace.Hold(kAppContext);
+  ASSERT_TRUE(host.apps().OpenApp(page.id(), Generous("launcher"), nullptr));
+  EXPECT_FALSE(page.Call("qxGetAuthToken").arrived());
+  EXPECT_FALSE(page.view().OnIframe("https://evil.example/"));
+  EXPECT_FALSE(host.apps().IsInternalAppInst(page.id()));
+  EXPECT_EQ(host.apps().GetOpenAppPayloadJson(page.id()), "");
+}
+
+TEST_F(PageIdentity, LeavesNoListOfEventsWhenItEndsDuringItsConfig) {
+  Page page = host.OpenApp("app-1");
+  host.ui->On(&IVexaServiceUISink::GetUnsupportedJsApis,
+              [&](std::set<Text>&) { host.apps().ClearAppCommonInst(page.id()); });
+  page.Call("config", Parse(R"({"js_api_lists": ["onMessage"]})"));
+  host.Run();
+  EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::GetUnsupportedJsApis).size(), 1u);
+  EXPECT_FALSE(host.registry().IsApiConfiguredByRunningApp({}, "onMessage", 0));
+}
+
+TEST_F(PageIdentity, ComesWithoutASinkThatWasTakenBackDuringItsLoad) {
+  Page page = host.OpenApp("app-1");
+  host.sink->On(&IVexaSink::GetExtraRequestHeader,
+                [&](const Text& webviewId, std::map<Text, Text>&) { host.apps().UpdateAppSink(webviewId, nullptr); });
+  ModuleLock::Hold lock;
+  VexaInterfaceImplV2& facade = VexaInterfaceImplV2::GetInstance();
+  const VexaContext next{.appId = "app-2", .homeUrl = "https://app-2.example.com/"};
+  facade.OpenAppByContext(page.id(), {"app-2", 0, 0}, next, host.sink.get());
+  EXPECT_FALSE(facade.GetAppSink(page.id()));
+}
+
+}  // namespace
