@@ -6,6 +6,7 @@
 
 #include "platform/Encoding.h"
 #include "platform/Time.h"
+#include "platform/UrlTools.h"
 
 namespace host {
 namespace {
@@ -205,8 +206,9 @@ platform::WebReply Marketplace::AnswerTo(const quol_apps::MarketplaceRequest& re
       return Body(Allowed(static_cast<const MarketplaceVexaJsSdkOpenExternal&>(request).url_));
     case MarketplaceVexaCheckDomain::kType: {
       const Text& url = static_cast<const MarketplaceVexaCheckDomain&>(request).url_;
-      const bool known = std::any_of(app.domains.begin(), app.domains.end(), [&](const Text& domain) {
-        return url.Str().find("//" + domain.Str()) != std::string::npos;
+      UrlParser parser;
+      const bool known = parser.SetUrl(url) && std::ranges::any_of(app.domains, [&](const Text& domain) {
+        return domain.CompareNoCase(parser.Parts().host) == 0 || domain.CompareNoCase(parser.GetHostAndPort()) == 0;
       });
       return Body(known ? Allowed(url) : Ok(false));
     }

@@ -37,6 +37,8 @@ std::string Unescape(std::string_view text) {
   return out;
 }
 
+std::string WithoutFinalDots(const std::string& host) { return host.substr(0, host.find_last_not_of('.') + 1); }
+
 // A host as a web view connects to it: unescaped, in lower case, an IPv4 address in any writing as four decimal numbers.
 bool NormaliseHost(std::string_view written, Text& host) {
   if (written.starts_with('[')) {
@@ -57,7 +59,8 @@ bool NormaliseHost(std::string_view written, Text& host) {
   host.MakeLower();
   in_addr address;
   char text[INET_ADDRSTRLEN];
-  if (IsDigit(plain[0]) && inet_aton(plain.c_str(), &address)) host = inet_ntop(AF_INET, &address, text, sizeof text);
+  if (IsDigit(plain[0]) && inet_aton(WithoutFinalDots(plain).c_str(), &address))
+    host = inet_ntop(AF_INET, &address, text, sizeof text);
   return true;
 }
 
@@ -173,13 +176,16 @@ bool UrlInfo::ParseUrl(const Text& url) {
   } else if (!ParseAuthority(std::string_view(url.Str()).substr(0, url.Str().find('/')), 0, parts)) {
     parts = {};
   }
-  host_ = parts.host;
+  host_ = WithoutFinalDots(parts.host.Str());
   return !host_.IsEmpty();
 }
 
 bool UrlInfo::IsLocalHost() const {
   const std::string& host = host_.Str();
-  return host == "localhost" || host.ends_with(".localhost") || host == "[::1]" || (IsIpAddress() && host.starts_with("127."));
+  if (!IsIpAddress()) return host == "localhost" || host.ends_with(".localhost");
+  // An address has one writing here. The unspecified one leads to this machine too, and so does IPv4 mapped into IPv6.
+  return host.starts_with("127.") || host == "0.0.0.0" || host == "[::1]" || host == "[::]" ||
+         host.starts_with("[::ffff:127.") || host == "[::ffff:0.0.0.0]";
 }
 
 bool UrlInfo::IsIpAddress() const {

@@ -49,8 +49,8 @@ UrlUtils* GetQuolUrlUtils();  // may be null
 class UrlInfo {
  public:
   bool ParseUrl(const Text& url);
-  const Text& GetHost() const { return host_; }
-  bool IsLocalHost() const;  // "localhost", a name below it, or a loop-back address
+  const Text& GetHost() const { return host_; }  // without a dot at its end, which names the same host
+  bool IsLocalHost() const;                      // "localhost", a name below it, or an address that leads to this machine
   bool IsIpAddress() const;
 
  private:

@@ -38,6 +38,9 @@ TEST(HostTools, KnowLocalHosts) {
   struct { const char* url; bool isLocal, isIp; } cases[] = {
       {"http://localhost:3000/a", true, false}, {"app.localhost", true, false}, {"127.8.0.1", true, true},
       {"http://[::1]/", true, true},            {"10.0.0.1", false, true},      {"*.example.com", false, false},
+      {"https://localhost./", true, false},     {"127.1.", true, true},         {"http://0/", true, true},
+      {"http://[::ffff:7f00:1]/", true, true},  {"[::]", true, true},           {"[::ffff:a00:1]", false, true},
+      {"127.example.com", false, false},        {"[::ffff:0:0]", true, true},
       {"https://localhost.evil.com", false, false}};
   for (const auto& c : cases) {
     UrlInfo info;
