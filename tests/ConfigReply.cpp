@@ -84,4 +84,21 @@ TEST_F(ConfigReply, NamesTheEnvironment) {
   }
 }
 
+struct ConfigReplyInMeeting : testing::Test {
+  tests::Host host{{.process = Kor::kMeetingProcess}};
+};
+
+TEST_F(ConfigReplyInMeeting, TellsOnlyWhatTheAppMayAskFor) {
+  const Json::Value list = tests::Parse(R"({"js_api_lists": ["getAudioState", "getVideoState", "runRenderingContext"]})");
+  for (const Json::Value& refused : list["js_api_lists"]) {
+    Json::Value config;
+    config["not_support"][0]["method"] = refused;
+    host.marketplace.Add({.id = "app-3", .name = "3", .homeUrl = "https://three.example.com/", .config = config});
+    const Json::Value media = host.OpenAppInMeeting("app-3").Call("config", list).result()["media"];
+    EXPECT_EQ(media.isMember("audio"), refused != "getAudioState") << refused;
+    EXPECT_EQ(media["video"].isMember("state"), refused != "getVideoState") << refused;
+    EXPECT_EQ(media.isMember("renderTarget"), refused != "runRenderingContext") << refused;
+  }
+}
+
 }  // namespace

@@ -227,10 +227,10 @@ Text QuolAppDataCache::ComposeRunRenderingContextJson(VExaRunningEnv env, const 
   const VexaJsApiList apis = VexaInterfaceImpl::GetInstance()->GetRunningAppInfo(appId, webviewId, kMeetingEnv).apiList;
   if (!meeting || apis.empty()) return VexaUtil::JsonToString(response);
 
-  if (isVideoKnown && apis.contains("getVideoState")) video["state"] = videoOn != 0;
-  if (uint32_t muted = 0, connected = 0; apis.contains("getAudioState") && meeting->GetMyAudioStatus(muted, connected))
+  if (isVideoKnown && IsNameInApiList("getVideoState", apis)) video["state"] = videoOn != 0;
+  if (uint32_t muted = 0, connected = 0; IsNameInApiList("getAudioState", apis) && meeting->GetMyAudioStatus(muted, connected))
     media["audio"]["state"] = muted == 0;
-  if (apis.contains("runRenderingContext") && meeting->IsLayersApiV1Enabled()) {
+  if (IsNameInApiList("runRenderingContext", apis) && meeting->IsLayersApiV1Enabled()) {
     media["renderTarget"]["width"] = 1280;
     media["renderTarget"]["height"] = 720;
     if (const char* cutout = CutoutWord(GetRenderingContext(appId).cutout)) media["defaultCutout"] = cutout;
