@@ -57,19 +57,22 @@ TEST_F(HostServices, DeepLinksReachTheirApp) {
   EXPECT_EQ(host.core().ExtractVexaMtgParam({{"userId", "user-1"}}, 1), 1);
 }
 
-// A page that was loaded again uses its ids again: the newest choice counts.
+// A page that was loaded again uses its ids again, and so may any other page.
 TEST_F(HostServices, PickedFilesAreFoundByTheirIds) {
   host.core().OnFileSelected("call", {{"/tmp/a", "a", 1}, {"/tmp/b", "b", 2}});
   host.core().OnFileSelected("call", {{"/tmp/c", "c", 3}});
+  host.core().OnFileSelected("call", {{"/tmp/a", "a", 1}});
+  host.core().OnFileSelected(Text("call-2\0", 7), {{"/tmp/d", "d", 4}, {"/tmp/e", "e", 5}});
   std::map<Text, SelectedFileInfo> files{{"stale", {}}};
-  host.core().GetSelectedFilesByIds({"call-1", "call-2", "call-3"}, files);
-  ASSERT_EQ(files.size(), 2u);
-  EXPECT_EQ(files["call-1"].filePath, "/tmp/c");
+  host.core().GetSelectedFilesByIds({"call-1", "call-2", "call-3", "call-4"}, files);
+  ASSERT_EQ(files.size(), 3u);
+  EXPECT_EQ(files["call-1"].filePath, "/tmp/a");
   EXPECT_EQ(files["call-2"].filePath, "/tmp/b");
-  ASSERT_EQ(Sent().size(), 2u);
+  EXPECT_EQ(files["call-3"].filePath, "/tmp/c");
+  ASSERT_EQ(Sent().size(), 4u);
   EXPECT_EQ(Sent()[1].name, "DLEv_OnFileSelected");
   EXPECT_EQ(tests::Parse(Sent()[1].payload.Str()),
-            tests::Parse(R"({"jsCallId":"call","selectedFiles":[{"fileID":"call-1","fileName":"c","size":3}]})"));
+            tests::Parse(R"({"jsCallId":"call","selectedFiles":[{"fileID":"call-3","fileName":"c","size":3}]})"));
 }
 
 TEST_F(HostServices, APagesSizeIsTheOneItDeclared) {

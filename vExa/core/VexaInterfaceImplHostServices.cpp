@@ -127,13 +127,19 @@ void VexaInterfaceImpl::OnFileSelected(const Text& callId, const std::vector<Sel
   Json::Value event;
   event["jsCallId"] = ToJson(callId);
   Json::Value& selected = event["selectedFiles"] = Json::Value(Json::arrayValue);
-  for (size_t i = 0; i < files.size(); ++i) {
-    const Text fileId = callId + "-" + Kor::UInt64ToString(i + 1);
-    mSelectedFiles.insert_or_assign(fileId, files[i]);  // a reloaded page counts its calls from the start again
+  // Pages choose their call ids, so an id that leads to another file is passed over. A key ends at a zero byte.
+  const Text prefix = Text(callId.c_str()) + "-";
+  uint64_t number = 0;
+  for (const SelectedFileInfo& picked : files) {
+    Text fileId;
+    do {
+      fileId = prefix + Kor::UInt64ToString(++number);
+    } while (mSelectedFiles.contains(fileId) && mSelectedFiles[fileId].filePath != picked.filePath);
+    mSelectedFiles[fileId] = picked;
     Json::Value& file = selected.append(Json::Value());
     file["fileID"] = ToJson(fileId);
-    file["fileName"] = ToJson(files[i].fileName);
-    file["size"] = Json::UInt64(files[i].size);
+    file["fileName"] = ToJson(picked.fileName);
+    file["size"] = Json::UInt64(picked.size);
   }
   SendAppBridgeEvent(kEvOnFileSelected, VexaUtil::JsonToString(event));
 }
