@@ -23,25 +23,28 @@ class HeartBeat : public tests::HostTest {
 
 TEST_F(HeartBeat, DropsCallsThatWaitTooLongWhenTheyAreMany) {
   VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
-  const auto wait = [&](const char* id, const char* api) {
-    J2CAPIInfo call;
-    call.funcName = api;
-    core->AddPendingJsCall(id, call);
+  tests::Page page = host.OpenPage();
+  Text newest;
+  for (const char* api : {"hold", "setVirtualBackground"})
+    host.RegisterApi("m", api, [&](const Text& requestId, const JsApiCallInfo&) { newest = requestId; });
+  const auto wait = [&](const char* api) {
+    page.Call(api, Json::objectValue, "m");
+    host.Run();
+    return newest;
   };
-  const auto waits = [&](const char* id) {
+  const auto waits = [&](const Text& requestId) {
     J2CAPIInfo call;
-    return core->GetPendingJsCall(id, call);
+    return core->GetPendingJsCall(requestId, call);
   };
-  wait("old", "getUserContext");
-  wait("picture", "setVirtualBackground");
-  for (int i = 0; i < 498; ++i) wait(("other-" + std::to_string(i)).c_str(), "hold");
+  const Text old = wait("hold"), picture = wait("setVirtualBackground");
+  for (int i = 0; i < 498; ++i) wait("hold");
   host.Advance(5 * kMinute - 1);
-  EXPECT_TRUE(waits("old"));  // five hundred are tolerated
-  wait("new", "getUserContext");
+  EXPECT_TRUE(waits(old));  // five hundred are tolerated
+  const Text recent = wait("hold");
   host.Advance(2);
-  EXPECT_FALSE(waits("old"));
-  EXPECT_TRUE(waits("picture"));
-  EXPECT_TRUE(waits("new"));
+  EXPECT_FALSE(waits(old));
+  EXPECT_TRUE(waits(picture));
+  EXPECT_TRUE(waits(recent));
 }
 
 TEST_F(HeartBeat, RenewsTheTokensOfInstalledAppsInTime) {

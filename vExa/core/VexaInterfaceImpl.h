@@ -112,12 +112,10 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   void UpdateJsCallVerifyCache(const Text& appId, const Text& webviewId, VExaRunningEnv env, const Text& name,
                                const JsApiControl& verdict);
 
-  void AddPendingJsCall(const Text& requestId, const J2CAPIInfo& call);
   bool GetPendingJsCall(const Text& requestId, J2CAPIInfo& call) const;
   // By the page's own id, for what comes back from a peer that knows no other. The newest one; empty when there is none.
   J2CAPIInfo FindPendingCallOfPage(const Text& jsCallId) const;
   bool SetPendingJsCallState(const Text& requestId, uint32_t popup, J2CAPIInfo& call);
-  void RemovePendingJsCall(const Text& requestId);
   // A marketplace request that a call waits for. Write it before the request is sent.
   void AddPendingWebRequest(const Text& webRequestId, const Text& requestId, const J2CAPIInfo& call);
   bool TakePendingWebRequest(const Text& webRequestId, Text& requestId, J2CAPIInfo& call);

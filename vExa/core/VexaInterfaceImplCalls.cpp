@@ -65,11 +65,13 @@ void VexaInterfaceImpl::OnVerifyJsCall(const Text& requestId, bool success, cons
     Log(kLogInfo, "OnVerifyJsCall") << ", cannot find reqId";
     return;
   }
-  // Kept where the check of the next call will look.
-  const CheckScope scope = call.isAppConnectedAfterMeeting ? ScopeOf(call.appId, call.runningEnv, call.webviewId)
-                                                           : CheckScope{call.runningEnv, call.webviewId, false};
-  const Text& name = ConfiguredNameOf(call.funcName.IsEmpty() ? call.eventName : call.funcName);
-  UpdateJsCallVerifyCache(call.appId, scope.webviewId, scope.env, name, verdict);
+  // Kept where the check of the next call will look. A failed check has no verdict: its "popup" would end the prompts.
+  if (success) {
+    const CheckScope scope = call.isAppConnectedAfterMeeting ? ScopeOf(call.appId, call.runningEnv, call.webviewId)
+                                                             : CheckScope{call.runningEnv, call.webviewId, false};
+    const Text& name = ConfiguredNameOf(call.funcName.IsEmpty() ? call.eventName : call.funcName);
+    UpdateJsCallVerifyCache(call.appId, scope.webviewId, scope.env, name, verdict);
+  }
   HandleOnVerifyJsCall(requestId, success, extraErrMsg, errorCode);
 }
 
@@ -105,10 +107,6 @@ void VexaInterfaceImpl::UpdateJsCallVerifyCache(const Text& appId, const Text& w
     kept.rateLimit = verdict.rateLimit;
 }
 
-void VexaInterfaceImpl::AddPendingJsCall(const Text& requestId, const J2CAPIInfo& call) {
-  mPendingCalls.emplace(requestId, std::make_shared<J2CAPIInfo>(call));
-}
-
 bool VexaInterfaceImpl::GetPendingJsCall(const Text& requestId, J2CAPIInfo& call) const {
   auto waiting = mPendingCalls.find(requestId);
   if (waiting == mPendingCalls.end()) return false;
@@ -132,8 +130,6 @@ bool VexaInterfaceImpl::SetPendingJsCallState(const Text& requestId, uint32_t po
   waiting->second = std::move(changed);
   return true;
 }
-
-void VexaInterfaceImpl::RemovePendingJsCall(const Text& requestId) { mPendingCalls.erase(requestId); }
 
 void VexaInterfaceImpl::AddPendingWebRequest(const Text& webRequestId, const Text& requestId, const J2CAPIInfo& call) {
   mPendingWebRequests.insert_or_assign(webRequestId, PendingWebRequest{requestId, call});

@@ -223,7 +223,7 @@ void VexaWebApiAccessor::OnJsOpenUrlRequest(KX_webservice::MarketplaceVexaJsSdkO
 
   std::optional<WaitingCall> waiting = TakeWaitingCall(request.vexaGuid_, "OnJsRequestOpenUrlDone");
   if (!waiting) return;
-  KeepVerdict(*waiting, verdict);
+  if (allowed) KeepVerdict(*waiting, verdict);
   QuolAppJsSdkHandler* sdk = VexaInterfaceImpl::GetInstance()->GetJsSdkHandler();
   if (!sdk) return DeliverJsSdkCallResult(waiting->requestId, JsError::Failed);
 
@@ -266,7 +266,7 @@ void VexaWebApiAccessor::OnJsGetSupportedApisRequest(KX_webservice::MarketplaceV
 
   std::optional<WaitingCall> waiting = TakeWaitingCall(request.vexaGuid_, "OnJsRequestGetSupportedApisDone");
   if (!waiting) return;
-  KeepVerdict(*waiting, verdict);
+  if (answered) KeepVerdict(*waiting, verdict);
   if (answered) return DeliverJsSdkCallResult(waiting->requestId, JsError::Ok, ComposeSupportedApisJson(names));
   DeliverJsSdkCallResult(waiting->requestId,
                          {JsErrorCode(request, JsError::SupportedApisFailed), {}, ComposeWebErrorText({}, request)});
