@@ -98,6 +98,32 @@ TEST_F(CallVerification, TheConfigurationDecidesWithoutACheck) {
   EXPECT_EQ(Checks(), 0u);
 }
 
+TEST_F(CallVerification, AFailedCheckLeavesTheVerdictThatIsKept) {
+  bool asksTheUser = false;
+  host.RegisterApi("m", "delta", [&](const Text&, const JsApiCallInfo& call) { asksTheUser = call.popup; });
+  Json::Value config = tests::Parse(R"({"result": true, "cache_info": {"cache_controls": [
+      {"cache_control": {"valid_count": 9}, "apis": [{"api": "delta", "popup": true}]}]}})");
+  config["cache_info"]["cache_controls"][0]["cache_control"]["valid_for"] =
+      Json::Int64(Kor::Time::Now().ToMicroseconds() / 1000 + 60000);
+  host.marketplace.On(kConfig, config);
+  host.marketplace.On(kCheck, 429);
+  host.marketplace.Hold(kCheck);
+  Page page = host.OpenApp("app-1");
+  const Reply early = page.Call("delta", {}, "m");
+  ASSERT_EQ(page.Call("config", tests::Parse(R"({"js_api_lists":["delta"]})")).error(), "");
+  host.marketplace.LetGo(kCheck);
+  ASSERT_EQ(early.error(), "10035");
+  page.Call("delta", {}, "m");
+  host.Run();
+  EXPECT_TRUE(asksTheUser);
+}
+
+TEST_F(CallVerification, TheNameThatIsCheckedIsTheOneThatRuns) {
+  Page page = OpenConfigured({"alpha"});
+  EXPECT_EQ(page.Call(std::string("alpha\0x", 7), {}, "m").error(), "");
+  EXPECT_EQ(host.marketplace.Sent<KX_webservice::MarketplaceVexaJsSdkCheck>().back()->apiName_.Str(), "alpha");
+}
+
 // The reply may overtake the rest of the call that asked for it.
 TEST_F(CallVerification, AnswersOnAnotherThreadAreNotLost) {
   platform::WebServer::Lock()->answersOnOwnThread = true;

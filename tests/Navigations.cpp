@@ -32,6 +32,9 @@ TEST_F(Navigations, AsksTheMarketplaceAboutForeignHostsOnly) {
   EXPECT_FALSE(Opens("https://evil.example/b"));
   EXPECT_EQ(page.url(), "https://partner.example/a");
   EXPECT_EQ(Refusals().size(), 1u);
+  for (const char* url : {"https://partner.example.evil.example/", "https://partner.example@evil.example/",
+                          "https://evil.example/?//partner.example"})
+    EXPECT_FALSE(Opens(url)) << url;
 }
 
 // A URL is the page's own text; in the console's script it is a string and nothing else.
@@ -88,6 +91,7 @@ TEST_F(Navigations, KeepsTheServiceOutOfUncheckedApps) {
   } cases[] = {{"https://other.example/frame", true},
                {"https://" + service + "/frame", false},
                {"https://sub." + service + "/frame", false},
+               {"https://sub." + service + "./frame", false},
                {"https://" + service + ":8443/frame", false},
                {"http://" + service + "/frame", false}};
   for (const auto& test : cases) EXPECT_EQ(page.view().OnIframe(test.url), test.shown) << test.url;
@@ -96,7 +100,7 @@ TEST_F(Navigations, KeepsTheServiceOutOfUncheckedApps) {
 // The script of a new document names the app's domains; one with a quote would be a script of its own.
 TEST_F(Navigations, GivesEachDocumentItsDomainsAndNothingElse) {
   host.marketplace.Add({.id = "app-1", .name = "app-1", .homeUrl = "https://app-1.example.com/index.html",
-                        .domains = {"good.example", "*.wild.example", "x'];alert(1);['"}});
+                        .domains = {"good.example", "*.wild.example", "x'];alert(1);['", Text("a.com\0b", 7)}});
   host.apps().RefreshApp(page.id(), 1, {});
   host.Run();
   const std::string script = page.recorded().Loads().back().documentScript.Str();

@@ -56,6 +56,7 @@ TEST_F(PageScripts, DomainsMatchByTheirWildcard) {
                                                 {"", false}};
   for (const auto& [url, expected] : cases) EXPECT_EQ(host.core().IsUrlInDomainList(domains, url), expected) << url;
   EXPECT_FALSE(host.core().IsUrlInDomainList({}, "https://b.com/"));
+  EXPECT_FALSE(host.core().IsUrlInDomainList({Text("*.com\0.a.org", 12)}, "https://b.com/"));
 }
 
 }  // namespace

@@ -40,7 +40,11 @@ bool MaySendLargeMessages(const Text& apiName) {
   return std::find(kNames.begin(), kNames.end(), apiName.Str()) != kNames.end();
 }
 
-// False for anything but an object that names a call and its API.
+bool IsTooLargeForApi(const Text& message, const Text& apiName) {
+  return message.GetLength() > kLargestOrdinaryMessage && !MaySendLargeMessages(apiName);
+}
+
+// False for anything but an object that names a call and its API. The arguments of a message that is too large are left out.
 bool ReadMessage(const Text& message, J2CAPIInfo& call) {
   std::optional<ModuleLock::Release> away;  // others go on while a large message is read
   if (message.GetLength() >= kLongToParse) away.emplace();
@@ -52,12 +56,16 @@ bool ReadMessage(const Text& message, J2CAPIInfo& call) {
   Read(root, "jsCallId", call.jsCallId);
   Read(root, "apiName", call.funcName);
   Read(root, "moduleName", call.moduleName);
+  // The verdicts are kept by names that end at a zero byte: the marketplace must be asked about that very name.
+  if (call.funcName.Str().find('\0') != std::string::npos) call.funcName = Text(call.funcName.c_str());
+  if (call.funcName == "openUrlInSysBrowser") call.funcName = "openUrl";
+  if (call.jsCallId.IsEmpty() || call.funcName.IsEmpty()) return false;
+  if (IsTooLargeForApi(message, call.funcName)) return true;
   if (const Json::Value* data = FindMember(root, "data"); data && data->isObject())
     call.params = VexaUtil::JsonToString(*data);
   else
     call.hasUnreadableData = data && !data->isNull();
-  if (call.funcName == "openUrlInSysBrowser") call.funcName = "openUrl";
-  return !call.jsCallId.IsEmpty() && !call.funcName.IsEmpty();
+  return true;
 }
 
 }  // namespace
@@ -85,7 +93,7 @@ bool VexaInterfaceImpl::JsSdkCall(const JsSdkCallParam& param, const Text& reque
   call.runningEnv = param.runningEnv;
   Log(kLogInfo, "JsSdkCall") << call.appId << ", runningenv:" << call.runningEnv << ", webviewId:" << call.webviewId
                              << ", apiName:" << call.funcName << ", jsCallId:" << call.jsCallId << ", reqId:" << requestId;
-  if (size > kLargestOrdinaryMessage && !MaySendLargeMessages(call.funcName)) {
+  if (IsTooLargeForApi(param.js2cppMessage, call.funcName)) {
     Log(kLogFailure, "JsSdkCall", MemoryLabel{"2D5xEY7QJ1S"})
         << "JS message size too big. api=" << call.funcName << ", size=" << size;
     return false;

@@ -1,7 +1,6 @@
 // Which addresses an app may reach, and the scripts that hold its page to that.
-#include <algorithm>
-#include <cctype>
-#include <cstring>
+#include <string>
+#include <utility>
 
 #include "platform/HostContext.h"
 #include "vExa/core/InjectedScripts.h"
@@ -23,8 +22,7 @@ Text HostArray(const Text& list) {
     const size_t begin = text.find_first_not_of(" '\"[]");
     if (begin == std::string::npos) continue;
     const std::string host = text.substr(begin, text.find_last_not_of(" '\"[]") + 1 - begin);
-    const auto isOfHost = [](unsigned char c) { return isalnum(c) || strchr("*.-_:", c); };
-    if (!std::all_of(host.begin(), host.end(), isOfHost)) continue;
+    if (!VexaUtil::IsHostPattern(host)) continue;
     if (array.GetLength() > 1) array += ",";
     array += Text("'" + host + "'");
   }

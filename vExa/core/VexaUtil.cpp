@@ -5,7 +5,11 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cctype>
+#include <cstdio>
 #include <memory>
+#include <sstream>
+#include <string_view>
 
 #include "platform/FileName.h"
 #include "platform/Settings.h"
@@ -23,9 +27,20 @@ namespace {
 
 constexpr const char* kServiceDomain = "quolus.example";
 constexpr uint64_t kLargestEncodedFile = 5 * 1024 * 1024 - 1;
+// A value of two bytes takes a hundred once it is read. What is large by right, a picture or a document, is a long text.
+constexpr size_t kMostJsonValues = 1'000'000;
+// The indentation that a text may have, in tabs.
+constexpr size_t kTabsForAnyText = 16 * 1024;
+constexpr size_t kTabsPerValue = 8;
 
-// Names of files come from outside, app ids among them.
-bool LeavesFolder(const Text& name) { return name.Str().find('/') != std::string::npos; }
+// Names of files come from outside, app ids among them. A zero byte would end the path before its extension.
+bool LeavesFolder(const Text& name) {
+  return std::ranges::any_of(name.Str(), [](char c) { return c == '/' || c == '\0'; });
+}
+
+bool IsAlphanumericOr(std::string_view others, char c) {
+  return std::isalnum(static_cast<unsigned char>(c)) || others.find(c) != std::string_view::npos;
+}
 
 bool IsOpen(int file) { return file != 0 && file != -1; }
 
@@ -34,6 +49,43 @@ std::unique_ptr<Json::CharReader> NewJsonReader() {
   Json::CharReaderBuilder builder;
   builder["collectComments"] = false;
   return std::unique_ptr<Json::CharReader>(builder.newCharReader());
+}
+
+// Told without reading it: each value but the first follows a comma or an opening bracket.
+bool HasTooManyValues(std::string_view json) {
+  if (json.size() <= kMostJsonValues) return false;
+  size_t values = 1;
+  bool hasComment = false;  // which may hold a lone quote, so that behind it texts cannot be told from the rest
+  for (size_t i = 0; i < json.size(); ++i) {
+    const char c = json[i];
+    if (c == ',' || c == '[' || c == '{') ++values;
+    if (c == '/') hasComment = true;
+    if (c != '"' || hasComment) continue;
+    for (++i; i < json.size() && json[i] != '"'; ++i)
+      if (json[i] == '\\') ++i;
+  }
+  return values > kMostJsonValues;
+}
+
+// Each value stands on a line of its own, behind a tab for each level. A list or an object has two more, for its brackets.
+struct Indentation {
+  size_t values = 0;
+  size_t tabs = 0;
+
+  void Add(const Json::Value& value, size_t level) {
+    ++values;
+    tabs += level;
+    if (value.size() == 0) return;
+    tabs += 2 * level;
+    for (const Json::Value& inner : value) Add(inner, level + 1);
+  }
+  bool IsOutOfProportion() const { return tabs > kTabsForAnyText + kTabsPerValue * values; }
+};
+
+std::unique_ptr<Json::StreamWriter> NewJsonWriter(const char* indentation) {
+  Json::StreamWriterBuilder builder;
+  builder["indentation"] = indentation;
+  return std::unique_ptr<Json::StreamWriter>(builder.newStreamWriter());
 }
 
 // A folder of the module below the client's data folder; made when it is missing. Empty without a data folder.
@@ -137,7 +189,7 @@ bool IsUrlHostInDomainList(const std::vector<Text>& domains, const Text& url) {
   host.MakeLower();
   return std::any_of(domains.begin(), domains.end(), [&](Text domain) {
     domain.MakeLower();
-    return domain.Str().starts_with("*.") ? EndsWith(host, domain.c_str() + 1) : domain == host;
+    return domain.Str().starts_with("*.") ? EndsWith(host, domain.Str().substr(1)) : domain == host;
   });
 }
 
@@ -146,8 +198,37 @@ bool GetUrlStructure(const Text& url, UrlStructure& parts) {
   return delegate && delegate->GetUrlStructure(url, parts);
 }
 
+bool IsHostPattern(const Text& text) {
+  return !text.IsEmpty() && std::ranges::all_of(text.Str(), [](char c) { return IsAlphanumericOr("*.-_:", c); });
+}
+
+Text EscapeUrlPart(const Text& text) {
+  std::string escaped;
+  for (const char c : text.Str()) {
+    char written[sizeof "%00"];
+    std::snprintf(written, sizeof written, IsAlphanumericOr("-._~@", c) ? "%c" : "%%%02X", static_cast<unsigned char>(c));
+    escaped += written;
+  }
+  return escaped;
+}
+
+Text FillUrlTemplate(Text urlTemplate, const char* placeholder, const Text& id) {
+  const Text escaped = EscapeUrlPart(id);
+  if (escaped == "." || escaped == "..") {
+    Log(kLogFailure, "FillUrlTemplate") << ", not an id:" << id;
+    return {};
+  }
+  urlTemplate.Replace(placeholder, escaped.c_str());
+  return urlTemplate;
+}
+
 bool ParseJsonData(const Text& text, Json::Value& value, bool objectRequired) {
   thread_local const std::unique_ptr<Json::CharReader> reader = NewJsonReader();
+  if (HasTooManyValues(text.Str())) {
+    Log(kLogFailure, "ParseJsonData") << "too many values, size:" << text.GetLength();
+    value = Json::nullValue;
+    return false;
+  }
   const char* begin = text.c_str();
   bool isRead = false;
   try {
@@ -166,10 +247,12 @@ bool ParseJsonData(const Text& text, Json::Value& value, bool objectRequired) {
 }
 
 Text JsonToString(const Json::Value& value) {
-  thread_local const std::unique_ptr<Json::StreamWriter> writer(Json::StreamWriterBuilder().newStreamWriter());
+  thread_local const std::unique_ptr<Json::StreamWriter> indented = NewJsonWriter("\t"), compact = NewJsonWriter("");
   thread_local const auto out = std::make_unique<std::ostringstream>();  // making one costs as much as writing a short reply
   out->clear();
-  writer->write(value, out.get());
+  Indentation indentation;
+  indentation.Add(value, 0);
+  (indentation.IsOutOfProportion() ? compact : indented)->write(value, out.get());
   return Text(std::move(*out).str());  // leaves it empty
 }
 

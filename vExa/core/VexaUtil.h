@@ -64,9 +64,17 @@ bool SameHttpsHost(const Text& url, const Text& other);
 // "*.a.com" stands for every sub-domain of a.com.
 bool IsUrlHostInDomainList(const std::vector<Text>& domains, const Text& url);
 bool GetUrlStructure(const Text& url, UrlStructure& parts);
+// Not empty, and only what an entry of a domain list may hold: nothing that could end the quotes in a script.
+bool IsHostPattern(const Text& text);
+// Percent-encoded, so that it stays one segment of a path or one value of a query.
+Text EscapeUrlPart(const Text& text);
+// The template with the escaped id for each placeholder. Empty for "." and "..", which no escaping keeps in their segment.
+Text FillUrlTemplate(Text urlTemplate, const char* placeholder, const Text& id);
 
-// False when the text is no JSON, or no object where one is required. Never throws, whatever a page sends.
+// False when the text is no JSON, has more than a million values, or is no object where one is required. Never throws,
+// whatever a page sends.
 bool ParseJsonData(const Text& text, Json::Value& value, bool objectRequired);
+// Indented, unless the indentation would be out of all proportion to what is written.
 Text JsonToString(const Json::Value& value);
 
 Text FormatDateTime(Kor::Time time);

@@ -1,7 +1,5 @@
 // What web views report: navigations to decide, messages of pages, headers and scripts to give.
 #include <algorithm>
-#include <cctype>
-#include <cstring>
 
 #include "platform/Guid.h"
 #include "vExa/core/JsonRead.h"
@@ -50,10 +48,7 @@ bool HandOverJoinMeetingLink(const Text& url, VExaRunningEnv env) {
 Text QuotedDomains(const std::vector<Text>& domains) {
   Text list;
   for (const Text& domain : domains) {
-    const bool isPattern = !domain.IsEmpty() && std::ranges::all_of(domain.Str(), [](unsigned char c) {
-      return std::isalnum(c) || c >= 0x80 || std::strchr(".-*:_", c);
-    });
-    if (!isPattern) continue;
+    if (!VexaUtil::IsHostPattern(domain)) continue;
     if (!list.IsEmpty()) list += ",";
     list += "'" + domain + "'";
   }

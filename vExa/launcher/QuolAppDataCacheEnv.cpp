@@ -5,6 +5,7 @@
 
 #include "platform/Convert.h"
 #include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
 #include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IPtAppDelegate.h"
@@ -71,9 +72,7 @@ Text QuolAppDataCache::GetDiscoverUrl(VExaRunningEnv env) const {
 }
 
 Text QuolAppDataCache::GetChannelUrl(VExaRunningEnv env, const Text& channelId) const {
-  Text url = GetUserRecord(env)->channelUrlTemplate;
-  url.Replace("{channelId}", channelId.c_str());
-  return url;
+  return VexaUtil::FillUrlTemplate(GetUserRecord(env)->channelUrlTemplate, "{channelId}", channelId);
 }
 
 bool QuolAppDataCache::IsMeetingLauncherSource(VExaRunningEnv env) const {

@@ -114,8 +114,7 @@ VexaContext QuolAppDataCache::GetEnvLauncherContext(VExaRunningEnv env) const {
 VexaContext QuolAppDataCache::GetEnvLauncherContextForApp(const Text& appId, VExaRunningEnv env) const {
   VexaContext context;
   context.appId = appId;
-  context.homeUrl = GetUserRecord(env)->launcherUrlTemplate;
-  context.homeUrl.Replace("{clientId}", appId.c_str());
+  context.homeUrl = VexaUtil::FillUrlTemplate(GetUserRecord(env)->launcherUrlTemplate, "{clientId}", appId);
   return context;
 }
 

@@ -5,6 +5,7 @@
 
 #include "platform/Time.h"
 #include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
 #include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/webservice/QuolAppWebService.h"
@@ -255,8 +256,7 @@ void LvsxRecordBook::Describe(const std::vector<LvsxAppRecord>& from, bool withE
         info.accessFlag = (report.flags & kAccessFlag) != 0;
         break;
       }
-    info.link = linkTemplate;
-    info.link.Replace("{clientId}", record.appId.c_str());
+    info.link = VexaUtil::FillUrlTemplate(linkTemplate, "{clientId}", record.appId);
     apps.push_back(info);
   }
 }

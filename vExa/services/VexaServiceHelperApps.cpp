@@ -453,8 +453,7 @@ Text VexaServiceHelper::GetDiscoverUrl() {
 bool VexaServiceHelper::GetMarketplacePageUrl(const Text& clientId, std::map<Text, Text>& urls) {
   ModuleLock::Hold hold;
   if (mRunningEnv != 1) return false;
-  Text page = Cache()->GetUserRecord(1)->pageUrlTemplate;
-  page.Replace("{clientId}", clientId.c_str());
+  const Text page = VexaUtil::FillUrlTemplate(Cache()->GetUserRecord(1)->pageUrlTemplate, "{clientId}", clientId);
   for (const char* word : {"permission", "term", "privacy", "detail", "guestModeLimit", "learnMoreLimitedApp", "enableVExas",
                            "disableAppHelp"}) {
     Text& url = urls[word] = page;

@@ -111,14 +111,16 @@ void VexaServiceHelperConf::HandleP2PAppDataReceived(uint32_t senderId, const Te
     Log(kLogFailure, "HandleP2PAppDataReceived") << ", cannot get user Guid";
     return;
   }
-  Json::Value data;
-  data["participantUUID"] = ToJson(sender);
-  data["payload"] = json;
-  const Text event = VexaUtil::JsonToString(data);
   std::vector<VexaAppInstanceInfo> pages;  // with those beside a collaboration, which the host does not list
   GetRunningAppInstances(Sink().Get(), pages);
-  for (const VexaAppInstanceInfo& page : pages)
-    if (page.appId == appId) TriggerJsEventToApp(page, "onMessage", event);
+  std::erase_if(pages, [&](const VexaAppInstanceInfo& page) { return page.appId != appId; });
+  if (!pages.empty()) {
+    Json::Value data;
+    data["participantUUID"] = ToJson(sender);
+    data["payload"] = json;
+    const Text event = VexaUtil::JsonToString(data);
+    for (const VexaAppInstanceInfo& page : pages) TriggerJsEventToApp(page, "onMessage", event);
+  }
   ForwardMessageToConnectApp(appId, payload);
 }
 

@@ -1,4 +1,6 @@
 // What is asked and reported from inside a meeting.
+#include <string>
+
 #include "platform/Convert.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
@@ -93,11 +95,7 @@ bool VexaWebApiAccessor::GetVexaLvsxInfo(const std::vector<Text>& appIds, const 
   std::string query;
   for (const Text& appId : appIds) {
     query += query.empty() ? "ids=" : ",";
-    for (const unsigned char c : appId.Str()) {  // an id may not add items to the query
-      char escaped[4];
-      std::snprintf(escaped, sizeof escaped, std::isalnum(c) || std::strchr("-._~", c) ? "%c" : "%%%02X", c);
-      query += escaped;
-    }
+    query += VexaUtil::EscapeUrlPart(appId).Str();
   }
   auto request = NewRequest<MyMarketplaceVexaGetVexaLvsxInfo>({}, kMeetingEnv, kTokenOfLauncher);
   request->query_ = query;
