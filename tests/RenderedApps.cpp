@@ -88,6 +88,22 @@ TEST_F(RenderedApps, PlaceImagesAndPeopleInThePicture) {
   EXPECT_EQ(platform::Meeting::Lock()->Here().calls, drawn);
 }
 
+// The off-screen web view reports its creation on the main thread: before anybody listens, or long after the start.
+TEST_F(RenderedApps, AreAnnouncedOnceWheneverTheirWebViewIsCreated) {
+  const Json::Value names = tests::Parse(R"({"js_api_lists": ["onRenderedAppOpened"]})");
+  Run();
+  ASSERT_EQ(page.Call("config", names).error(), "");
+  size_t starts = 0;
+  for (const bool reportsLate : {false, true}) {
+    ASSERT_TRUE(Start("camera"));
+    Run();
+    if (reportsLate) facade.OnTolvaWebViewInstCreated(OffScreen(), true);
+    EXPECT_EQ(page.Events("onRenderedAppOpened").size(), ++starts);
+    EXPECT_EQ(tests::Page(OffScreen()).Call("config", names).result()["runningContext"], "inCamera");
+    ASSERT_TRUE(End("camera"));
+  }
+}
+
 TEST_F(RenderedApps, EndWithTheirPage) {
   EXPECT_TRUE(Start("camera"));
   host.Run();

@@ -133,6 +133,8 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   void UpdateRunningAppInfo(const Text& appId, const Text& webviewId, VExaRunningEnv env, const VexaRunningAppInfo& record);
   void RemoveRunningAppInfo(const Text& appId, const Text& webviewId, VExaRunningEnv env);
   void RemoveRunningAppsByWebviewId(const Text& webviewId);
+  // The two above end the page too. What comes back for it later asks here first.
+  bool IsGone(const PageRef& page) const { return mLivePages.IsGone(page); }
   void ClearMeetingRunningApps();
   RunningApps& GetRunningApps() { return mRunningApps; }
 
@@ -146,6 +148,8 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   void PumpMsg_OnTriggerJsEventToLauncherApp(const Text& appId, const Text& eventName, const Text& eventData,
                                              VExaRunningEnv env);
   int TriggerJsEventByWebviewId(const Text& webviewId, const Text& eventName, const Text& eventData);
+  // For what one page has asked for: no other app in its web view hears it.
+  void TriggerJsEventToPage(const PageRef& page, const Text& eventName, const Text& eventData);
   void TriggerJsEventByAppId(const Text& appId, const Text& eventName, const Text& eventData);
   int TriggerJsEventToAnApp(const VexaAppInstanceInfo& target, const Text& eventName, const Text& eventData);
   void GetJsEventTargets(const Text& eventName, VExaRunningEnv env, std::vector<VexaAppInstanceInfo>& targets) const;
@@ -184,7 +188,7 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   void PumpMsgJoinMeetingAndOpenApp(const VexaJoinNewMeetingInfo& info);
   void PumpMsg_NavigateLauncherUrl(const Text& webviewId, const Text& url);
   void PumpMsg_InstallApp(const VexaAuthInfo& info);
-  void PumpMsg_RefreshAppAfterAuthDone(const Text& webviewId, const Text& url);
+  void PumpMsg_RefreshAppAfterAuthDone(const Text& appId, const Text& webviewId, const Text& url);
   void PumpMsg_DelThumbnailPath(const Text& path);
   void PumpMsg_NotifyOnGetVexaHead(const std::set<Text>& requestIds, const VexaHead& head);
   void NotifyOnGetVexaHead(const std::set<Text>& requestIds, const VexaHead& head);
@@ -206,7 +210,6 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   struct PendingWebRequest {
     Text jsReqId;
     J2CAPIInfo call;
-    bool pageIsGone = false;
   };
   struct TokenRetry {
     int32_t retries = 0;
@@ -239,6 +242,7 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   void HeartBeat();
   void DropStaleCalls();
   void AutoRefreshAppToken();
+  void DropWhatWaitsForGonePages();
 
   // The ends of JsSdkCall. Each answers the call, or leaves it to somebody who will.
   bool Refuse(const Text& requestId, const J2CAPIInfo& call, int32_t code, const Text& extraErrMsg = {});
@@ -282,6 +286,7 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   QuolAppDataCache* mDataCache = nullptr;
   IVexaCommonUISink* mUISink = nullptr;
   RunningApps mRunningApps;
+  LivePages mLivePages;
   std::unordered_map<Text, PendingCall> mPendingCalls;
   std::unordered_map<Text, PendingWebRequest> mPendingWebRequests;
   bool mBoReady = false;

@@ -2,6 +2,7 @@
 #include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/jssdk/JsError.h"
+#include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IPtAppDelegate.h"
@@ -26,24 +27,23 @@ void VexaInterfaceImpl::UpdateRunningAppInfo(const Text& appId, const Text& webv
 
 void VexaInterfaceImpl::RemoveRunningAppInfo(const Text& appId, const Text& webviewId, VExaRunningEnv env) {
   mRunningApps.Remove({appId, env, webviewId});
+  mLivePages.End(appId, webviewId);
+  DropWhatWaitsForGonePages();
 }
 
 // The page ends, or gives way to another app's, which must not hear what is still under way for this one.
 void VexaInterfaceImpl::RemoveRunningAppsByWebviewId(const Text& webviewId) {
   mRunningApps.RemoveByWebviewId(webviewId);
+  mLivePages.EndAllIn(webviewId);
+  DropWhatWaitsForGonePages();
+}
+
+// Their events, and their calls that wait for the user. The other calls go on, as far as they can without a page.
+void VexaInterfaceImpl::DropWhatWaitsForGonePages() {
   std::erase_if(mPendingCalls, [&](const auto& waiting) {
-    return !waiting.second->eventName.IsEmpty() && waiting.second->webviewId == webviewId;
+    return !waiting.second->eventName.IsEmpty() && IsGone(waiting.second->Page());
   });
-  for (auto& [webRequestId, request] : mPendingWebRequests)
-    if (request.call.webviewId == webviewId) request.pageIsGone = true;
-  // A "config" that is not sent yet would give its list to the next page.
-  std::map<Text, PendingCall> configs;
-  for (const auto& [requestId, call] : mPendingCalls)
-    if (call->funcName == "config" && call->webviewId == webviewId) configs.emplace(requestId, call);
-  for (const auto& [requestId, call] : configs) {
-    mPendingCalls.erase(requestId);
-    Refuse(requestId, *call, JsError::Failed);
-  }
+  if (mParts.jsSdkHandler) mParts.jsSdkHandler->EndPromptsOfGonePages();
 }
 
 void VexaInterfaceImpl::ClearMeetingRunningApps() { mRunningApps.ClearMeeting(mKeptAppId); }

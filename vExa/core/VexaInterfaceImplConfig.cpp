@@ -52,7 +52,7 @@ void VexaInterfaceImpl::OnVerifyJsConfig(const Text& webRequestId, const VerifyJ
         .Call(&IVexaServiceUISink::GetUnsupportedJsApis, notOnThisDevice);
   if (mClosed) return;
   if (auto waiting = mPendingWebRequests.find(webRequestId);
-      waiting != mPendingWebRequests.end() && waiting->second.pageIsGone) {
+      waiting != mPendingWebRequests.end() && IsGone(waiting->second.call.Page())) {
     const Text requestId = waiting->second.jsReqId;
     mPendingWebRequests.erase(waiting);
     return DeliverJsSdkCallResult(requestId, JsError::Failed);

@@ -110,6 +110,16 @@ int VexaInterfaceImpl::TriggerJsEventByWebviewId(const Text& webviewId, const Te
   return 1;
 }
 
+void VexaInterfaceImpl::TriggerJsEventToPage(const PageRef& page, const Text& eventName, const Text& eventData) {
+  const auto targets = mRunningApps.Select(
+      eventName, [&](const auto& key) { return key.webviewId == page.webviewId && key.appId == page.appId; });
+  if (targets.empty() || IsGone(page)) {
+    Log(kLogInfo, "TriggerJsEventToPage") << ", gone or not listening, appId:" << page.appId << ", eventName:" << eventName;
+    return;
+  }
+  TriggerJsEventToAnApp(targets.front(), eventName, eventData);
+}
+
 void VexaInterfaceImpl::TriggerJsEventByAppId(const Text& appId, const Text& eventName, const Text& eventData) {
   for (const VexaAppInstanceInfo& target :
        mRunningApps.Select(eventName, [&](const auto& key) { return key.appId == appId; }))
@@ -171,6 +181,7 @@ int VexaInterfaceImpl::TriggerJsEventToAnApp(const VexaAppInstanceInfo& target, 
         << "Js event unsupport, appId: " << target.appId << ", Name:" << name;
     return 0;
   }
+  event.pageSerial = mLivePages.SerialOf(target.appId, target.webviewId);
   switch (CheckJsCallVerifyCache(target.appId, scope.webviewId, scope.env, name)) {
     case kRunNow: return send();
     case kThrottled:
@@ -199,6 +210,10 @@ int VexaInterfaceImpl::TriggerJsEventToAnApp(const VexaAppInstanceInfo& target, 
 }
 
 void VexaInterfaceImpl::ComposeJsEventMessageJson(const J2CAPIInfo& event) {
+  if (IsGone(event.Page())) {
+    Log(kLogInfo, "ComposeJsEventMessageJson") << "its page is gone, eventName: " << event.eventName;
+    return;
+  }
   if (!(event.eventName == kAppBridgeEvent)) Log(kLogInfo, "ComposeJsEventMessageJson") << "eventName: " << event.eventName;
   Text message;
   Json::Value root;

@@ -86,6 +86,7 @@ bool VexaInterfaceImpl::JsSdkCall(const JsSdkCallParam& param, const Text& reque
 
   auto record = std::make_shared<J2CAPIInfo>();
   J2CAPIInfo& call = *record;
+  call.pageSerial = mLivePages.SerialOf(param.appId, param.webviewId);  // before the lock is first let go
   if (!ReadMessage(param.js2cppMessage, call)) return false;
   call.appId = param.appId;
   call.curUrl = param.curUrl;
@@ -131,7 +132,7 @@ bool VexaInterfaceImpl::Refuse(const Text& requestId, const J2CAPIInfo& call, in
 bool VexaInterfaceImpl::Dispatch(const Text& requestId, PendingCall call) {
   mPendingCalls.emplace(requestId, call);
   PostTask([this, requestId, call = std::move(call)] {
-    if (mPendingCalls.contains(requestId)) HandleCallJsApiHandler(requestId, *call);  // else its page has gone
+    if (mPendingCalls.contains(requestId)) HandleCallJsApiHandler(requestId, *call);  // else it was dropped meanwhile
   });
   return true;
 }
@@ -227,6 +228,7 @@ bool VexaInterfaceImpl::AnswerLocalConfig(const Text& requestId, const J2CAPIInf
 }
 
 void VexaInterfaceImpl::ConfigForLocalJs(const J2CAPIInfo& call) {
+  if (IsGone(call.Page())) return;
   Json::Value params;
   if (!VexaUtil::ParseJsonData(call.params, params, true)) {
     Log(kLogFailure, "ConfigForLocalJs") << "fail to parse json data";

@@ -81,12 +81,13 @@ void VexaInterfaceImpl::PumpMsg_InstallApp(const VexaAuthInfo& info) {
   PostTask([=] { VexaInterfaceImplV2::GetInstance().OnRequestInstallApp(info); });
 }
 
-void VexaInterfaceImpl::PumpMsg_RefreshAppAfterAuthDone(const Text& webviewId, const Text& url) {
+void VexaInterfaceImpl::PumpMsg_RefreshAppAfterAuthDone(const Text& appId, const Text& webviewId, const Text& url) {
   PostTask([=] {
     const auto instance = VexaInterfaceImplV2::GetInstance().GetAppCommonInst(webviewId);
-    if (!instance) return;
-    OpenAppParam param = instance->OpenParam();
-    const bool hasHome = !instance->Context().homeUrl.IsEmpty();
+    const AppOpen* open = instance ? instance->FindOpenOf(appId) : nullptr;
+    if (!open) return;  // another app has the web view by now
+    OpenAppParam param = open->param;
+    const bool hasHome = instance->Context().appId == appId && !instance->Context().homeUrl.IsEmpty();
     param.openPurpose = hasHome ? kOpenToRefresh : kOpenAfterAuthorization;
     if (!hasHome) param.targetURL = url;
     instance->RequestContext(param, hasHome ? std::optional<int32_t>(kRefreshContext) : std::nullopt);

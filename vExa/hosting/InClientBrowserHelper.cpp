@@ -53,8 +53,8 @@ InClientBrowserHelper& InClientBrowserHelper::GetInstance() {
 // Whoever opened the window hears once how it ended.
 void InClientBrowserHelper::EndSession(const Text& webviewId, const Json::Value& how) {
   if (const auto session = mSessions.extract(webviewId))
-    VexaInterfaceImpl::GetInstance()->TriggerJsEventByWebviewId(session.mapped().openerWebviewId, "onUrlSessionClosed",
-                                                                VexaUtil::JsonToString(how));
+    VexaInterfaceImpl::GetInstance()->TriggerJsEventToPage(session.mapped().opener, "onUrlSessionClosed",
+                                                           VexaUtil::JsonToString(how));
 }
 
 void InClientBrowserHelper::OnTolvaWebViewInstDestroyed(ITolvaWebView* webview) {

@@ -4,13 +4,14 @@
 
 #include "platform/KorString.h"
 #include "platform/WebView.h"
+#include "vExa/core/LivePages.h"
 
 namespace quol_apps {
 
 // A browser window of the client that an app's page opened.
 struct UrlSessionEntry {
-  Text openerWebviewId;  // hears how the session ended
-  Text runningContext;   // JSON text for the session's page
+  PageRef opener;       // hears how the session ended; the window is the user's, and stays when that page goes
+  Text runningContext;  // JSON text for the session's page
 };
 
 // The instance sink of every URL-session window. Such a page sees neither the facade nor the app APIs, only three calls.

@@ -46,7 +46,6 @@ enum class RequestType : uint32_t {
   UrlCheck = 2,
   AppOpen = 3,
   LauncherOpen = 4,
-  Authorize = 5,
   BridgeJsCall = 6,  // answered with a bridge message instead of a script
 };
 

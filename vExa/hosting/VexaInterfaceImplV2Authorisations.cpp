@@ -10,6 +10,14 @@
 #include "vExa/services/VexaServiceHelper.h"
 
 namespace quol_apps {
+namespace {
+
+// An app that has yet to be installed has no page: the web view is only about to show it.
+bool ShowsOrOpens(const std::shared_ptr<AppCommonInst>& instance, const Text& appId) {
+  return instance && instance->FindOpenOf(appId);
+}
+
+}  // namespace
 
 bool VexaInterfaceImplV2::OnRequestInstallApp(const VexaAuthInfo& info) {
   Log(kLogInfo, "OnRequestInstallApp") << ": appId:" << info.appId << ", lauchMode:" << info.launchMode
@@ -18,6 +26,10 @@ bool VexaInterfaceImplV2::OnRequestInstallApp(const VexaAuthInfo& info) {
   const AppSinkPtr sink = GetAppSink(info.webviewId);
   if (!sink) {
     Log(kLogInfo, "OnRequestInstallApp") << ": appSink is nullptr";
+    return false;
+  }
+  if (!ShowsOrOpens(GetAppCommonInst(info.webviewId), info.appId)) {
+    Log(kLogInfo, "OnRequestInstallApp") << ": another app has the web view";
     return false;
   }
   bool handled = false;
@@ -42,16 +54,21 @@ Text VexaInterfaceImplV2::ComposeAuthResultJson(const AuthResultInfo& info) {
 
 void VexaInterfaceImplV2::OnGetVexaAuthInfo(const Text& requestId, VExaRunningEnv env, const VexaAuthInfo& info,
                                             bool success) {
-  const Text webviewId = GetWebviewIdByReqId(RequestType::Authorize, requestId, true);
-  Log(kLogInfo, "OnGetVexaAuthInfo") << ":, reqId:" << requestId << ", webviewId:" << webviewId
+  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+  Text callRequestId;
+  J2CAPIInfo call;  // stays empty when the host has asked, and no page
+  core->TakePendingWebRequest(requestId, callRequestId, call);
+  Log(kLogInfo, "OnGetVexaAuthInfo") << ":, reqId:" << requestId << ", webviewId:" << call.webviewId
                                      << ", appId:" << info.appId << ", launchMode:" << info.launchMode
                                      << ", bSuccess:" << success;
-  const AuthResultInfo result{true, info.appId, {}, info.code, info.state, info.redirectUrl, {}, info.webviewId};
-  const bool hasCode = info.launchMode == kLaunchModeCode;
-  if (hasCode && GetTolvaWebViewById(webviewId)) {
-    VexaInterfaceImpl::GetInstance()->TriggerJsEventByWebviewId(webviewId, "onAuthorized", ComposeAuthResultJson(result));
+  if (core->IsGone(call.Page())) {
+    Log(kLogInfo, "OnGetVexaAuthInfo") << ": the page that asked is gone";
     return;
   }
+  const AuthResultInfo result{true, info.appId, {}, info.code, info.state, info.redirectUrl, {}, info.webviewId};
+  const bool hasCode = info.launchMode == kLaunchModeCode;
+  if (hasCode && GetTolvaWebViewById(call.webviewId))
+    return core->TriggerJsEventToPage(call.Page(), "onAuthorized", ComposeAuthResultJson(result));
   if (OnRequestInstallApp(info)) {
     Log(kLogInfo, "OnGetVexaAuthInfo") << ", webviewId:" << info.webviewId;
     return;
@@ -79,6 +96,10 @@ bool VexaInterfaceImplV2::HandleVexaAuthorizeResult(const J2CAPIInfo& call, cons
   const Text asker = instance ? instance->RequestingWebviewId() : Text();
   const AppSinkPtr sink = GetAppSink(asker);
   if (!sink) return false;
+  if (!ShowsOrOpens(GetAppCommonInst(asker), info.clientId)) {
+    Log(kLogInfo, "HandleVexaAuthorizeResult") << ": another app has the web view that asked";
+    return false;
+  }
   bool handled = false;
   sink.Call(&IVexaSink::OnAuthorizeResult, asker, AuthorizeNotice{info.result, info.clientId, call.webviewId}, handled);
   if (!handled) {
@@ -87,8 +108,8 @@ bool VexaInterfaceImplV2::HandleVexaAuthorizeResult(const J2CAPIInfo& call, cons
   }
   VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
   core->UpdateRunningAppInfo(call.appId, call.webviewId, env, {});
-  core->TriggerJsEventByWebviewId(asker, "onAuthorized", ComposeAuthResultJson(info));
-  if (info.result) core->PumpMsg_RefreshAppAfterAuthDone(asker, info.targetUrl);
+  core->TriggerJsEventToPage({info.clientId, asker}, "onAuthorized", ComposeAuthResultJson(info));
+  if (info.result) core->PumpMsg_RefreshAppAfterAuthDone(info.clientId, asker, info.targetUrl);
   return true;
 }
 

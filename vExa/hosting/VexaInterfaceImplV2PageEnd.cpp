@@ -1,12 +1,25 @@
 // The end of a page: nothing that was kept for it reaches the next app in its web view.
+#include <vector>
+
+#include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 
 namespace quol_apps {
 
+// Whatever is kept under a PageRef needs no word here: it is asked, when its time comes, whether that page is gone.
 void VexaInterfaceImplV2::EndPage(const Text& webviewId, const Text& appId) {
+  Log(kLogInfo, "EndPage") << ":, webviewId:" << webviewId << ", appId:" << appId;
   VexaInterfaceImpl::GetInstance()->RemoveRunningAppsByWebviewId(webviewId);
   ForgetJsCalls(webviewId);
+  std::vector<Text> bridgeCalls;
+  for (const auto& [requestId, asker] : mRequests[RequestType::BridgeJsCall])
+    if (asker == webviewId) bridgeCalls.push_back(requestId);
+  for (const Text& requestId : bridgeCalls) ForgetJsCall(requestId);
+
+  // The camera's context needs both of its pages. Last, because it calls out.
+  if (const Text renderingWebviewId = GetLayersCefWebviewId(webviewId); !renderingWebviewId.IsEmpty())
+    EndRenderingContextOfRenderingWebView(renderingWebviewId);
 }
 
 }  // namespace quol_apps

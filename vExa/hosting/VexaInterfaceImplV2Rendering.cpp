@@ -19,6 +19,20 @@ constexpr int32_t kNoOffScreenWebViews = 30;
 
 bool IsCamera(const Text& view) { return view == "camera"; }
 
+void ForgetAppsRenderedFrom(const Text& appWebviewId) {
+  std::erase_if(QuolAppDataCache::GetInstance()->mRenderedApps,
+                [&](const auto& app) { return app.second.webviewId == appWebviewId; });
+}
+
+// The web view's own report of its creation is no help: it may come before anybody listens to that web view.
+void AnnounceRenderedApp(const Text& appId, const Text& renderingWebviewId, VExaRunningEnv env) {
+  VexaInterfaceImpl::GetInstance()->PostTask([=] {
+    VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env);
+    if (helper && VexaInterfaceImplV2::GetInstance().IsRenderingWebView(renderingWebviewId))
+      helper->TriggerJsEventOnRenderedAppOpened(appId, renderingWebviewId, false);
+  });
+}
+
 // The camera's answer is there at once.
 bool Answer(bool done, int32_t& code) {
   if (done) code = 0;
@@ -67,8 +81,7 @@ void VexaInterfaceImplV2::ClearRenderingContext(const Text& appWebviewId) {
   const Text renderingWebviewId = GetRenderingWebviewId(appWebviewId);
   mRenderingContexts.erase(appWebviewId);
   mVideoSender.reset();
-  if (auto instance = GetAppCommonInst(renderingWebviewId))
-    QuolAppDataCache::GetInstance()->RemoveRenderedAppRecord(instance->AppId());
+  ForgetAppsRenderedFrom(appWebviewId);
 
   if (IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate()) meeting->StopRenderingContextForControllerMode();
   const HostPtr<ITolvaWebView> webview = GetTolvaWebViewById(renderingWebviewId);
@@ -82,7 +95,7 @@ void VexaInterfaceImplV2::EndRenderingContextOfRenderingWebView(const Text& rend
   const auto found = std::ranges::find(mRenderingContexts, renderingWebviewId, [](const auto& context) {
     return context.second;
   });
-  ClearRenderingContext(found == mRenderingContexts.end() ? Text() : found->first);
+  ClearRenderingContext(found == mRenderingContexts.end() ? Text() : Text(found->first));
 }
 
 void VexaInterfaceImplV2::ClearAllRenderingContexts() {
@@ -113,10 +126,20 @@ bool VexaInterfaceImplV2::OnJ2cRunRenderingContextForControllerMode(const Text& 
       << ", errorCode:" << child.errorCode;
   if (child.errorCode == kNoOffScreenWebViews) return leaveToHost();
   if (child.errorCode != 0 || child.webviewId.IsEmpty()) return true;
-  if (!OpenApp(child.webviewId, OpenAppParam(call.appId, kOpenByHost, env), nullptr)) return true;
+
+  // The off-screen page may ask what it is as soon as it opens.
+  QuolAppDataCache::GetInstance()->mRenderedApps[call.appId] = {parentWebviewId, child.webviewId, RenderingMode::Camera,
+                                                                static_cast<uint32_t>(cutout)};
+  const bool opens = OpenApp(child.webviewId, OpenAppParam(call.appId, kOpenByHost, env), nullptr);
+  // Either page may have ended during the calls out.
+  if (!opens || !IsRenderingWebView(child.webviewId) || VexaInterfaceImpl::GetInstance()->IsGone(call.Page())) {
+    Log(kLogInfo, "OnJ2cRunRenderingContextForControllerMode") << ": not started, opens:" << opens;
+    ClearRenderingContext(parentWebviewId);
+    return true;
+  }
 
   if (IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate()) meeting->StartControllerModeRendering();
-  QuolAppDataCache::GetInstance()->SetRenderedAppState(call.appId, view, parentWebviewId, cutout);
+  AnnounceRenderedApp(call.appId, child.webviewId, env);
   GetRenderingContextHandler(env).Call(&IVexaServiceUISink::OnVexaStateChanged, kStateRenderingContext);
   return Answer(true, code);
 }

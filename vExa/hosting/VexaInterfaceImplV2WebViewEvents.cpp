@@ -70,9 +70,6 @@ void VexaInterfaceImplV2::OnTolvaWebViewInstCreated(ITolvaWebView* webview, bool
   auto instance = GetAppCommonInst(webviewId);
   if (!instance) return;
   Log(kLogInfo, "OnTolvaWebViewInstCreated") << ":, success:" << success;
-  VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(instance->RunningEnv());
-  if (IsRenderingWebView(webviewId) && helper)
-    helper->TriggerJsEventOnRenderedAppOpened(instance->AppId(), webviewId, false);
 }
 
 void VexaInterfaceImplV2::OnTolvaWebViewInstDestroyed(ITolvaWebView* webview) {
@@ -92,7 +89,6 @@ void VexaInterfaceImplV2::OnTolvaWebViewInstDestroyed(ITolvaWebView* webview) {
     EndPage(webviewId, {});
   }
   mNonAppWebviews.erase(webviewId);
-  if (mRenderingContexts.contains(webviewId)) ClearRenderingContext(webviewId);
 }
 
 // --- navigation

@@ -26,6 +26,12 @@ void ApiCall::Finish(int returned) {
   if (returned) DeliverJsSdkCallResult(requestId, result);
 }
 
+bool ApiCall::IsPageGone() const {
+  if (!VexaInterfaceImpl::GetInstance()->IsGone(Page())) return false;
+  Log(kLogInfo, "IsPageGone") << ", appId:" << appId << ", funcName:" << funcName << ", reqId:" << requestId;
+  return true;
+}
+
 IConfAppDelegate* ApiCall::Meeting() const { return VexaInterfaceImpl::GetConfAppDelegate(); }
 
 IPtAppDelegate* ApiCall::MainClient() const { return VexaInterfaceImpl::GetPtAppDelegate(); }

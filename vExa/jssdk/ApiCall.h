@@ -66,6 +66,9 @@ class ApiCall : public J2CAPIInfo {
   // Delivers the result unless the body left the answer to somebody else.
   void Finish(int returned);
 
+  // Asked before what needs the page or the user; it may turn true during any call out.
+  bool IsPageGone() const;
+
   // What a body works with. Each is null when the process or the moment has none.
   IConfAppDelegate* Meeting() const;
   IPtAppDelegate* MainClient() const;

@@ -6,6 +6,7 @@
 #include "platform/JsSdkApiResult.h"
 #include "platform/KorString.h"
 #include "platform/Time.h"
+#include "vExa/core/LivePages.h"
 #include "vExa/core/RunningEnv.h"
 
 namespace quol_apps {
@@ -24,6 +25,9 @@ struct JsApiCallInfo {
   uint32_t isAppConnectedAfterMeeting = 0;  // 1: a meeting app that the main client serves once the meeting is over
   uint32_t popup = 0;                       // the marketplace wants the user asked
   bool hasUnreadableData = false;           // the page sent "data" that is no object, so `params` is empty
+  PageSerial pageSerial = kAnyStay;
+
+  PageRef Page() const { return {appId, webviewId, pageSerial}; }
 };
 
 // The same for a call that waits, or for an event on its way to a page.

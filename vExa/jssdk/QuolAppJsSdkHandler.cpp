@@ -36,6 +36,7 @@ void QuolAppJsSdkHandler::OnCallJsSdkApi(const Text& requestId, const JsApiCallI
   if (!api) return DeliverJsSdkCallResult(requestId, JsError::NoSuchApi);
 
   ApiCall call(*this, requestId, info);
+  if (api->need == JsApiNeed::kNeedsPage && call.IsPageGone()) return call.Finish(call.Fail(JsError::Failed));
   // A page that is no app may ask from everywhere.
   const bool outOfPlace = api->family == JsApiFamily::kMeeting && !IsMeetingEnv(call.runningEnv) && !call.appId.IsEmpty();
   const int returned = outOfPlace ? call.Fail(JsError::OnlyInMeeting) : api->body(call);

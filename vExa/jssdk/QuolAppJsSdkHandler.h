@@ -51,6 +51,8 @@ class QuolAppJsSdkHandler : public IVexaJSHandler {
   // DeliverJsSdkCallResult does the first for every answer.
   void OnCallAnswered(const Text& requestId, int32_t code);
   void OnCallDropped(const Text& requestId);
+  // Their calls fail, so that a late answer to such a prompt does nothing.
+  void EndPromptsOfGonePages();
   void OnSignOff();
 
  private:

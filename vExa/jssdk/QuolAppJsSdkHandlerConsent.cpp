@@ -46,10 +46,13 @@ int QuolAppJsSdkHandler::BeginJsCallConsent(ApiCall& call, JsCallConsentRequest&
   if (request.rememberedDecision != ConsentDecision::None || !request.needsConsent)
     return ContinueJsCallAfterConsent(call, request, JsError::Ok);
 
+  if (call.IsPageGone()) return call.Fail(JsError::Failed);
+
   // First, because the host may have the answer before the prompt's call returns.
   inExtendedProcessing_.insert(call.requestId);
   undecided_.insert(call.requestId);
   SendExtendedProcessingEvent(call, "extended_processing_begin");
+  if (call.IsPageGone()) return call.Later();  // it went just now, and its end answers the call
   HostPtr<IVexaServiceUISink> sink = call.Sink();
   if (!sink) return call.Fail(JsError::Failed);
   sink.Call(&IVexaServiceUISink::ShowJsCallConsent, call.requestId, request);
@@ -131,6 +134,19 @@ void QuolAppJsSdkHandler::OnCallAnswered(const Text& requestId, int32_t code) {
 void QuolAppJsSdkHandler::OnCallDropped(const Text& requestId) {
   ForgetCall(requestId, JsError::Failed);
   inExtendedProcessing_.erase(requestId);
+}
+
+// A page ends in the middle of other work, so what may call out is left to the worker loop.
+void QuolAppJsSdkHandler::EndPromptsOfGonePages() {
+  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+  for (const Text& requestId : std::set<Text>(undecided_)) {
+    J2CAPIInfo call;
+    if (!core->GetPendingJsCall(requestId, call) || !core->IsGone(call.Page())) continue;
+    Log(kLogInfo, "EndPromptsOfGonePages") << ", appId:" << call.appId << ", funcName:" << call.funcName;
+    undecided_.erase(requestId);
+    inExtendedProcessing_.erase(requestId);
+    core->PostTask([requestId] { DeliverJsSdkCallResult(requestId, JsError::Failed); });
+  }
 }
 
 void QuolAppJsSdkHandler::SendExtendedProcessingEvent(const J2CAPIInfo& call, const char* action) {

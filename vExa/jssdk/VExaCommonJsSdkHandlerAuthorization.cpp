@@ -111,12 +111,10 @@ int VExaCommonJsSdkHandler::j2cAuthorize(ApiCall& call) {
   call.args.Read("codeChallenge", param.codeChallenge);
   call.args.Read("codeChallengeMethod", param.codeChallengeMethod);
 
-  VexaInterfaceImplV2& facade = VexaInterfaceImplV2::GetInstance();
-  const Text webRequestId = Kor::KorGUID().ToText();
-  facade.RecordReqId(RequestType::Authorize, webRequestId, call.webviewId);
-  if (QuolAppWebService::GetInstance()->GetVexaAuthInfo(param, webRequestId)) return call.Ok();
-  facade.GetWebviewIdByReqId(RequestType::Authorize, webRequestId, true);
-  return call.Fail(JsError::Failed);
+  const int unsent = AskMarketplace(call, [&](VexaWebApiAccessor&, const Text& webRequestId) {
+    return QuolAppWebService::GetInstance()->GetVexaAuthInfo(param, webRequestId);
+  });
+  return unsent ? call.Fail(JsError::Failed) : call.Ok();  // the outcome comes as an event
 }
 
 int VExaCommonJsSdkHandler::j2cPromptAuthorize(ApiCall& call) {

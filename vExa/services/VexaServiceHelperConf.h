@@ -287,7 +287,7 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   void ForgetDeferredTimerUpdates(uint32_t confInstType) {  // I have left it
     std::erase_if(mDeferredTimerUpdates, [=](const auto& update) { return update.second == confInstType; });
   }
-  void AddIndicatorWebView(const Text& webviewId) { mIndicatorWebViews.insert(webviewId); }
+  void AddIndicatorWebView(const Text& appId, const Text& webviewId) { mIndicatorWebViews.insert({appId, webviewId}); }
 
   ParticipantPhotos& Photos() { return mPhotos; }
 
@@ -486,7 +486,7 @@ class VexaServiceHelperConf : public VexaServiceHelper {
 
   void TriggerJsEventOnIndicatorChange(const DynamicIndicatorInfo& indicator);
   void TriggerJsEventToIndicatorWebViews(const Text& appId, const char* event, const Text& data);
-  std::set<Text> mIndicatorWebViews;
+  std::set<PageRef> mIndicatorWebViews;
   HostRequests<uint32_t, Text> mEmailShareRequests;  // answered with the meeting token
   HostRequests<Text, UploadedFile> mInvitationPictures;
 

@@ -115,8 +115,8 @@ void VexaServiceHelperConf::TriggerJsEventOnDocTimerClicked() {
   const auto indicator = indicators.find(documents.appId);
   if (indicator == indicators.end()) return;
   const Text data = VexaUtil::JsonToString(OneMember("blockId", quol_apps::ToJson(indicator->second.docBlockId)));
-  for (const Text& webviewId : std::set<Text>(mIndicatorWebViews))
-    Core()->TriggerJsEventByWebviewId(webviewId, "onDocTimerClicked", data);
+  for (const PageRef& page : std::set<PageRef>(mIndicatorWebViews))
+    Core()->TriggerJsEventToPage(page, "onDocTimerClicked", data);
 }
 
 // --- The user

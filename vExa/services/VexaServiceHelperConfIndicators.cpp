@@ -278,8 +278,8 @@ void VexaServiceHelperConf::TriggerJsEventToIndicatorWebViews(const Text& appId,
   VexaLabAppInfo documents;
   if (!QuolAppDataCache::GetInstance()->GetLabAppByIndex(kDocumentsLabApp, true, documents) || documents.appId != appId)
     return;
-  for (const Text& webviewId : std::set<Text>(mIndicatorWebViews))
-    VexaInterfaceImpl::GetInstance()->TriggerJsEventByWebviewId(webviewId, event, data);
+  for (const PageRef& page : std::set<PageRef>(mIndicatorWebViews))
+    VexaInterfaceImpl::GetInstance()->TriggerJsEventToPage(page, event, data);
 }
 
 // Any of them may be put off once more.

@@ -55,8 +55,7 @@ void VexaServiceHelper::TriggerJsEventOnTextToImage(const AIGenerateVBResult& re
   if (result.errorCode != 0 || !result.errorMessage.IsEmpty()) {
     const Text data = webService->ComposeQxOnTextToImage(result.errorMessage, result.errorCode, result.uniqueId);
     Cache()->RemoveGenerateImageRequest(result.uniqueId);
-    for (const Text& webviewId : generation.webviewIds)
-      Core()->TriggerJsEventByWebviewId(webviewId, "qxOnTextToImage", data);
+    for (const PageRef& page : generation.pages) Core()->TriggerJsEventToPage(page, "qxOnTextToImage", data);
     return;
   }
   IWebServiceDelegate* downloads = VexaInterfaceImpl::GetWebServiceDelegate();

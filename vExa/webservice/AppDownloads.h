@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "platform/KorString.h"
+#include "vExa/core/LivePages.h"
 #include "vExa/core/RunningEnv.h"
 
 namespace quol_apps {
@@ -31,7 +32,7 @@ struct GenerateImageRequestInfo {
   std::set<Text> pendingDownloads;  // ids as given to DownloadFileWithParams
   std::set<Text> downloadedPaths;
   Text query;
-  std::set<Text> webviewIds;  // of the pages that asked
+  std::set<PageRef> pages;  // that asked
 };
 
 }  // namespace quol_apps

@@ -76,6 +76,7 @@ void VexaWebApiAccessor::OnUpgradeRequestMeta(KX_webservice::MarketplaceVexaUpgr
   Text requestId;
   J2CAPIInfo call;
   if (!VexaInterfaceImpl::GetInstance()->TakePendingWebRequest(request.vexaGuid_, requestId, call)) return;
+  if (VexaInterfaceImpl::GetInstance()->IsGone(call.Page())) return DeliverJsSdkCallResult(requestId, JsError::Failed);
   if (!answered) return DeliverJsSdkCallResult(requestId, JsError::ServiceHubExecuteFailed);
   HostPtr<IVexaServiceUISink> sink = SinkOf(request.runningEnv_);
   sink.Call(&IVexaServiceUISink::ShowUpgradeRequestPrompt, call, prompt);

@@ -47,14 +47,14 @@ void KeepVerdict(WaitingCall& waiting, const JsApiControl& verdict) {
 }
 
 // The window of a page's URL session: the one that it has, or a new one.
-bool OpenInClientBrowser(const UrlSessionInfo& session) {
+bool OpenInClientBrowser(const PageRef& opener, const UrlSessionInfo& session) {
   HostPtr<ITolvaWebViewService> service = Kor::GetTolvaWebViewService();
   if (!service) return false;
   const int32_t width = session.hasSize ? session.width : 0, height = session.hasSize ? session.height : 0;
 
   auto& windows = InClientBrowserHelper::GetInstance().Sessions();
   const auto own = std::find_if(windows.begin(), windows.end(),
-                                [&](const auto& window) { return window.second.openerWebviewId == session.webviewId; });
+                                [&](const auto& window) { return window.second.opener == opener; });
   if (own != windows.end()) {
     const Text windowId = own->first;
     if (HostPtr<ITolvaWebView> window = service.Call(&ITolvaWebViewService::GetTolvaWebViewById, windowId)) {
@@ -78,7 +78,7 @@ bool OpenInClientBrowser(const UrlSessionInfo& session) {
     return false;
   }
   if (!session.webviewId.IsEmpty())
-    windows[windowId] = {session.webviewId, VexaUtil::JsonToString(session.appRunningContext)};
+    windows[windowId] = {opener, VexaUtil::JsonToString(session.appRunningContext)};
   HostPtr<ITolvaWebView> window = service.Call(&ITolvaWebViewService::GetTolvaWebViewById, windowId);
   window.Call(&ITolvaWebView::AddWebViewInstSink, &InClientBrowserHelper::GetInstance());
   return true;
@@ -227,17 +227,17 @@ void VexaWebApiAccessor::OnJsOpenUrlRequest(KX_webservice::MarketplaceVexaJsSdkO
   QuolAppJsSdkHandler* sdk = VexaInterfaceImpl::GetInstance()->GetJsSdkHandler();
   if (!sdk) return DeliverJsSdkCallResult(waiting->requestId, JsError::Failed);
 
-  if (waiting->call.funcName == "openUrlSession") {
+  ApiCall call(*sdk, waiting->requestId, waiting->call);
+  if (call.funcName == "openUrlSession") {
     UrlSessionInfo session;
-    if (!sdk->CommonHandler().TakeUrlSession(request.vexaGuid_, session))
+    if (!sdk->CommonHandler().TakeUrlSession(request.vexaGuid_, session) || call.IsPageGone())
       return DeliverJsSdkCallResult(waiting->requestId, JsError::Failed);
     if (!allowed) return DeliverJsSdkCallResult(waiting->requestId, refused);
     session.url = redirectUrl;
-    return DeliverJsSdkCallResult(waiting->requestId, OpenInClientBrowser(session) ? JsError::Ok : JsError::Failed);
+    return DeliverJsSdkCallResult(call.requestId, OpenInClientBrowser(call.Page(), session) ? JsError::Ok : JsError::Failed);
   }
 
   if (!allowed) return DeliverJsSdkCallResult(waiting->requestId, refused);
-  ApiCall call(*sdk, waiting->requestId, waiting->call);
   call.Finish(AskConsent(call, ConsentItem::OpenUrl, [&](JsCallConsentRequest& consent) {
     consent.url = redirectUrl;
     consent.needsConsent = call.runningEnv != kLobbyEnv && verdict.popup;

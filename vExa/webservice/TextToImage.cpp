@@ -38,7 +38,7 @@ void OnGenerationAnswered(const Generation& answer) {
   QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
   GenerateImageRequestInfo generation;
   if (!cache->GetGenerateImageRequest(generationId, generation)) generation.query = answer.query;
-  generation.webviewIds.insert(call.webviewId);
+  generation.pages.insert(call.Page());
   cache->AddGenerateImageRequest(generationId, generation);
 }
 
@@ -91,8 +91,8 @@ void QuolAppWebService::FinishTextToImage(const Text& generationId) {
   if (!cache->GetGenerateImageRequest(generationId, generation)) return;
   const Text data = ComposeQxOnTextToImage({}, 0, generationId);
   cache->RemoveGenerateImageRequest(generationId);
-  for (const Text& webviewId : generation.webviewIds)
-    VexaInterfaceImpl::GetInstance()->TriggerJsEventByWebviewId(webviewId, "qxOnTextToImage", data);
+  for (const PageRef& page : generation.pages)
+    VexaInterfaceImpl::GetInstance()->TriggerJsEventToPage(page, "qxOnTextToImage", data);
   if (IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate()) meeting->NotifyTextToImageDone();
   for (const Text& path : generation.downloadedPaths)
     if (!path.IsEmpty() && Kor::CFileName(path).IsExists()) RemoveFile(path);

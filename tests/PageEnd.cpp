@@ -1,0 +1,213 @@
+// What was kept for a page ends with it; a page that is gone starts nothing that lasts and asks the user nothing.
+#include "tests/support/PageTest.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
+#include "vExa/jssdk/ApiRecords.h"
+
+namespace {
+
+using namespace quol_apps;
+using namespace KX_webservice;
+using tests::Page;
+using tests::Parse;
+
+void Configure(Page& page, const std::string& names) {
+  ASSERT_EQ(page.Call("config", Parse(R"({"js_api_lists": [)" + names + "]}")).error(), "");
+}
+
+// Every web view that is made from now on is noted.
+void NoteNewWebViews(std::vector<platform::WebView*>& views) {
+  platform::SetWebViewSettings({.makePage = [&views](platform::PageHost& view, const TolvaWebViewCreateParam&) {
+    views.push_back(dynamic_cast<platform::WebView*>(&view));
+    return std::make_unique<platform::RecordingPage>(view);
+  }});
+}
+
+// app-1 gives way to app-2, which listens for all that app-1 did.
+struct NextApp : tests::HostTest {
+  static constexpr const char* kNames = R"("authorize", "onAuthorized", "openUrlSession", "onUrlSessionClosed",
+                                           "qxTextToImage", "qxOnTextToImage", "promptUpgradeRequest")";
+  static constexpr const char* kInstallFirst = R"({"launch_mode": "in_client_install", "install_url": "https://m/i"})";
+
+  NextApp() { Configure(page, kNames); }
+  void Show(const Text& appId) {
+    host.apps().OpenApp(page.id(), {appId, 0, 0}, host.sink.get());
+    ASSERT_EQ(page.url(), "https://" + appId + ".example.com/index.html");
+    Configure(page, kNames);
+  }
+  tests::Reply OpenSession(const std::string& owner) {
+    return page.Call("openUrlSession",
+                     Parse(R"({"url": "https://a.example.com/", "app_running_context": {"of": ")" + owner + R"("}})"));
+  }
+  void Authorize() { ASSERT_EQ(page.Call("authorize", Parse(R"({"codeChallenge": "x"})")).error(), ""); }
+
+  Page page = host.OpenApp("app-1");
+  std::vector<platform::WebView*> windows;
+};
+
+TEST_F(NextApp, HasNoPartInALateAnswerToAnAuthorisation) {
+  for (const char* answer : {R"({"launch_mode": "code", "code": "c", "state": "s"})", kInstallFirst}) {
+    Show("app-1");
+    host.marketplace.On(MarketplaceVexaStartAuth::kType, Parse(answer));
+    host.marketplace.Hold(MarketplaceVexaStartAuth::kType);
+    Authorize();
+    Show("app-2");
+    host.marketplace.LetGo(MarketplaceVexaStartAuth::kType);
+    EXPECT_TRUE(page.Events("onAuthorized").empty());
+    EXPECT_TRUE(host.sink->Calls(&IVexaSink::OnRequestInstallApp).empty());
+    EXPECT_TRUE(host.ui->Calls(&IVexaServiceUISink::OnVexaAuthInfo).empty());
+  }
+}
+
+TEST_F(NextApp, IsNeitherToldNorRefreshedWhenTheUserAuthorisesTheFormer) {
+  Page installer = host.OpenApp("launcher");
+  Configure(installer, R"("setAuthResult")");
+  host.sink->On(&IVexaSink::OnRequestInstallApp, [&](const Text&, const InstallRequest&, bool& handled, Text& opened) {
+    handled = true;
+    opened = installer.id();
+  });
+  host.sink->On(&IVexaSink::OnAuthorizeResult, [](const Text&, const AuthorizeNotice&, bool& handled) { handled = true; });
+  host.marketplace.On(MarketplaceVexaStartAuth::kType, Parse(kInstallFirst));
+  Authorize();
+  host.Run();
+  ASSERT_EQ(host.sink->Calls(&IVexaSink::OnRequestInstallApp).size(), 1u);
+  Show("app-2");
+
+  const size_t opens = host.marketplace.Sent<MyMarketplaceVexaGetAppContext>().size();
+  EXPECT_EQ(installer.Call("setAuthResult", Parse(R"({"clientId": "app-1", "code": "c"})")).error(), "");
+  EXPECT_TRUE(page.Events("onAuthorized").empty());
+  EXPECT_TRUE(host.sink->Calls(&IVexaSink::OnAuthorizeResult).empty());
+  EXPECT_EQ(host.marketplace.Sent<MyMarketplaceVexaGetAppContext>().size(), opens);
+}
+
+TEST_F(NextApp, HasAUrlSessionOfItsOwn) {
+  NoteNewWebViews(windows);
+  EXPECT_EQ(OpenSession("app-1").error(), "");
+  Show("app-2");
+  EXPECT_EQ(OpenSession("app-2").error(), "");
+  ASSERT_EQ(windows.size(), 2u);
+  EXPECT_EQ(Page(windows[1]).Call("getUrlSessionRunningContext").result()["of"], "app-2");
+
+  Page(windows[0]).Call("notifyUrlSessionFinished", Parse(R"({"message": "of app-1"})"));
+  Page(windows[1]).Call("notifyUrlSessionFinished", Parse(R"({"message": "of app-2"})"));
+  const auto ends = page.Events("onUrlSessionClosed");
+  ASSERT_EQ(ends.size(), 1u);
+  EXPECT_EQ(ends[0]["message"], "of app-2");
+}
+
+TEST_F(NextApp, SeesNoWindowThatTheFormerAskedFor) {
+  NoteNewWebViews(windows);
+  host.marketplace.On(MarketplaceVexaUpgradeRequestMeta::kType, Parse(R"({"dialog_content": "a", "confirm_button_text": "b",
+      "input_box_placeholder": "c", "input_box_length_limit": 1})"));
+  const uint32_t kQuestions[] = {MarketplaceVexaJsSdkOpenExternal::kType, MarketplaceVexaUpgradeRequestMeta::kType};
+  for (const uint32_t question : kQuestions) host.marketplace.Hold(question);
+  OpenSession("app-1");
+  page.Call("promptUpgradeRequest");
+  host.Run();
+  Show("app-2");
+  for (const uint32_t question : kQuestions) {
+    ASSERT_EQ(host.marketplace.Waiting(question).size(), 1u);
+    host.marketplace.LetGo(question);
+  }
+  host.Run();
+  EXPECT_TRUE(windows.empty());
+  EXPECT_TRUE(host.ui->Calls(&IVexaServiceUISink::ShowUpgradeRequestPrompt).empty());
+}
+
+TEST_F(NextApp, HearsNothingOfTheFormersPictures) {
+  for (const char* outcome : {R"({"event": {"uniqueId": "g", "images": []}})",
+                              R"({"event": {"uniqueId": "g", "error": {"code": 1, "message": "no cats"}}})"}) {
+    Show("app-1");
+    const tests::Reply accepted = page.Call("qxTextToImage", Parse(R"({"query": "cat"})"));
+    host.Run();
+    platform::WebServer::AnswerImages([](auto& request) {
+      request.answered = 1;
+      request.result = {1, 1, "g"};
+    });
+    ASSERT_EQ(accepted.result()["requestId"], "g");
+    Show("app-2");
+    host.service().OnAIGenerateVBResult(outcome);
+    EXPECT_TRUE(page.Events("qxOnTextToImage").empty()) << outcome;
+  }
+}
+
+// --- In a meeting, by every road on which a page goes
+
+enum class Road { Closed, Cleared, Replaced, ReportedClosed };
+
+struct GonePage : tests::MeetingPageTest, testing::WithParamInterface<Road> {
+  GonePage() {
+    platform::Meeting::ChangePerson(1, [](ConfUser& me) { me.video = {1, 1, 0, 0, 0}; });
+    platform::Meeting::Lock()->answerToken = [this](uint32_t number) {
+      host.core().OnGetMyMeetingUserToken("token", 0, number);
+    };
+    Configure(app, R"("setVideoState", "runRenderingContext", "closeApp", "showNotification")");
+  }
+  void Leave(const Page& leaving) {
+    host.Run();
+    switch (GetParam()) {
+      case Road::Closed: leaving.view().Close(); break;
+      case Road::Cleared: host.apps().ClearAppCommonInst(leaving.id()); break;
+      case Road::Replaced: host.apps().OpenApp(leaving.id(), {"app-1", 0, 1}, host.sink.get()); break;
+      case Road::ReportedClosed: host.service().TriggerJsEventOpenCloseApp("app-2", leaving.id(), false); break;
+    }
+    host.Run();
+  }
+  Text OffScreenId() {
+    ModuleLock::Hold lock;
+    return VexaInterfaceImplV2::GetInstance().GetLayersCefWebviewId(app.id());
+  }
+
+  const Json::Value kCamera = Parse(R"({"view": "camera"})"), kVideoOff = Parse(R"({"video": false})");
+  const Json::Value kVideoOn = Parse(R"({"video": true})");
+  Page app = host.OpenAppInMeeting("app-2");
+};
+INSTANTIATE_TEST_SUITE_P(, GonePage, testing::Values(Road::Closed, Road::Cleared, Road::Replaced, Road::ReportedClosed));
+
+TEST_P(GonePage, TakesItsOpenPromptAlong) {
+  platform::Meeting::ChangePerson(1, [](ConfUser& me) { me.video = {1, 0, 0, 0, 0}; });
+  app.Call("setVideoState", kVideoOn);
+  ASSERT_EQ(Prompts().size(), 1u);
+  Leave(app);
+  Decide(0, true);
+  host.Run();
+  EXPECT_TRUE(host.ui->Calls(&IVexaServiceUISink::RunJsCallInUI).empty());
+
+  Page again = host.OpenAppInMeeting("app-2");
+  Configure(again, R"("setVideoState")");
+  again.Call("setVideoState", kVideoOn);
+  EXPECT_EQ(Prompts().size(), 2u) << "the late answer is not remembered either";
+}
+
+TEST_P(GonePage, HasOnlyThoseCallsCarriedOutThatNeedNeitherItNorTheUser) {
+  host.marketplace.Hold(MarketplaceVexaJsSdkCheck::kType);
+  app.Call("setVideoState", kVideoOff);
+  app.Call("runRenderingContext", kCamera);
+  app.Call("closeApp");
+  app.Call("showNotification", Parse(R"({"type": "info", "title": "Bye", "message": "Saved"})"));
+  Leave(app);
+  ASSERT_EQ(host.marketplace.Waiting(MarketplaceVexaJsSdkCheck::kType).size(), 4u);
+  host.marketplace.LetGo(MarketplaceVexaJsSdkCheck::kType);
+
+  EXPECT_TRUE(Prompts().empty());
+  EXPECT_EQ(OffScreenId(), "");
+  EXPECT_TRUE(host.sink->Calls(&IVexaSink::OnJ2cCloseApp).empty());
+  EXPECT_TRUE(host.ui->Calls(&IVexaServiceUISink::DoAppWindowAction).empty());
+  EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::ShowNotification).size(), 1u);
+}
+
+struct GoneCameraPage : GonePage {};
+INSTANTIATE_TEST_SUITE_P(, GoneCameraPage, testing::Values(Road::Closed, Road::Cleared, Road::Replaced));
+
+TEST_P(GoneCameraPage, EndsTheContextWhicheverOfTheTwoItIs) {
+  for (const bool offScreenGoes : {true, false}) {
+    ASSERT_EQ(app.Call("runRenderingContext", kCamera).error(), "");
+    host.Run();
+    const Page offScreen(platform::WebView::Find(OffScreenId()));
+    Leave(offScreenGoes ? offScreen : app);
+    EXPECT_TRUE(offScreen.view().IsClosed());
+    EXPECT_EQ(OffScreenId(), "");
+    EXPECT_EQ(host.service().GetRenderedAppView("app-2"), "");
+  }
+}
+
+}  // namespace
