@@ -160,6 +160,15 @@ const Kind kKinds[] = {
        return AskForHead(host, appId);
      }},
     {"AuthorisationWithoutToken", 3502, AskForAuthorisation},
+    // For the launcher, and for a page whose id begins with the launcher's, the app's token is the launcher's.
+    {"LaunchersUpgradeWithoutToken", 3510,
+     [](Host& host, const Text& appId) -> Heard {
+       QuolAppDataCache::GetInstance()->RemoveCachedVexaToken("launcher", 0);
+       const auto heard = Calls<0>(host.ui, &IVexaServiceUISink::OnUpgradeRequestResult, "launcher");
+       const size_t before = heard();
+       host.service().TriggerJsEventOnUpgradeRequest(before % 2 ? "launcher" + appId : Text("launcher"), "please", false);
+       return [=] { return heard() - before; };
+     }},
     {"Config", 3504, [](Host& host, const Text& appId) { return Call(host, appId, "config"); }},
     {"CallCheck", 3505, [](Host& host, const Text& appId) { return Call(host, appId, "getRunningContext"); }},
     {"OpenUrl", 3506,

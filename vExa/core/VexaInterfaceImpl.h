@@ -159,8 +159,7 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   void SetBoReady(bool ready) { mBoReady = ready; }
 
   // --- App tokens
-  enum TokenKind { kAppToken = 1, kLauncherToken = 2 };
-  bool RefreshAppToken(const VexaAppEnvKey& key, int tokenKinds, VExaRunningEnv env);
+  bool RefreshAppToken(const VexaAppEnvKey& key, VExaRunningEnv env);
   // `erase` ends the series of attempts; without it the next heartbeat tries again.
   void ResetTokenRefreshRetry(const Text& appId, bool erase, VExaRunningEnv env);
 

@@ -70,27 +70,28 @@ void VexaInterfaceImpl::AutoRefreshAppToken() {
   for (const VexaAppEnvKey& key : due) {
     const bool isLauncher = IsLauncherAppOfEnv(mDataCache, key.appId, kMainClientEnv);
     if (!isLauncher && !installed.contains(key.appId)) continue;
-    const TokenKind kind = isLauncher ? kLauncherToken : kAppToken;
     // The answer may be faster than the call, so the attempt is entered first.
     auto [retry, isNew] = mPendingTokenRetries.try_emplace(key);
     const TokenRetry before = retry->second;
     retry->second = {isNew ? 0 : before.retries + 1, true};
-    if (!RefreshAppToken(key, kind, kMainClientEnv)) {
+    if (!RefreshAppToken(key, kMainClientEnv)) {
       if (isNew) {
         mPendingTokenRetries.erase(key);
       } else if (retry = mPendingTokenRetries.find(key); retry != mPendingTokenRetries.end()) {
         retry->second = before;
       }
     }
-    Log(kLogInfo, "AutoRefreshAppToken") << "appId: " << key.appId << ", tokenType: " << kind
+    Log(kLogInfo, "AutoRefreshAppToken") << "appId: " << key.appId
+                                         << ", tokenType: " << (isLauncher ? kTokenOfLauncher : kTokenOfApp)
                                          << ", appRunningEnv: " << key.runningEnv;
   }
 }
 
-bool VexaInterfaceImpl::RefreshAppToken(const VexaAppEnvKey& key, int tokenKinds, VExaRunningEnv env) {
-  // The new token comes with the app's context.
-  if (tokenKinds & kAppToken) return OpenApp(OpenAppParam(key.appId, kOpenToRefreshToken, env), Kor::KorGUID().ToText());
-  if (!(tokenKinds & kLauncherToken)) return false;
+// An app's new token comes with its context. That is asked for with the launcher's token, which therefore has a request of
+// its own, whoever needs it.
+bool VexaInterfaceImpl::RefreshAppToken(const VexaAppEnvKey& key, VExaRunningEnv env) {
+  if (!IsLauncherAppOfEnv(mDataCache, key.appId, env))
+    return OpenApp(OpenAppParam(key.appId, kOpenToRefreshToken, env), Kor::KorGUID().ToText());
 
   Text lobbyToken;
   if (env == kLobbyEnv && mPtAppDelegate) mPtAppDelegate->GetLobbyToken(lobbyToken);

@@ -142,7 +142,7 @@ bool WebRequestCollector::DoRefreshVexaToken(std::unique_ptr<MarketplaceRequest>
 
   // Others may join from now on. This request isn't among them yet: if the renewal fails at once, its sender hears it here.
   pendingRequests[key];
-  if (!VexaInterfaceImpl::GetInstance()->RefreshAppToken(key, request->tokenKinds_, request->runningEnv_)) {
+  if (!VexaInterfaceImpl::GetInstance()->RefreshAppToken(key, request->runningEnv_)) {
     Log(kLogFailure, "DoRefreshVexaToken") << ", refresh token from server failed, appId:" << appId;
     for (auto& joined : TakePendingRequests(key)) DeliverAsFailed(std::move(joined));
     return false;
