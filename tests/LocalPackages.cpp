@@ -13,6 +13,7 @@
 #include "tests/support/HostTest.h"
 #include "vExa/core/ModuleLock.h"
 #include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/launcher/QuolAppDataCache.h"
 
 namespace {
@@ -177,6 +178,31 @@ TEST_F(LocalPackages, MayCallWhatTheirConfigurationLists) {
     call.funcName = c.name;
     EXPECT_EQ(cache->IsLocalResourceAppAllowedJsApi(call, false), c.isAllowed) << c.name;
   }
+}
+
+// The marketplace's context comes with the app's first token, and when the app opens from its address.
+TEST_F(LocalPackages, AndTheirAppsRemotePagesEachKeepTheirOwnRights) {
+  app.domainAllowList = "Packaged.example.com";
+  Configure();
+  host.marketplace.Add({.id = "local", .homeUrl = "https://local.example.com/"});
+  const auto expectRights = [&](const tests::Page& page, bool isLocal) {
+    EXPECT_EQ(host.apps().IsInternalAppInst(page.id()), isLocal);
+    quol_apps::ModuleLock::Hold hold;
+    const auto instance = quol_apps::VexaInterfaceImplV2::GetInstance().GetAppCommonInst(page.id());
+    EXPECT_EQ(instance->ShownPage()->GetAllowedDomainsForApp(),
+              std::vector<Text>{isLocal ? "packaged.example.com" : "local.example.com"});
+  };
+
+  tests::Page local = Open();
+  local.Call("config", tests::Parse(R"({"js_api_lists": ["openUrl", "getRunningContext"]})")).arrived();
+  EXPECT_EQ(local.Call("openUrl", tests::Parse(R"({"url": "https://e.com/"})")).error(), "");
+  EXPECT_TRUE(host.apps().CheckUrlByAllowedDomains("local", "https://packaged.example.com/")) << "a token opens no page";
+  const tests::Page remote = host.OpenApp("local");
+  EXPECT_EQ(remote.url(), "https://local.example.com/");
+  EXPECT_EQ(local.Call("getRunningContext").error(), "");
+  expectRights(local, true);
+  Open();
+  expectRights(remote, false);
 }
 
 }  // namespace

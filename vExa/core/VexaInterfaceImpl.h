@@ -158,6 +158,10 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   void NotifyChatAppStatusChange(const Text& appId, const Text& action);
   void SetBoReady(bool ready) { mBoReady = ready; }
 
+  // --- One page of an app, by the context that it was loaded with; null stands for the one that opened last
+  PageRights GetPageRights(const Text& appId, const VexaContext* page) const;
+  bool GetUnregisterServiceWorkersScript(const Text& appId, const VexaContext* page, Text& script);
+
   // --- App tokens
   bool RefreshAppToken(const VexaAppEnvKey& key, VExaRunningEnv env);
   // `erase` ends the series of attempts; without it the next heartbeat tries again.

@@ -56,10 +56,11 @@ Text VexaInterfaceImpl::GetPauseMediaScript() { return kPauseMediaScript; }
 
 void VexaInterfaceImpl::GetAllowedDomainList(const Text& appId, std::vector<Text>& domains) {
   ModuleLock::Hold door;
-  VexaAppListItem app;
-  if (!FindAppRecord(appId, app)) return;
-  domains = std::move(app.allowedDomains);
-  for (Text& domain : domains) domain.MakeLower();
+  domains = GetPageRights(appId, nullptr).allowedDomains;
+}
+
+PageRights VexaInterfaceImpl::GetPageRights(const Text& appId, const VexaContext* page) const {
+  return mWebServiceFacade ? mWebServiceFacade->GetPageRights(appId, page) : PageRights();
 }
 
 bool VexaInterfaceImpl::FindAppRecord(const Text& appId, VexaAppListItem& app) const {
@@ -106,11 +107,14 @@ bool VexaInterfaceImpl::GetCheckHasSoundScript(Text& script, Text& functionName)
   return true;
 }
 
-// The client's own apps may keep their service workers, and so may those that the marketplace says it of.
 bool VexaInterfaceImpl::GetUnregisterServiceWorkersScript(const Text& appId, Text& script) {
   ModuleLock::Hold door;
-  VexaAppListItem app;
-  if (FindAppRecord(appId, app) && app.isInternalApp) return true;
+  return GetUnregisterServiceWorkersScript(appId, nullptr, script);
+}
+
+// The client's own apps may keep their service workers, and so may those that the marketplace says it of.
+bool VexaInterfaceImpl::GetUnregisterServiceWorkersScript(const Text& appId, const VexaContext* page, Text& script) {
+  if (GetPageRights(appId, page).isInternalApp) return true;
   if (!appId.IsEmpty() && mDataCache) {
     for (const auto& [key, features] : mDataCache->mAppFeatures)
       if (key.appId == appId && (features.featureOption & kKeepServiceWorkers)) return true;
@@ -122,8 +126,7 @@ bool VexaInterfaceImpl::GetUnregisterServiceWorkersScript(const Text& appId, Tex
 bool VexaInterfaceImpl::IsUrlAllowedForApp(const Text& appId, const Text& url) {
   ModuleLock::Hold door;
   if (IsLauncherAppOfEnv(mDataCache, appId, kMainClientEnv)) return true;
-  VexaAppListItem app;
-  return FindAppRecord(appId, app) && VexaUtil::IsUrlHostInDomainList(app.allowedDomains, url);
+  return VexaUtil::IsUrlHostInDomainList(GetPageRights(appId, nullptr).allowedDomains, url);
 }
 
 bool VexaInterfaceImpl::IsDomainVerificationNeeded(const Text& appId, const Text& webviewId, VExaRunningEnv env) {

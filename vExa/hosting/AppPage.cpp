@@ -34,8 +34,7 @@ bool AppPage::IsWindowOpenAllowed() const {
 
 std::vector<Text> AppPage::GetAllowedDomainsForApp() const {
   if (mOpen.param.isAllowWhiteList || IsLauncherApp() || mContext.launchMode == kLaunchModeErrorPage) return {"*"};
-  std::vector<Text> domains;
-  if (!IsNobodys()) VexaInterfaceImpl::GetInstance()->GetAllowedDomainList(AppId(), domains);
+  std::vector<Text> domains = VexaInterfaceImpl::GetInstance()->GetPageRights(AppId(), &mContext).allowedDomains;
   if (std::ranges::count(domains, Text("*"))) return {"*"};
   return domains;
 }

@@ -59,7 +59,8 @@ bool VexaInterfaceImplV2::IsInternalAppInst(const Text& webviewId) {
   auto instance = GetAppCommonInst(webviewId);
   if (!instance || instance->ShowsForeignPage()) return false;
   if (IsLauncherAppOfEnv(QuolAppDataCache::GetInstance(), instance->AppId(), instance->RunningEnv())) return true;
-  const bool isInternal = QuolAppWebService::GetInstance()->IsInternalApp(instance->AppId()) != 0;
+  const bool isInternal =
+      QuolAppWebService::GetInstance()->GetPageRights(instance->AppId(), &instance->Context()).isInternalApp;
   Log(kLogInfo, "IsInternalApp") << ":, ret:" << isInternal << ", appId:" << instance->AppId();
   return isInternal;
 }

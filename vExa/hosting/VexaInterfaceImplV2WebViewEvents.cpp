@@ -267,7 +267,7 @@ void VexaInterfaceImplV2::OnGetDocumentCreatedRunScript(ITolvaWebView* webview, 
   add(core->GetWebSocketAllowListScript(QuotedDomains(page->GetAllowedDomainsForApp()), appId, webviewId,
                                         page->RunningEnv()));
   Text noServiceWorkers;
-  core->GetUnregisterServiceWorkersScript(appId, noServiceWorkers);
+  core->GetUnregisterServiceWorkersScript(appId, &page->Context(), noServiceWorkers);
   add(noServiceWorkers);
   Text ofHost;
   if (!page->IsNobodys()) instance->Sink().Call(&IVexaSink::GetDocumentCreatedScript, webviewId, ofHost);

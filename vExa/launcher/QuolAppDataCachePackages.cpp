@@ -120,9 +120,7 @@ bool QuolAppDataCache::IsLocalResourceApp(const Text& appId, const Text& webview
 bool QuolAppDataCache::IsLocalResourceAppAllowedJsApi(const J2CAPIInfo& call, bool isEvent) const {
   if (!IsLocalResourceApp(call.appId, call.webviewId)) return false;
   if (call.funcName == "config") return true;
-  VexaAppListItem head;
-  return QuolAppWebService::GetInstance()->GetCachedAppListItem(call.appId, head) && head.isLocalResource != 0 &&
-         head.allowedNames.contains(isEvent ? call.eventName : call.funcName);
+  return QuolAppWebService::GetInstance()->IsAllowedForLocalApp(call.appId, isEvent ? call.eventName : call.funcName);
 }
 
 bool QuolAppDataCache::IsLabAppEnabled(const Text& appId, VExaRunningEnv env) const {

@@ -317,19 +317,11 @@ void QuolAppLauncher::DeliverLocalAppContext(const Text& requestId, VExaRunningE
 }
 
 void QuolAppLauncher::UpdateLocalAppVexaInfo(const Text& appId, VExaRunningEnv env) {
-  QuolAppWebService* web = QuolAppWebService::GetInstance();
-  VexaAppListItem head;
-  web->GetCachedAppListItem(appId, head);
-  head.appId = appId;
   VexaInternalAppConf app;
   Cache().GetAppRecordOfEnv(appId, env, app);
-  head.allowedNames = DecodeApiNames(app.sdkBitArray);
-  Log(kLogInfo, "UpdateLocalAppVexaInfo") << "local appId:" << appId << ", config js list:" << head.allowedNames.size();
-  app.domainAllowList.MakeLower();
-  head.allowedDomains = SplitDomains(app.domainAllowList);
-  head.isInternalApp = 1;
-  head.isLocalResource = 1;
-  web->UpdateCachedAppHead(head, env);
+  LocalAppRights rights{SplitDomains(app.domainAllowList), DecodeApiNames(app.sdkBitArray)};
+  Log(kLogInfo, "UpdateLocalAppVexaInfo") << "local appId:" << appId << ", config js list:" << rights.allowedNames.size();
+  QuolAppWebService::GetInstance()->SetLocalAppRights(appId, std::move(rights));
 }
 
 bool QuolAppLauncher::OpenAppInPt(const OpenAppParam& param, const Text& requestId) {
@@ -384,7 +376,7 @@ bool QuolAppLauncher::OpenInternalApp(const GetAppContextParam& param, const Tex
   head.allowedDomains = param.chatContext.allowedDomains;
   head.homeUrl = context.homeUrl;
   head.isInternalApp = 1;
-  web->UpdateCachedAppHead(head, param.runningEnv);
+  web->UpdateCachedAppHead(head, param.runningEnv, /*opensPage=*/true);
 
   // Parked before the key is looked at: the refresh may end meanwhile.
   mPendingWuxOpens[requestId] = {param.runningEnv, context};

@@ -225,7 +225,7 @@ bool VexaWebApiAccessor::ParseAppContext(VExaRunningEnv env, const Text& body, c
   } else if (!context.homeUrl.IsEmpty()) {
     if (IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate(); mainClient && IsChatEnv(env))
       item.homeUrl = context.homeUrl = mainClient->ResolvePtUrl(context.homeUrl);
-    web->UpdateCachedAppHead(item, env);
+    web->UpdateCachedAppHead(item, env, context.openPurpose != kOpenToRefreshToken);
     cache->SetCachedVexaToken(appId, token, env);
     VexaServiceHelper* helper = cache->GetServiceHelperByEnv(env);
     if (helper && !appId.IsEmpty() && !context.launchTrackingId.IsEmpty())

@@ -140,7 +140,7 @@ void QuolAppWebService::AddCachedAppHead(const VexaAppListItem& item) {
   if (!item.blackWhiteIcon.IsEmpty()) cached.blackWhiteIcon = item.blackWhiteIcon;
 }
 
-void QuolAppWebService::UpdateCachedAppHead(const VexaAppListItem& item, VExaRunningEnv env) {
+void QuolAppWebService::UpdateCachedAppHead(const VexaAppListItem& item, VExaRunningEnv env, bool opensPage) {
   const auto [entry, isNew] = mVexas.emplace(item.appId, item);
   if (isNew) return;
   VexaAppListItem& cached = entry->second;
@@ -149,8 +149,7 @@ void QuolAppWebService::UpdateCachedAppHead(const VexaAppListItem& item, VExaRun
   cached.isInternalApp = item.isInternalApp;
   cached.homeUrl = item.homeUrl;
   cached.authStatus = item.authStatus;
-  cached.isLocalResource = item.isLocalResource;
-  cached.allowedNames = item.allowedNames;
+  if (opensPage) cached.isLocalResource = 0;
   cached.isStale = 0;
   if (env == kMeetingEnv) cached.launchMode = item.launchMode;
   if (!item.HasHeadInfo()) return;
@@ -158,6 +157,14 @@ void QuolAppWebService::UpdateCachedAppHead(const VexaAppListItem& item, VExaRun
   cached.displayName = item.displayName;
   cached.companyName = item.companyName;
   ReplaceIcon(cached, item.icon);
+}
+
+void QuolAppWebService::SetLocalAppRights(const Text& appId, LocalAppRights rights) {
+  VexaAppListItem& cached = mVexas[appId];
+  cached.appId = appId;
+  cached.local = std::move(rights);
+  cached.isLocalResource = 1;
+  cached.isStale = 0;
 }
 
 void QuolAppWebService::RemoveCachedAppHead(const Text& appId) {
@@ -195,9 +202,20 @@ Text QuolAppWebService::GetCachedVexaDisplayName(const Text& appId) const {
   return cached ? cached->displayName : Text();
 }
 
-uint32_t QuolAppWebService::IsInternalApp(const Text& appId) const {
+PageRights QuolAppWebService::GetPageRights(const Text& appId, const VexaContext* page) const {
+  const VexaAppListItem* cached = appId.IsEmpty() ? nullptr : FindCachedApp(appId, false);
+  if (!cached) return {};
+  const bool isLoaded = page && !page->appId.IsEmpty();
+  // A hybrid app is loaded by its web view, so its context names no page.
+  const bool isLocal = cached->local && (isLoaded ? page->IsLocalResource() || !page->HasPage() : cached->isLocalResource);
+  PageRights rights{isLocal ? cached->local->allowedDomains : cached->allowedDomains, isLocal || cached->isInternalApp};
+  for (Text& domain : rights.allowedDomains) domain.MakeLower();
+  return rights;
+}
+
+bool QuolAppWebService::IsAllowedForLocalApp(const Text& appId, const Text& name) const {
   const VexaAppListItem* cached = FindCachedApp(appId, false);
-  return cached ? cached->isInternalApp : 0;
+  return cached && cached->local && cached->local->allowedNames.contains(name);
 }
 
 bool QuolAppWebService::IsAuthorizedApp(const Text& appId) const {

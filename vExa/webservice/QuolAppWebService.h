@@ -22,6 +22,7 @@ namespace quol_apps {
 
 struct GetAppContextParam;
 struct VerifyUrlInfo;
+struct VexaContext;
 
 class QuolAppWebService {
  public:
@@ -54,10 +55,14 @@ class QuolAppWebService {
   bool GetCachedAppListItem(const Text& appId, VexaAppListItem& item) const;
   Text GetCachedIconUrl(const Text& appId) const;
   Text GetCachedVexaDisplayName(const Text& appId) const;
-  uint32_t IsInternalApp(const Text& appId) const;
+  // `page` is the context that the page was loaded with. Without one, the form of the app that opened last counts.
+  PageRights GetPageRights(const Text& appId, const VexaContext* page) const;
+  bool IsAllowedForLocalApp(const Text& appId, const Text& name) const;  // an API or an event
   bool IsAuthorizedApp(const Text& appId) const;
-  void AddCachedAppHead(const VexaAppListItem& item);                         // from a list
-  void UpdateCachedAppHead(const VexaAppListItem& item, VExaRunningEnv env);  // from the app's own context
+  void AddCachedAppHead(const VexaAppListItem& item);  // from a list
+  // From the app's own context. One that only brings a token opens no page.
+  void UpdateCachedAppHead(const VexaAppListItem& item, VExaRunningEnv env, bool opensPage);
+  void SetLocalAppRights(const Text& appId, LocalAppRights rights);  // its local form opens
   void RemoveCachedAppHead(const Text& appId);
   std::vector<VexaHead> GetInstalledAppHeads() const;
 

@@ -7,6 +7,7 @@
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/IVexaCommonUISink.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/webservice/MarketplaceRequests.h"
 #include "vExa/webservice/QuolAppWebService.h"
@@ -58,7 +59,9 @@ void KeepUrlVerdict(const VexaRunningAppKey& key, const Text& hostAndPort, const
 void QuolAppWebService::VerifyUrl(const VerifyUrlInfo& info, uint32_t& state, JsApiControl& control, const Text& requestId) {
   Log(kLogInfo, "VerifyUrl") << ", appId: " << info.appId << ", currentUrl: " << kMasked << ", redirectUrl: " << kMasked;
   state = kUrlRefused;
-  if (IsInternalApp(info.appId) && StartsWithNoCase(info.redirectUrl, "blob:")) {
+  const auto page = VexaInterfaceImplV2::GetInstance().GetAppCommonInst(info.webviewId);
+  if (StartsWithNoCase(info.redirectUrl, "blob:") &&
+      GetPageRights(info.appId, page ? &page->Context() : nullptr).isInternalApp) {
     Log(kLogInfo, "VerifyUrl") << ", internal app blob url";
     state = kUrlAllowed;
     return;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <set>
 #include <vector>
 
@@ -21,6 +22,20 @@ struct VexaHead {
   Text blackWhiteIcon;
 };
 
+// What the client's configuration grants the pages of an app that it loads itself.
+struct LocalAppRights {
+  std::vector<Text> allowedDomains;
+  std::set<Text> allowedNames;  // of APIs and events
+};
+
+// What one page of an app may do, be it the local or the remote one.
+struct PageRights {
+  std::vector<Text> allowedDomains;  // in lower case
+  bool isInternalApp = false;
+};
+
+// An app may be open in its local and its remote form at once. `local` is for the former; `allowedDomains` and
+// `isInternalApp` are for the latter. QuolAppWebService::GetPageRights chooses.
 struct VexaAppListItem : VexaHead {
   // Whether there is anything to show of the app.
   bool HasHeadInfo() const {
@@ -37,9 +52,9 @@ struct VexaAppListItem : VexaHead {
   Text authStatus;
   int32_t isStale = 0;  // known from a list only: the app's own answer has not come yet
   int32_t isInstalled = 0;
-  int32_t isLocalResource = 0;
-  std::set<Text> allowedNames;  // the APIs and events that a locally loaded app may use
-  int32_t launchMode = -1;      // see VexaContext; of meeting apps only
+  int32_t isLocalResource = 0;  // the form that opened last
+  std::optional<LocalAppRights> local;
+  int32_t launchMode = -1;  // see VexaContext; of meeting apps only
 };
 
 }  // namespace quol_apps
