@@ -108,6 +108,31 @@ TEST_F(LocalPackages, AreNeverOpenedWithAnotherContent) {
   EXPECT_FALSE(StoredVersions().isMember("local"));
 }
 
+// The older package is in use while its update comes.
+TEST_F(LocalPackages, GiveWayToASoundUpdateOnly) {
+  platform::WebServer::Lock()->holdsDownloads = true;
+  Store("package 4", 4);
+  const std::string huge(20971521, 'x');
+  const struct { std::string sent, announced; bool signsOff; int version; } cases[] = {
+      {"forged", "package 5", false, 4}, {huge, huge, false, 4}, {"package 5", "package 5", true, 4},
+      {"package 5", "package 5", false, 5}};
+  for (const auto& c : cases) {
+    app.staticResourceConf.fileSHA256 = HexDigest(c.announced);
+    Configure();
+    platform::WebServer::Lock()->files[kUrl] = c.sent;
+    host.service().SetVexaUISink(host.ui.get());
+    Open();
+    const platform::WebDownload update = platform::WebServer::Lock()->downloads.at(0);
+    EXPECT_NE(update.localPath, path);
+    if (c.signsOff) host.module().SignOff();
+    platform::WebServer::FinishDownload(update.requestId);
+    host.Run();
+    EXPECT_EQ(StoredVersions()["local"]["version"], c.version);
+    EXPECT_EQ(Check(), c.version == 5 ? QuolAppDataCache::kPackageIsLatest : QuolAppDataCache::kPackageIsOlder);
+    EXPECT_FALSE(Kor::CFileName(update.localPath).IsExists());
+  }
+}
+
 TEST_F(LocalPackages, CountByTheirVersion) {
   struct { bool forceUpgrade; uint64_t cached; int expected; } cases[] = {
       {false, 2, 3}, {false, 3, 2}, {false, 4, 2}, {false, 5, 1}, {false, 6, 1}, {true, 4, 3}, {true, 5, 1}, {true, 6, 3}};

@@ -181,7 +181,6 @@ void VexaInterfaceImpl::ReopenApp(const Text& appId, VExaRunningEnv env) {
 void VexaInterfaceImpl::OnVexaResourceDownloaded(const VexaResourceDownloadInfo& info, bool success) {
   ModuleLock::Hold door;
   if (mClosed || !mDataCache) return;
-  if (success) mDataCache->SaveLocalResourceVersion(info.appId, info.sha256, info.version);
   for (const VexaResourceDownloadWaiter& waiter : info.waiters) {
     const auto status = mDataCache->CheckLocalVexaResource(info.appId, waiter.runningEnv);
     const bool isUsable =

@@ -199,6 +199,10 @@ class QuolAppDataCache {
   };
   // A package that may not be used is deleted.
   PackageStatus CheckLocalVexaResource(const Text& appId, VExaRunningEnv env);
+  // Whether a downloaded file may become a package: by its size and its digest. The lock is away meanwhile.
+  static bool IsSoundPackage(const Text& path, const Text& sha256);
+  // Puts such a file in the place of the app's package. False: the package and its record are as they were.
+  bool ReplacePackage(const Text& appId, const Text& path, const Text& sha256, uint64_t version);
   // Version 0 forgets the package.
   void SaveLocalResourceVersion(const Text& appId, const Text& sha256, uint64_t version);
   bool IsLocalResourceApp(const Text& appId, const Text& webviewId) const;

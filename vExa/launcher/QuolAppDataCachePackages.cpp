@@ -36,6 +36,16 @@ uint64_t ToVersion(const Text& text) {
   return version;
 }
 
+bool IsTooLarge(const Text& path) {
+  std::error_code error;
+  const uint64_t size = std::filesystem::file_size(path.c_str(), error);
+  return !error && size > kMaxPackageSize;
+}
+
+bool IsSameDigest(const Text& digest, const Text& expected) {
+  return !digest.IsEmpty() && digest.CompareNoCase(expected) == 0;
+}
+
 }  // namespace
 
 // Both processes of the client download packages, so the settings hold the truth, and they are read each time. That is done
@@ -80,6 +90,24 @@ void QuolAppDataCache::SaveLocalResourceVersion(const Text& appId, const Text& s
   Log(kLogFailure, "SaveLocalResourceVersion") << ", not stored, appId:" << appId;
 }
 
+bool QuolAppDataCache::IsSoundPackage(const Text& path, const Text& sha256) {
+  const bool isTooLarge = IsTooLarge(path);
+  if (!isTooLarge && IsSameDigest(VexaUtil::CalcSha256(path), sha256)) return true;
+  Log(kLogFailure, "IsSoundPackage") << (isTooLarge ? ", too large" : ", another digest");
+  return false;
+}
+
+bool QuolAppDataCache::ReplacePackage(const Text& appId, const Text& path, const Text& sha256, uint64_t version) {
+  std::error_code error;
+  std::filesystem::rename(path.c_str(), VexaUtil::GetAppResourceZipPath(appId).c_str(), error);
+  if (error) {
+    Log(kLogFailure, "ReplacePackage") << ", appId:" << appId << ", error:" << error.value();
+    return false;
+  }
+  SaveLocalResourceVersion(appId, sha256, version);
+  return true;
+}
+
 QuolAppDataCache::PackageStatus QuolAppDataCache::CheckLocalVexaResource(const Text& appId, VExaRunningEnv env) {
   const Text path = VexaUtil::GetAppResourceZipPath(appId);
   if (!Kor::CFileName(path).IsExists()) return kNoPackage;
@@ -91,9 +119,7 @@ QuolAppDataCache::PackageStatus QuolAppDataCache::CheckLocalVexaResource(const T
   };
   VexaInternalAppConf app;
   if (!GetAppRecordOfEnv(appId, env, app)) return refuse(kNoPackage);
-  std::error_code error;
-  const uint64_t size = std::filesystem::file_size(path.c_str(), error);
-  if (!error && size > kMaxPackageSize) return refuse(kPackageIsTooLarge);
+  if (IsTooLarge(path)) return refuse(kPackageIsTooLarge);
 
   const StaticResourceConf& conf = app.staticResourceConf;
   const uint64_t latest = ToVersion(conf.latestVersion), supported = ToVersion(conf.supportedVersion);
@@ -106,7 +132,7 @@ QuolAppDataCache::PackageStatus QuolAppDataCache::CheckLocalVexaResource(const T
     // The digest takes its time, and a download may have brought another package meanwhile.
     const LocalResourceVersionInfo now = GetLocalResourceVersion(appId);
     if (now.version != cached.version || now.sha256 != cached.sha256) continue;
-    if (digest.IsEmpty() || digest.CompareNoCase(cached.sha256) != 0) return refuse(kPackageIsInvalid);
+    if (!IsSameDigest(digest, cached.sha256)) return refuse(kPackageIsInvalid);
     return cached.version < latest ? kPackageIsOlder : kPackageIsLatest;
   }
 }

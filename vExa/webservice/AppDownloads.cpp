@@ -24,6 +24,13 @@ bool IsFileName(const Text& appId) {
          appId.Str().find('\0') == std::string::npos;
 }
 
+// A page may be served from the package at this moment, so a download lies beside it until it has been checked. Its id is
+// in the name, because both processes of the client download.
+Text UncheckedEnding(const Text& downloadId) { return "." + downloadId + ".unchecked"; }
+Text UncheckedPath(const Text& appId, const Text& downloadId) {
+  return VexaUtil::GetAppResourceZipPath(appId) + UncheckedEnding(downloadId);
+}
+
 // ".png" of "https://a.b/c/icon.png?v=1/2"; empty for a path that ends in no plain extension.
 std::string ExtensionOf(const Text& url) {
   std::string path = url.Str().substr(0, url.Str().find_first_of("?#"));
@@ -60,7 +67,7 @@ bool QuolAppWebService::DownloadVexaResource(const VexaResourceDownloadInfo& inf
     url = mainClient->ResolvePtUrl(url);
 
   if (!url.IsEmpty() &&
-      delegate->DownloadFileWithParams(url, VexaUtil::GetAppResourceZipPath(info.appId), downloadId, kPackageDownload)) {
+      delegate->DownloadFileWithParams(url, UncheckedPath(info.appId, downloadId), downloadId, kPackageDownload)) {
     Log(kLogInfo, "DownloadVexaResource") << ", reqId:" << downloadId << ", appId:" << info.appId;
     return true;
   }
@@ -90,15 +97,26 @@ bool QuolAppWebService::IsVexaResourceDownloading(const Text& appId) const {
 }
 
 void QuolAppWebService::OnAppResourceDownloaded(const Text& downloadId, const Text& localPath, int32_t result) {
-  auto ended = resourceDownloads_.extract(downloadId);
-  if (!ended) return;
+  const auto running = resourceDownloads_.find(downloadId);
+  if (running == resourceDownloads_.end()) {
+    if (localPath.Str().ends_with(UncheckedEnding(downloadId).Str())) RemoveFile(localPath);  // its user has signed off
+    return;
+  }
   Log(kLogInfo, "OnAppResourceDownloaded") << " requestID:" << downloadId << " result" << result << "local path:" << kMasked;
+  // The entry stays during the check: others may still join, and a sign-off may end it.
+  const Text path = UncheckedPath(running->second.appId, downloadId);
+  const bool isSound = result == 0 && QuolAppDataCache::IsSoundPackage(path, Text(running->second.sha256));
+  auto ended = resourceDownloads_.extract(downloadId);
+  if (!ended) return RemoveFile(path);
   VexaResourceDownloadInfo& info = ended.mapped();
+  const bool isInPlace =
+      isSound && QuolAppDataCache::GetInstance()->ReplacePackage(info.appId, path, info.sha256, info.version);
+  if (!isInPlace) RemoveFile(path);
   if (result != 0 && !info.retried) {
     info.retried = 1;
     if (DownloadVexaResource(info)) return;
   }
-  VexaInterfaceImpl::GetInstance()->OnVexaResourceDownloaded(info, result == 0);
+  VexaInterfaceImpl::GetInstance()->OnVexaResourceDownloaded(info, isInPlace);
 }
 
 void QuolAppWebService::DownloadVexaIcon(const Text& appId) {
