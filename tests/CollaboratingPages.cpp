@@ -111,10 +111,14 @@ TEST_F(CollaboratingPages, ConfirmWhatTheUserBegan) {
   EXPECT_EQ(page->Events("qxOnCollaborateRequest").size(), std::size(cases));
 }
 
-// The call ends when the second page's app has been found.
+// The call ends when the second page's app has been found, and the client has given it a web view.
 TEST_F(CollaboratingPages, OpenAnotherBesideThem) {
   TryAll({{"startCollaborate", "{}", ""}});
   takesPart = true;
+  TryAll({{"startCollaborateSidecar", "{}", "10001"}});
+  const Text beside = platform::WebView::Create()->GetWebviewId();
+  host.ui->On(&IVexaServiceUISink::PrepareOpenInWebview,
+              [=](const Text&, const VexaContext&, Text& webviewId, Text&) { webviewId = beside; });
   TryAll({{"startCollaborateSidecar", "{}", ""}, {"endCollaborateSidecar", "{}", ""}});
   EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::PerformAppAction).size(), 1u);
   host.marketplace.On(KX_webservice::MarketplaceVexaGetAppContext::kType, 500);

@@ -100,19 +100,28 @@ TEST_F(ServingTheMeeting, TellsItWhenAnAppCannotBeOpenedToConnect) {
   EXPECT_FALSE(host.service().IsAppConnected("app-1"));
 }
 
-TEST_F(ServingTheMeeting, TellsItWhenTheAppIsClosedBeforeItIsConnected) {
+TEST_F(ServingTheMeeting, TellsItWhenTheAppIsClosedOrGetsNoWebViewBeforeItIsConnected) {
   VexaUserRecord record = *platform::MainClient::Lock()->userRecords[0];
   record.launcherHomeUrl = "https://launcher.example.com/";
   platform::MainClient::SetUserRecord(0, record);
+  const auto connectIn = [&](const Text& given) {
+    host.ui->On(&IVexaServiceUISink::PrepareOpenInWebview,
+                [=](const Text&, const VexaContext&, Text& webviewId, Text&) { webviewId = given; });
+    return Sent([&] { host.service().OnConfMessageReceived(8, R"({"appId": "app-1", "srcWebviewId": "w"})"); });
+  };
   const struct { bool isReady; const char* messages; } cases[] = {
       {false, R"([[11, {"appId": "app-1"}], [9, {"appId": "app-1", "connected": false, "targetWebviewId": "w"}]])"},
       {true, R"([[11, {"appId": "app-1"}]])"},
   };
   for (const auto& [isReady, messages] : cases) {
-    host.service().OnConfMessageReceived(8, R"({"appId": "app-1", "srcWebviewId": "w"})");
-    Page page = host.OpenApp("app-1");
+    Page page(platform::WebView::Create());
+    connectIn(page.id());
     if (isReady) page.Call("config", Parse(R"({"js_api_lists": ["onMessage"]})")).arrived();
     EXPECT_EQ(Sent([&] { page.view().Close(); }), Parse(messages));
+  }
+  for (const char* none : {"", "a web view that is gone"}) {
+    EXPECT_EQ(connectIn(none), Parse(R"([[9, {"appId": "app-1", "connected": false, "targetWebviewId": "w"}]])")) << none;
+    EXPECT_FALSE(host.service().IsAppConnected("app-1"));
   }
 }
 

@@ -125,19 +125,18 @@ void VexaInterfaceImpl::OnGetAppContextDone(const Text& requestId, VExaRunningEn
                                        << ", installUrl:" << LengthForLog(context.installUrl)
                                        << ", appResourcePath:" << LengthForLog(context.appResourcePath)
                                        << " HtmlUrl:" << LengthForLog(context.HtmlUrl);
-  if (context.openPurpose == kOpenSidecar) {
-    const bool isCollaborating = !mDataCache || mDataCache->GetRunningContextName(env, context.appId, {}) == "inCollaborate";
-    const int32_t code = !isCollaborating ? JsError::AppNotCollaborating : context.HasPage() ? JsError::Ok : JsError::Failed;
-    DeliverJsSdkCallResult(context.passThroughText2, code);
-    if (!isCollaborating) return;
-  }
+  const bool isSidecar = context.openPurpose == kOpenSidecar;
+  if (isSidecar && mDataCache && mDataCache->GetRunningContextName(env, context.appId, {}) != "inCollaborate")
+    return DeliverJsSdkCallResult(context.passThroughText2, JsError::AppNotCollaborating);
   if (context.openPurpose == kOpenToInstall && HasToBeInstalled(context)) {
     TellInstallRequired(env, context);
     return;
   }
 
-  if (VexaServiceHelper* helper = mDataCache ? mDataCache->GetServiceHelperByEnv(env) : nullptr)
-    helper->OnGetAppContextDone(requestId, env, context, meetingToken, disabled);
+  VexaServiceHelper* helper = mDataCache ? mDataCache->GetServiceHelperByEnv(env) : nullptr;
+  const bool hasWebview = helper && helper->OnGetAppContextDone(requestId, env, context, meetingToken, disabled);
+  if (isSidecar)
+    DeliverJsSdkCallResult(context.passThroughText2, hasWebview && context.HasPage() ? JsError::Ok : JsError::Failed);
   if (ChecksLaunchMode(context)) OpenAgainInOtherMode(env, context);
   if (mUISink) mUISink->OnGetAppContextDone(requestId, env, context);
 }

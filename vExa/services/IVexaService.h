@@ -332,8 +332,11 @@ class IVexaService {
   virtual void OnRefreshWUX(uint32_t result) {}
   virtual void OnRefreshingWUX() {}
   virtual void OnGetVexaHead(const Text& requestId, const VexaHead& head) {}
-  virtual void OnGetAppContextDone(const Text& requestId, VExaRunningEnv runningEnv, const VexaContext& context,
-                                   const Text& meetingToken, int32_t code) {}
+  // True: the app has a web view to open in.
+  virtual bool OnGetAppContextDone(const Text& requestId, VExaRunningEnv runningEnv, const VexaContext& context,
+                                   const Text& meetingToken, int32_t code) {
+    return false;
+  }
   virtual void OnGetCollaborativeAppsListInfo(const std::vector<VexaHead>& apps) {}
   // 230
   virtual uint32_t HandleConnectJsApi(const Text& appId, const Text& webviewId, const Text& url) { return 0; }

@@ -74,7 +74,7 @@ class VexaServiceHelper : public IVexaService {
   void OnRefreshWUX(uint32_t result) override;
   void OnRefreshingWUX() override;
   void OnGetVexaHead(const Text& requestId, const VexaHead& head) override;
-  void OnGetAppContextDone(const Text& requestId, VExaRunningEnv runningEnv, const VexaContext& context,
+  bool OnGetAppContextDone(const Text& requestId, VExaRunningEnv runningEnv, const VexaContext& context,
                            const Text& meetingToken, int32_t code) override;
 
   // --- The user's settings
@@ -196,8 +196,8 @@ class VexaServiceHelper : public IVexaService {
  private:
   class PolicyDoor;
 
-  void OpenInPreparedWebview(const Text& requestId, const VexaContext& context, OpenAppParam param);
-  void OfferAppContext(const Text& requestId, const VexaContext& context, const Text& meetingToken);
+  bool OpenInPreparedWebview(const Text& requestId, const VexaContext& context, OpenAppParam param);
+  bool OfferAppContext(const Text& requestId, const VexaContext& context, const Text& meetingToken);
 
   IVexaServiceUISink* mUISink = nullptr;
   std::shared_ptr<PolicyDoor> mPolicyDoor;

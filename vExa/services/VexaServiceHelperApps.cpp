@@ -163,15 +163,16 @@ bool VexaServiceHelper::CheckMtgFromCollaborateOrPushApp(const Text& appId, cons
 
 // --- An app's context has arrived
 
-void VexaServiceHelper::OnGetAppContextDone(const Text& requestId, VExaRunningEnv runningEnv, const VexaContext& context,
+bool VexaServiceHelper::OnGetAppContextDone(const Text& requestId, VExaRunningEnv runningEnv, const VexaContext& context,
                                             const Text& meetingToken, int32_t code) {
   ModuleLock::Hold hold;
-  if (!Sink() || runningEnv != mRunningEnv) return;
   if (VexaInterfaceImplV2::GetInstance().IsOwnRequest(requestId)) {
     Log(kLogInfo, "IsReqFromV2") << ", req from V2:" << requestId;
-    return;
+    return true;
   }
+  if (!Sink() || runningEnv != mRunningEnv) return false;
   const Text id = requestId;
+  bool hasWebview = false;
   OpenAppParam param(context.appId, context.openPurpose, runningEnv, context.invitationUUID);
   switch (context.openPurpose) {
     case kOpenByDeepLink:
@@ -179,36 +180,39 @@ void VexaServiceHelper::OnGetAppContextDone(const Text& requestId, VExaRunningEn
         VexaContext detail = Cache()->ComposeLauncherContextWithToken(runningEnv, context.appId, meetingToken);
         detail.openPurpose = kOpenByDeepLink;
         Sink().Call(&IVexaServiceUISink::OnOpenAppContextReady, context.appId, detail, id);
-        return;
+        return false;
       }
       [[fallthrough]];
     case kOpenForCollaboration:
     case kOpenAfterAuthorization:
     case kOpenForPush:
       if (runningEnv == 30) param.SetExtra(OpenExtra::CcQueueId, Cache()->GetContactCenterAppText(context.appId, runningEnv));
-      OpenInPreparedWebview(id, context, param);
+      hasWebview = OpenInPreparedWebview(id, context, param);
       break;
 
     case kOpenById:
     case kOpenToRefresh:
     case kOpenAgain:
-      if (context.launchMode == kLaunchModeDetail || context.launchMode == kLaunchModeBrowserDetail)
-        return ShowAppDetail(context, runningEnv);
-      OfferAppContext(id, context, meetingToken);
+      if (context.launchMode == kLaunchModeDetail || context.launchMode == kLaunchModeBrowserDetail) {
+        ShowAppDetail(context, runningEnv);
+        return false;
+      }
+      hasWebview = OfferAppContext(id, context, meetingToken);
       break;
 
     default:
       const auto kept = mPendingOpens.find(id);
       if (context.openPurpose == 22 || kept == mPendingOpens.end()) break;
       param = kept->second;
-      if (CheckOpenAppResultCode(id, context)) return;
-      OpenInPreparedWebview(id, context, param);
+      if (CheckOpenAppResultCode(id, context)) return false;
+      hasWebview = OpenInPreparedWebview(id, context, param);
   }
   mPendingOpens.erase(id);
+  return hasWebview;
 }
 
 // The host decides where it shows, once it knows whether the app can run already or has to be installed first.
-void VexaServiceHelper::OfferAppContext(const Text& requestId, const VexaContext& context, const Text& meetingToken) {
+bool VexaServiceHelper::OfferAppContext(const Text& requestId, const VexaContext& context, const Text& meetingToken) {
   const bool isReady = context.installUrl.IsEmpty();
   const bool isRefresh = context.openPurpose != kOpenById;
   VexaContext offered = context;
@@ -229,13 +233,16 @@ void VexaServiceHelper::OfferAppContext(const Text& requestId, const VexaContext
   offered.canOpen = isReady;
   OpenAppParam param(context.appId, context.openPurpose, mRunningEnv, context.invitationUUID);
   if (const auto kept = mPendingOpens.find(requestId); !isRefresh && kept != mPendingOpens.end()) param = kept->second;
-  OpenInPreparedWebview(requestId, offered, param);
+  return OpenInPreparedWebview(requestId, offered, param);
 }
 
-void VexaServiceHelper::OpenInPreparedWebview(const Text& requestId, const VexaContext& context, OpenAppParam param) {
+bool VexaServiceHelper::OpenInPreparedWebview(const Text& requestId, const VexaContext& context, OpenAppParam param) {
   Text webviewId, text;
   Sink().Call(&IVexaServiceUISink::PrepareOpenInWebview, requestId, context, webviewId, text);
-  if (webviewId.IsEmpty()) return;
+  if (webviewId.IsEmpty()) {
+    Log(kLogInfo, "OpenInPreparedWebview") << ", the client gives no web view, appId:" << context.appId;
+    return false;
+  }
   // A web view that shows the app already keeps its page, but for opens that lead somewhere else in the app.
   static const std::set<int32_t> kLoadsAgain = {kOpenByDeepLink, kOpenById, kOpenForCollaboration, kOpenForPush,
                                                 kOpenByInvitation};
@@ -244,6 +251,8 @@ void VexaServiceHelper::OpenInPreparedWebview(const Text& requestId, const VexaC
   param.needLoadPage = !isShown || kLoadsAgain.contains(context.openPurpose);
   if (param.appLocation == 0) param.appLocation = 1;
   VexaInterfaceImplV2::GetInstance().OpenAppByContext(webviewId, param, context, nullptr);
+  // The web view may be gone. An app that has to be installed first gets its instance later.
+  return !context.HasPage() || VexaInterfaceImplV2::GetInstance().HasAppCommonInst(webviewId);
 }
 
 bool VexaServiceHelper::CheckOpenAppResultCode(const Text& requestId, const VexaContext& context) {

@@ -221,7 +221,7 @@ void VexaServiceHelperPt::OnUpdateGlobalNavAppsList(const std::vector<VexaNavApp
   VexaServiceHelper::OnUpdateGlobalNavAppsList(apps, lastBody);
 }
 
-void VexaServiceHelperPt::OnGetAppContextDone(const Text& requestId, VExaRunningEnv runningEnv, const VexaContext& context,
+bool VexaServiceHelperPt::OnGetAppContextDone(const Text& requestId, VExaRunningEnv runningEnv, const VexaContext& context,
                                               const Text& meetingToken, int32_t code) {
   ModuleLock::Hold hold;
   constexpr int64_t kShownInNavigation = 1 << 8;
@@ -241,13 +241,15 @@ void VexaServiceHelperPt::OnGetAppContextDone(const Text& requestId, VExaRunning
     VexaServiceHelper::OnUpdateGlobalNavAppsList(std::vector(mGlobalNavApps), {});
   }
   const bool cannotOpen = context.homeUrl.IsEmpty() && context.installUrl.IsEmpty() && context.HtmlUrl.IsEmpty();
-  const Text failedApp = context.openPurpose == kOpenByConnect && cannotOpen ? context.appId : Text();
-  VexaServiceHelper::OnGetAppContextDone(requestId, runningEnv, context, meetingToken, code);
+  const Text connectingApp = context.openPurpose == kOpenByConnect ? context.appId : Text();
+  const bool hasWebview = VexaServiceHelper::OnGetAppContextDone(requestId, runningEnv, context, meetingToken, code);
   // The meeting's page waits for an app that will not come.
-  VexaConnectStatus connection;
-  if (!GetConnectedAppStatus(failedApp, connection) || connection.state != VexaConnectStatus::kPending) return;
-  UpdateConnectedAppStatus(failedApp, {}, {}, {}, 0);
-  SendConnectStateToConf(failedApp, connection.sourceId, false);
+  if (VexaConnectStatus connection; (cannotOpen || !hasWebview) && GetConnectedAppStatus(connectingApp, connection) &&
+                                    connection.state == VexaConnectStatus::kPending) {
+    UpdateConnectedAppStatus(connectingApp, {}, {}, {}, 0);
+    SendConnectStateToConf(connectingApp, connection.sourceId, false);
+  }
+  return hasWebview;
 }
 
 void VexaServiceHelperPt::OnGetVexaHead(const Text& requestId, const VexaHead& head) {

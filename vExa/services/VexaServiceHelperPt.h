@@ -50,7 +50,7 @@ class VexaServiceHelperPt : public VexaServiceHelper {
   void OnUpdateGlobalNavAppsList(const std::vector<VexaNavAppItem>& apps, const Text& lastBody) override;
   void ResetConnectedAppStatus(const Text& appId) override;
   void OnGetVexaHead(const Text& requestId, const VexaHead& head) override;
-  void OnGetAppContextDone(const Text& requestId, VExaRunningEnv runningEnv, const VexaContext& context,
+  bool OnGetAppContextDone(const Text& requestId, VExaRunningEnv runningEnv, const VexaContext& context,
                            const Text& meetingToken, int32_t code) override;
   uint32_t HandleConnectJsApi(const Text& appId, const Text& webviewId, const Text& url) override;
   bool IsMeetingEnded() override;
