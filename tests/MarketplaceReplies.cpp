@@ -263,6 +263,23 @@ TEST_P(MarketplaceReplies, ReachTheirWaiterOnce) {
   EXPECT_LE(sent(), before + 2) << "a new token is tried once";
 }
 
+// A client may take the ids of all its questions through one variable.
+TEST(MarketplaceQuestions, EachHaveAnIdOfTheirOwn) {
+  Host host;
+  VexaHead head;
+  Text requestId;
+  std::vector<Heard> waiters;
+  for (const char* appId : {"app-1", "app-2"}) {
+    EXPECT_TRUE(host.service().GetVexaHead(appId, head, requestId));
+    waiters.push_back(Calls<0>(host.ui, &IVexaServiceUISink::OnGetVexaHeadDone, requestId));
+    EXPECT_TRUE(host.service().OpenApp({appId, 0, 0}, requestId));
+    waiters.push_back(Calls<0>(host.ui, &IVexaServiceUISink::PrepareOpenInWebview, requestId));
+  }
+  host.Run();
+  for (const Heard& heard : waiters) EXPECT_EQ(heard(), 1u);
+  EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::OnGetVexaHeadDone).size(), 2u);
+}
+
 INSTANTIATE_TEST_SUITE_P(Kinds, MarketplaceReplies, testing::ValuesIn(kKinds),
                          [](const auto& info) { return std::string(info.param.name); });
 

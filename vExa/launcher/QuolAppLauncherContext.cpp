@@ -102,7 +102,7 @@ void QuolAppLauncher::LaunchCollaborateOrPushApp(const Text& token, const Text& 
   if (meeting && flag == 0 && IsConfInBreakoutRoom()) request->mainMeetingUUID_ = meeting->GetMainMeetingUUID();
   request->action_ = action;
   request->idSet_ = Accessor().GetIdSet();
-  if (!Accessor().SendMarketplaceRequest(std::move(request), requestId)) fail();
+  if (!Accessor().SendMarketplaceRequest(std::move(request), Kor::KorGUID().ToText())) fail();
 }
 
 void QuolAppLauncher::SendMeetingAttrToServer(const Text& token, const MeetingAttrToServerStruct& attr) {

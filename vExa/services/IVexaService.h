@@ -4,8 +4,9 @@
 // The client calls the operations by position, so their order is fixed and every reserved place stays. The defaults are what
 // a context answers that does not know the operation.
 //
-// `Text& requestId`: a caller that waits under an id of its own gives it; an empty one is replaced by a new id before
-// anything is sent. Empty afterwards, it says that the answer is already there, or that none will come.
+// `Text& requestId` gets the id under which the answer comes: a new one, whatever it held, before anything is sent. Empty
+// afterwards, it says that the answer is already there, or that none will come. LaunchAppInMeeting and the user's settings
+// keep an id that they are given, for callers that wait under one already.
 #pragma once
 
 #include <cstdint>

@@ -22,9 +22,8 @@ constexpr uint32_t kMarketplaceDetail = 2;
 VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
 QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
 
-void GiveId(Text& requestId) {
-  if (requestId.IsEmpty()) requestId = Kor::KorGUID().ToText();
-}
+// What the caller's variable still holds may be the id of a request that is under way.
+void GiveId(Text& requestId) { requestId = Kor::KorGUID().ToText(); }
 
 bool IsPushOrCollaborateLink(const VexaCollaborationData& data, const Text& appId) {
   return !data.appId.IsEmpty() && data.appId == appId &&
@@ -116,13 +115,12 @@ void VexaServiceHelper::CheckUserId(const DeepLinkInfo& link) {
   if (link.type == 2) {
     VexaContext context;
     const Text id = Kor::KorGUID().ToText();
-    Text requestId = id;
     // While the access key is being refreshed the open waits; the launcher then finds here that a link asked for it.
     mPendingOpens.insert_or_assign(id, OpenAppParam(link.clientId, kOpenByDeepLink, mRunningEnv));
-    const bool isOffered = RefreshWux(link.clientId, context, requestId, true);
-    if (isOffered && !requestId.IsEmpty()) return;
+    const auto answer = Core()->PrepareLauncherContext(mRunningEnv, link.clientId, context, id, true);
+    if (answer == LauncherContextAnswer::Follows) return;
     mPendingOpens.erase(id);
-    if (!isOffered) return;
+    if (answer == LauncherContextAnswer::None) return;
     context.openPurpose = kOpenByDeepLink;
     Sink().Call(&IVexaServiceUISink::OnOpenAppContextReady, link.clientId, context, Text());
     return;

@@ -150,7 +150,8 @@ void VexaServiceHelperConf::ContinueLaunchAppInMeeting() {
 
 bool VexaServiceHelperConf::GetToastInfo(const Text& appId, Text& toast, Text& requestId) {
   ModuleLock::Hold hold;
-  const Text app = appId, id = requestId.IsEmpty() ? Kor::KorGUID().ToText() : std::exchange(requestId, {});
+  const Text app = appId, id = Kor::KorGUID().ToText();
+  requestId = {};
   uint32_t kind = 0;
   VexaCollaborationData data;
   if (!GetAnyCollaborationData(kind, data) || data.appId != app || !(data.feature & kCollaborationHasMessage)) return false;

@@ -165,11 +165,9 @@ void VexaServiceHelperPt::HandleGetHead(const UserDataMessage& request) {
   // Known before it is asked, because the marketplace may answer while the question is being sent.
   const Text webRequestId = Kor::KorGUID().ToText();
   mPendingHeadRequests[webRequestId] = request.reqId;
-  Text requestId = webRequestId;
-  const bool isKnown = GetVexaHead(request.settingValue, head, requestId);
-  if (isKnown && !requestId.IsEmpty()) return;
-  if (!mPendingHeadRequests.erase(webRequestId)) return;
-  const bool needsUrl = isKnown && head.iconDownloadPath.IsEmpty();
+  const auto answer = QuolAppWebService::GetInstance()->GetVexaHead(request.settingValue, Env(), head, webRequestId);
+  if (answer == QuolAppWebService::kHeadComesLater || !mPendingHeadRequests.erase(webRequestId)) return;
+  const bool needsUrl = answer == QuolAppWebService::kHeadAtHand && head.iconDownloadPath.IsEmpty();
   const Text iconUrl = needsUrl ? QuolAppWebService::GetInstance()->GetCachedIconUrl(request.settingValue) : Text();
   SendUserData(ProcessMessage::GetUserDataResult, request.reqId, UserData::kGetHead, ComposeVexaHeadJson(head, iconUrl));
 }
