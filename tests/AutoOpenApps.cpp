@@ -1,7 +1,8 @@
 // Which apps open by themselves in meetings: what the user has chosen is neither lost nor comes back.
 #include "platform/PtApp.h"
 #include "platform/Settings.h"
-#include "tests/support/HostTest.h"
+#include "tests/support/MeetingPages.h"
+#include "vExa/services/ProcessMessages.h"
 
 using namespace quol_apps;
 using namespace tests;
@@ -60,6 +61,11 @@ TEST_F(AutoOpenApps, ARefusedWriteChangesNothing) {
   platform::SetAvailable(platform::Service::Settings, false);
   EXPECT_FALSE(Set("app-2", true));
   EXPECT_FALSE(Set("app-1", false));
+  EXPECT_FALSE(Set("app-1", true));  // changes nothing, and is not told
+  std::vector<bool> told;
+  for (const auto& change : host.ui->Calls(&IVexaServiceUISink::OnAutoOpenAppInfoChanged))
+    told.push_back(std::get<3>(change));
+  EXPECT_EQ(told, (std::vector{true, false, false}));
   EXPECT_EQ(Opening(), Apps{"app-1"});
   platform::SetAvailable(platform::Service::Settings, true);
   EXPECT_EQ(Opening(), Apps{"app-1"});
@@ -79,6 +85,53 @@ TEST_F(AutoOpenApps, AnOlderClientsListIsTakenOverOnce) {
   EXPECT_TRUE(Set("app-2", false));
   host.module().SignOff();
   EXPECT_EQ(Opening(), Apps());
+}
+
+// A window may still use that list. Neither a reading nor a refused change takes its apps away from it.
+TEST_F(AutoOpenApps, TheOlderListStaysInUse) {
+  Text requestId;
+  for (size_t i = 1; i <= 6; ++i) {
+    Opening();
+    EXPECT_FALSE(Set("unknown", false));
+    EXPECT_EQ(host.service().SetAutoOpenedInMeeting("app-" + std::to_string(i), true, requestId), i <= 5) << i;
+  }
+  EXPECT_TRUE(host.service().SetAutoOpenedInMeeting("app-1", false, requestId));
+  EXPECT_TRUE(Set("app-2", false));
+  EXPECT_EQ(Opening(), (Apps{"app-3", "app-4", "app-5"}));
+}
+
+// The meeting's copies of what the main client keeps.
+struct AutoOpenAppsInMeeting : MeetingPages {
+  AutoOpenAppsInMeeting() { Tell("getAutoOpenAppsInfo", R"({"autoOpenApps": [{"appId": "app-1", "localType": 3}]})"); }
+  void Tell(const char* type, const Text& value) {
+    host.service().HandleMessageFromPt(static_cast<int32_t>(ProcessMessage::GetUserDataResult),
+                                       ComposeVexaUserDataJson({{}, type, value}));
+  }
+  size_t Records() {
+    std::vector<AutoOpenAppEntry> apps;
+    host.service().GetAutoOpenAppsInfo(apps, requestId);
+    return apps.size();
+  }
+  Text requestId;
+};
+
+TEST_F(AutoOpenAppsInMeeting, StayWhileTheirAppIsInstalled) {
+  Tell("getHead", R"({"appId": "app-1", "appDisplayName": "One"})");
+  Tell("getInstallList", R"({"installList": "{\"items\": [{\"id\": \"app-1\"}]}"})");
+  EXPECT_EQ(Records(), 1u);
+}
+
+TEST_F(AutoOpenAppsInMeeting, AreAskedForAgainAfterASignOff) {
+  IVexaService& service = host.service();
+  Tell(UserData::kGetAutoOpenedInMeeting, "app-1;");
+  service.HandleMessageFromPt(static_cast<int32_t>(ProcessMessage::SyncedAppIdList), "app-1;");
+  service.SignOff();
+  platform::Meeting::Lock()->messagesToPt.clear();
+  std::vector<Text> older, synced;
+  service.GetAutoOpenedInMeeting(older, requestId);
+  service.GetSyncedAppIdList(synced);
+  EXPECT_EQ(Records() + older.size() + synced.size(), 0u);
+  EXPECT_EQ(platform::Meeting::Lock()->messagesToPt.size(), 3u);
 }
 
 // What the account's administrator no longer sets falls back to what the user chose.

@@ -3,6 +3,7 @@
 #include "platform/PtApp.h"
 #include "tests/support/HostTest.h"
 #include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/services/ProcessMessages.h"
 #include "vExa/services/VexaServiceHelper.h"
 
 using namespace quol_apps;
@@ -123,6 +124,17 @@ TEST_F(ServingTheMeeting, TellsItWhenTheAppIsClosedOrGetsNoWebViewBeforeItIsConn
     EXPECT_EQ(connectIn(none), Parse(R"([[9, {"appId": "app-1", "connected": false, "targetWebviewId": "w"}]])")) << none;
     EXPECT_FALSE(host.service().IsAppConnected("app-1"));
   }
+}
+
+TEST_F(ServingTheMeeting, KeepsItsSyncedAppsUntilTheUserSignsOff) {
+  const auto synced = [&] {
+    return Sent([&] { host.service().OnConfMessageReceived(static_cast<int32_t>(ProcessMessage::GetSyncedAppIdList), ""); });
+  };
+  host.service().OnConfMessageReceived(static_cast<int32_t>(ProcessMessage::SetSyncedAppIdList), "app-1;");
+  EXPECT_EQ(synced()[0][1], "app-1;");
+  host.module().SignOff();
+  host.service().SetVexaUISink(host.ui.get());
+  EXPECT_EQ(synced()[0][1], "");
 }
 
 TEST_F(ServingTheMeeting, AsksTheMarketplaceForIt) {

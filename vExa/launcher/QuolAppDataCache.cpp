@@ -223,6 +223,7 @@ void QuolAppDataCache::SignOff() {
   mMainClientAppContexts.clear();
   mInstallAppsFetchingEnvs.clear();
   mLvsxAppStatusList.clear();
+  mSyncedAppIdList.clear();
   mQHAccessInfo = {};
   mOpenPurposeCid = {};
   mMarketplaceTargetPath = {};

@@ -137,7 +137,7 @@ AutoOpenStore& AutoOpenStore::GetInstance() {
 }
 
 void AutoOpenStore::SignOff() {
-  isLoaded_ = false;
+  isLoaded_ = wereRecordsRead_ = false;
   lists_ = {};
   ++version_;
 }
@@ -202,9 +202,9 @@ bool AutoOpenStore::TakeOverOlderList(Lists& lists) {
 
 bool AutoOpenStore::GetRecords(std::vector<AutoOpenAppInfo>& records) {
   if (!Load()) return false;
-  if (!lists_.inMeeting.empty()) Change(TakeOverOlderList);
+  if (!wereRecordsRead_) wereRecordsRead_ = lists_.inMeeting.empty() || Change(TakeOverOlderList);
   Lists lists = lists_;
-  TakeOverOlderList(lists);  // when the settings have refused it, for the answer only
+  if (!wereRecordsRead_) TakeOverOlderList(lists);  // when the settings have refused it, for the answer only
   records = std::move(lists.records);
   return true;
 }
@@ -212,7 +212,8 @@ bool AutoOpenStore::GetRecords(std::vector<AutoOpenAppInfo>& records) {
 bool AutoOpenStore::ChangeRecords(const std::function<bool(std::vector<AutoOpenAppInfo>&)>& change) {
   if (!Load()) return false;
   // An app that stayed in the older list would come back with the next sign-in, whatever the user did to it since.
-  if (!lists_.inMeeting.empty() && !Change(TakeOverOlderList)) return false;
+  // What is refused or changes nothing leaves that list alone.
+  if (Lists trial = lists_; TakeOverOlderList(trial) && !(change(trial.records) && Change(TakeOverOlderList))) return false;
   return Change([&](Lists& lists) { return change(lists.records); });
 }
 

@@ -40,7 +40,7 @@ class AutoOpenStore {
   // `change` edits the records and answers whether there is something to write. It may run more than once.
   bool ChangeRecords(const std::function<bool(std::vector<AutoOpenAppInfo>&)>& change);
 
-  // The list of older clients. It empties when the records above are read: its apps are in them then.
+  // The list of older clients. Its apps move into the records when those are first read, and before they are written.
   bool GetInMeetingList(std::vector<Text>& appIds);
   bool ChangeInMeetingList(const Text& appId, bool add);
 
@@ -57,6 +57,7 @@ class AutoOpenStore {
 
   Lists lists_;
   bool isLoaded_ = false;
+  bool wereRecordsRead_ = false;
   Text userId_;           // whose they are
   uint64_t version_ = 0;  // counts changes
 };

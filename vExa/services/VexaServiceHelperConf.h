@@ -29,6 +29,7 @@ class VexaServiceHelperConf : public VexaServiceHelper {
 
   // --- Its life and the meeting's state
   void Retire() override;
+  void SignOff() override;
   void SetVexaUISink(IVexaServiceUISink* sink) override;
   uint32_t InitVexaService() override;
   void ReloadEnvData() override;
@@ -421,6 +422,7 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   bool mIsRetired = false;
 
   // Settings, as the main client has told them.
+  void ForgetAutoOpenLists();
   std::vector<Text> mAutoOpenInMeeting;
   bool mAutoOpenInMeetingReceived = false;
   std::vector<AutoOpenAppInfo> mAutoOpenInfos;

@@ -131,10 +131,7 @@ void VexaServiceHelperConf::TriggerJsEventOnPtStatusChange(uint32_t status, cons
   Cache()->ClearMeetingEnvTokens();
   if (status <= 1) {
     if (!isLogin) mLauncherRefreshPending = false;
-    // Another user has other settings: they are asked for again.
-    mAutoOpenInMeeting.clear();
-    mAutoOpenInfos.clear();
-    mAutoOpenInMeetingReceived = mAutoOpenInfosReceived = false;
+    ForgetAutoOpenLists();
     Send("qxOnPtStatusChange", data);
   }
   for (const std::shared_ptr<AppCommonInst>& app : VexaInterfaceImplV2::GetInstance().GetAppCommonInsts())

@@ -371,10 +371,7 @@ void VexaServiceHelperConf::HandleOnGetInstalledAppList(const UserDataMessage& a
   std::vector<VexaAppListItem> items;
   const bool isParsed = ParseGetInstallAppsListInfo(body, nextPage, items);
   QuolAppWebService* webService = QuolAppWebService::GetInstance();
-  for (VexaAppListItem& item : items) {
-    item.isInstalled = 1;
-    webService->AddCachedAppHead(item);
-  }
+  webService->AddInstalledApps(items);
   const std::vector<VexaHead> installed = webService->GetInstalledAppHeads();
   if (isParsed && nextPage.IsEmpty() && mAutoOpenInfosReceived) {
     std::vector<Text> gone;

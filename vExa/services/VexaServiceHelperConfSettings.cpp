@@ -67,7 +67,21 @@ bool VexaServiceHelperConf::GetAutoOpenAppsFeature(Text& requestId) {
   return AskUserData(ProcessMessage::GetUserData, UserData::kGetAutoOpenAppsFeature, {}, requestId);
 }
 
+void VexaServiceHelperConf::SignOff() {
+  ModuleLock::Hold hold;
+  VexaServiceHelper::SignOff();
+  ForgetAutoOpenLists();
+  mSyncedAppIdListReceived = false;
+}
+
 // --- The apps that open by themselves
+
+// Another user has other settings: they are asked for again.
+void VexaServiceHelperConf::ForgetAutoOpenLists() {
+  mAutoOpenInMeeting.clear();
+  mAutoOpenInfos.clear();
+  mAutoOpenInMeetingReceived = mAutoOpenInfosReceived = false;
+}
 
 bool VexaServiceHelperConf::SetAutoOpenedInMeeting(const Text& appId, bool opens, Text& requestId) {
   ModuleLock::Hold hold;

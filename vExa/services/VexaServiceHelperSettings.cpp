@@ -53,12 +53,16 @@ bool VexaServiceHelper::GetAutoOpenedInMeeting(std::vector<Text>& appIds, Text& 
 bool VexaServiceHelper::SetAutoOpenAppInfo(const Text& appId, int32_t openType, Text& requestId) {
   ModuleLock::Hold hold;
   const Text app = appId;
-  const bool isSet = AutoOpenStore::GetInstance().ChangeRecords(
-      [&](std::vector<AutoOpenAppInfo>& records) { return SetAutoOpenType(records, app, openType); });
-  if (!isSet) return false;
-  TriggerJsEventOnAutoOpenStateChange(app, openType == kAutoOpenAlways);
-  Sink().Call(&IVexaServiceUISink::OnAutoOpenAppInfoChanged, app, openType, Text(), true);
-  return true;
+  if (!VexaInterfaceImpl::GetPtAppDelegate()) return false;
+  bool isRefused = false;
+  const bool isSet = AutoOpenStore::GetInstance().ChangeRecords([&](std::vector<AutoOpenAppInfo>& records) {
+    isRefused = !SetAutoOpenType(records, app, openType);
+    return !isRefused;
+  });
+  if (isRefused) return false;
+  if (isSet) TriggerJsEventOnAutoOpenStateChange(app, openType == kAutoOpenAlways);
+  Sink().Call(&IVexaServiceUISink::OnAutoOpenAppInfoChanged, app, openType, Text(), isSet);
+  return isSet;
 }
 
 bool VexaServiceHelper::GetAutoOpenRecords(std::vector<AutoOpenAppInfo>& records) {

@@ -60,6 +60,7 @@ class QuolAppWebService {
   bool IsAllowedForLocalApp(const Text& appId, const Text& name) const;  // an API or an event
   bool IsAuthorizedApp(const Text& appId) const;
   void AddCachedAppHead(const VexaAppListItem& item);  // from a list
+  void AddInstalledApps(const std::vector<VexaAppListItem>& items);
   // From the app's own context. One that only brings a token opens no page.
   void UpdateCachedAppHead(const VexaAppListItem& item, VExaRunningEnv env, bool opensPage);
   void SetLocalAppRights(const Text& appId, LocalAppRights rights);  // its local form opens
@@ -104,7 +105,6 @@ class QuolAppWebService {
 
   const VexaAppListItem* FindCachedApp(const Text& appId, bool allowStale) const;
   void MergeAppHead(const VexaAppListItem& item);  // from a head request
-  void AddInstalledApps(const std::vector<VexaAppListItem>& items);
 
   std::unique_ptr<VexaWebApiAccessor> accessor_;
   std::map<Text, VexaAppListItem> mVexas;
