@@ -46,6 +46,21 @@ TEST_F(AppDownloads, StayInTheirFolder) {
   }
 }
 
+TEST_F(AppDownloads, OutliveAnIconUrlInAnotherLetterCase) {
+  platform::WebServer::Lock()->files["https://x.example.com/icon.png"] = "png";
+  AskForIcon("app-1", "https://x.example.com/icon.png");
+  host.Run();
+  host.marketplace.On(KX_webservice::MarketplaceVexaGetVexaInfo::kType,
+                      tests::Parse(R"({"id": "app-1", "icon": "https://x.example.com/Icon.png"})"));
+  VexaHead head;
+  Text requestId;
+  host.service().GetVexaHead("app-1", head, requestId);
+  host.Run();
+  head = std::get<1>(host.ui->Calls(&IVexaServiceUISink::OnGetVexaHeadDone).at(0));
+  EXPECT_EQ(head.icon, "https://x.example.com/Icon.png");
+  EXPECT_TRUE(std::filesystem::exists(head.iconDownloadPath.c_str()));
+}
+
 // Eleven at a time; the others follow as places become free, and everybody hears of their icon.
 TEST_F(AppDownloads, WaitForTheirTurn) {
   platform::WebServer::Lock()->files["https://x.example.com/icon.png"] = "png";

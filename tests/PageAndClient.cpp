@@ -337,6 +337,9 @@ TEST_F(PageAndClient, TheClientShowsItsOwnWindows) {
   EXPECT_EQ(page.Call("qxOpenUrl", Parse(R"({"url": "https://a.example.com/"})")).error(), "");
   EXPECT_EQ(page.Call("qxOpenUrl", Parse(R"({"url": "file:///etc/passwd"})")).error(), "10002");
   EXPECT_EQ(platform::MainClient::Lock()->openedUrls.size(), 1u);
+  platform::MainClient::SetAvailable(false);
+  EXPECT_EQ(page.Call("qxOpenUrl", Parse(R"({"url": "https://a.example.com/"})")).error(), "10001");
+  platform::MainClient::SetAvailable(true);
 
   for (const auto& [action, kind] : {std::pair("TRIGGERLEGACY", 2u), {"goBackToScreenShareModal", 1u}, {"", 0u}}) {
     Json::Value arguments;

@@ -1,6 +1,7 @@
 // What an app sees of the other apps, and says to them.
 #include "platform/PtApp.h"
 #include "tests/support/PageTest.h"
+#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/core/ModuleLock.h"
 #include "vExa/jssdk/ApiRecords.h"
 #include "vExa/launcher/QuolAppDataCache.h"
@@ -68,6 +69,21 @@ TEST_F(PageAndOtherApps, ListsThemWithoutTheLauncher) {
   EXPECT_EQ(list[1]["appId"], "app-2");
   EXPECT_EQ(list[1]["status"], 1);
   EXPECT_EQ(list[1]["isConnectedApp"], false);
+}
+
+// No launcher is known here.
+TEST_F(PageAndOtherApps, ListsAConnectedOneWhileItsPageIsOpen) {
+  platform::MainClient::SetUserRecord(0, {});
+  Page page = OpenPage(), connected = OpenPage({.appId = "app-2"});
+  host.Run();
+  {
+    ModuleLock::Hold hold;
+    QuolAppDataCache::GetInstance()->UpdateConnectedAppStatus(0, "app-2", "in meeting", connected.id(), connected.url(), 1);
+  }
+  for (const bool isOpen : {false, true}) {
+    host.service().TriggerJsEventOpenCloseApp("app-2", connected.id(), isOpen);
+    EXPECT_EQ(page.Call("getMyOpenedAppList").result()["openedAppList"].size(), isOpen ? 2u : 1u);
+  }
 }
 
 TEST_F(PageAndOtherApps, ListsTheLabAppsThatAreOn) {

@@ -222,6 +222,12 @@ Text FillUrlTemplate(Text urlTemplate, const char* placeholder, const Text& id) 
   return urlTemplate;
 }
 
+bool IsHttpOrHttps(const Text& url) {
+  UrlStructure parts;
+  return GetUrlStructure(url, parts) &&
+         (parts.scheme.CompareNoCase("http") == 0 || parts.scheme.CompareNoCase("https") == 0);
+}
+
 bool ParseJsonData(const Text& text, Json::Value& value, bool objectRequired) {
   thread_local const std::unique_ptr<Json::CharReader> reader = NewJsonReader();
   if (HasTooManyValues(text.Str())) {

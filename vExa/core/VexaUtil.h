@@ -70,6 +70,7 @@ bool IsHostPattern(const Text& text);
 Text EscapeUrlPart(const Text& text);
 // The template with the escaped id for each placeholder. Empty for "." and "..", which no escaping keeps in their segment.
 Text FillUrlTemplate(Text urlTemplate, const char* placeholder, const Text& id);
+bool IsHttpOrHttps(const Text& url);
 
 // False when the text is no JSON, has more than a million values, or is no object where one is required. Never throws,
 // whatever a page sends.

@@ -205,10 +205,8 @@ void VexaInterfaceImplV2::SendInternalHoverApps() {
 // --- the system browser
 
 bool VexaInterfaceImplV2::OpenUrlInSystemBrowser(const Text& url, VExaRunningEnv env) {
-  UrlStructure parts;
   if (url.IsEmpty()) return false;
-  if (!VexaUtil::GetUrlStructure(url, parts) ||
-      (parts.scheme.CompareNoCase("http") != 0 && parts.scheme.CompareNoCase("https") != 0)) {
+  if (!VexaUtil::IsHttpOrHttps(url)) {
     Log(kLogInfo, "OpenUrlInSystemBrowser") << ":, not http or https scheme";
     return false;
   }

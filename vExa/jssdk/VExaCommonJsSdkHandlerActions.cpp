@@ -147,9 +147,9 @@ int VExaCommonJsSdkHandler::j2cShowAppInvitationDialog(ApiCall& call) {
 
 int VExaCommonJsSdkHandler::j2cQxOpenUrl(ApiCall& call) {
   Text url;
-  if (!call.args.ReadNonEmpty("url", url)) return call.Fail(JsError::BadArguments);
+  if (!call.args.ReadNonEmpty("url", url) || !VexaUtil::IsHttpOrHttps(url)) return call.Fail(JsError::BadArguments);
   const bool opened = VexaInterfaceImplV2::GetInstance().OpenUrlInSystemBrowser(url, call.runningEnv);
-  return opened ? call.Ok() : call.Fail(JsError::BadArguments);
+  return opened ? call.Ok() : call.Fail(JsError::Failed);
 }
 
 int VExaCommonJsSdkHandler::j2cQxOpenSettings(ApiCall& call) {

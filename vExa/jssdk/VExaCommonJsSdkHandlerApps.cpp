@@ -56,9 +56,9 @@ bool IsListed(const VexaAppInstanceInfo& instance, VExaRunningEnv env) {
 void OpenAddedApp(const ApiCall& call, const J2COpenAppParam& app) {
   const bool fromMarketplace = app.source == J2COpenAppParam::Marketplace;
   const OpenAppParam param(app.appId, fromMarketplace ? kOpenToInstall : kOpenByPage, call.runningEnv);
-  Text requestId = Kor::KorGUID().ToText();
+  Text requestId;
   if (!fromMarketplace && !VexaInterfaceImplV2::GetInstance().HasAppCommonInst(call.webviewId)) {
-    VexaInterfaceImpl::GetInstance()->OpenApp(param, requestId);
+    VexaInterfaceImpl::GetInstance()->OpenApp(param, Kor::KorGUID().ToText());
   } else if (VexaServiceHelper* services = call.Services()) {
     services->OpenApp(param, requestId);
   }
@@ -121,7 +121,9 @@ int VExaCommonJsSdkHandler::j2cGetMyOpenedAppList(ApiCall& call) {
   Json::Value& list = answer["openedAppList"] = Json::arrayValue;
   for (const VexaAppInstanceInfo& instance : instances) {
     const VExaRunningEnv env = isLab ? kLabEnv : instance.runningEnv;
-    if (instance.appId.IsEmpty() || cache->IsLauncherApp(instance.appId, env)) continue;
+    if (instance.appId.IsEmpty() || cache->IsKnownLauncherApp(instance.appId, env)) continue;
+    // The client keeps a connected app's instance after the user has closed its page.
+    if (cache->mConnectStatus.Get(instance.appId, env).closed) continue;
     if (!isLab && !IsListed(instance, call.runningEnv)) continue;
     VexaHead head;
     if (!isLab) QuolAppWebService::GetInstance()->GetCachedVexaHead(instance.appId, head, false);

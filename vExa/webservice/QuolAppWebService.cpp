@@ -118,6 +118,7 @@ void QuolAppWebService::MergeAppHead(const VexaAppListItem& item) {
   if (isNew) return;
   VexaAppListItem& cached = entry->second;
   ReplaceIcon(cached, item.icon);
+  cached.icon = item.icon;  // also in another letter case, for which the file stays
   cached.displayName = item.displayName;
   cached.companyName = item.companyName;
   cached.isBetaApp = item.isBetaApp;
