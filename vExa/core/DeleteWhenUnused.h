@@ -1,7 +1,6 @@
 // The end of an object that other threads may still be using.
 #pragma once
 
-#include <chrono>
 #include <memory>
 #include <vector>
 
@@ -16,8 +15,7 @@ namespace quol_apps {
 // good.
 template <class T>
 bool DeleteWhenUnused(std::unique_ptr<T> object) {
-  constexpr std::chrono::seconds kPatience{2};
-  const bool isUnused = ModuleLock::WaitForOthers(kPatience);
+  const bool isUnused = !ModuleLock::IsInside() && ModuleLock::WaitForOthers();
   ModuleLock::Hold door;
   if (isUnused) {
     object.reset();

@@ -25,6 +25,7 @@ class IVexaCommonInterface {
 
   virtual void SignOff() = 0;
   // The host's own sink, for answers whose web view the module does not know.
+  // Takes the one before back, by the rules in IVexaServiceUISink.h.
   virtual void SetServiceGlobalSink(IVexaCommonUISink* sink) = 0;
 
   // A page's message. True when an answer for the request id will come, false when the message was dropped.
@@ -63,6 +64,7 @@ class IVexaCommonInterface {
 
   // The first handler of an action stays.
   virtual bool RegisterAppMessageHandler(int actionId, IAppMessageHandler* handler) = 0;
+  // Waits for the calls of other threads, two seconds at most; none begins afterwards (IVexaServiceUISink.h).
   virtual void UnRegisterAppMessageHandler(IAppMessageHandler* handler) = 0;
   virtual void SendAppBridgeEvent(int eventId, const Text& payload) = 0;
 

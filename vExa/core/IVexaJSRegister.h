@@ -15,6 +15,7 @@ class IVexaJSRegister {
 
   // The client's own APIs have an empty module name.
   virtual void RegisterJSApiHandler(const Text& moduleName, const Text& apiName, IVexaJSHandler* handler) = 0;
+  // Waits for the calls of other threads, two seconds at most; none begins afterwards (IVexaServiceUISink.h).
   virtual void UnRegisterJSApiHandler(IVexaJSHandler* handler) = 0;
   // Does a running app of the environment want to hear of this name?
   virtual bool IsApiConfiguredByRunningApp(const Text& moduleName, const Text& name, VExaRunningEnv env) = 0;

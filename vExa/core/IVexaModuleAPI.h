@@ -30,7 +30,8 @@ class IVexaModuleAPI {
   virtual IVexaCommon* GetVexaCommon() = 0;
   virtual IVexaJSRegister* GetJsSdkHandlerRegister() = 0;
 
-  // The module does not own what it is given; null takes the delegate away.
+  // The module does not own what it is given; null takes the delegate away. A delegate is called unlocked, on any thread.
+  // The one before is taken back by the rules in IVexaServiceUISink.h: its calls are waited for, and none begins afterwards.
   virtual void SetConfAppDelegate(IConfAppDelegate* delegate) = 0;
   virtual void SetPtAppDelegate(IPtAppDelegate* delegate) = 0;
   virtual void SetVexaWebviewDelegate(IVexaWebviewDelegate* delegate) = 0;

@@ -10,11 +10,13 @@ void JsSdkHandlerRegister::RegisterJSApiHandler(const Text& moduleName, const Te
   ModuleLock::Hold door;
   Log(kLogInfo, "RegisterJSApiHandler", MemoryLabel{"2D5xEY7QJ1M"}) << ", apiName:" << apiName << ", handler:" << handler;
   handlers_[{moduleName, apiName}].insert(handler);
+  mGiven.Add(handler);
 }
 
 void JsSdkHandlerRegister::UnRegisterJSApiHandler(IVexaJSHandler* handler) {
   ModuleLock::Hold door;
   Log(kLogInfo, "UnRegisterJSApiHandler", MemoryLabel{"2D5xEY7QJ1N"}) << ", handler:" << handler;
+  mGiven.Remove(handler);
   for (auto api = handlers_.begin(); api != handlers_.end();) {
     api->second.erase(handler);
     api = api->second.empty() ? handlers_.erase(api) : std::next(api);

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "vExa/core/IVexaJSRegister.h"
+#include "vExa/core/SinkSlot.h"
 
 namespace quol_apps {
 
@@ -26,6 +27,7 @@ class JsSdkHandlerRegister : public IVexaJSRegister {
 
  private:
   std::map<std::pair<Text, Text>, std::set<IVexaJSHandler*>> handlers_;
+  SinkSet<IVexaJSHandler> mGiven;
 };
 
 }  // namespace quol_apps

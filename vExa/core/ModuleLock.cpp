@@ -1,19 +1,38 @@
 #include "vExa/core/ModuleLock.h"
 
+#include <algorithm>
+#include <chrono>
 #include <condition_variable>
 #include <cstdint>
 #include <mutex>
 #include <set>
+#include <vector>
+
+#include "vExa/core/Log.h"
 
 namespace quol_apps {
 namespace {
+
+using Clock = std::chrono::steady_clock;
+
+// A call that is waited for may itself wait for the thread that waits.
+constexpr std::chrono::seconds kPatience{2};
+
+struct AwaitedCall {
+  uint64_t remover;  // the visit that waits
+  GivenSinks::Call* call;
+};
 
 struct Lock {
   std::mutex mutex;
   // The visits of the threads that are inside, in the order in which they began.
   std::set<uint64_t> visits;
   uint64_t newest = 0;
-  std::condition_variable left;
+  std::condition_variable left;  // a visit or an awaited call has ended
+  // All three are short, and keep their memory: a call out allocates nothing.
+  std::vector<GivenSinks::Key> sinks;
+  std::vector<GivenSinks::Call*> calls;
+  std::vector<AwaitedCall> awaited;
 };
 
 Lock& TheLock() {
@@ -24,6 +43,26 @@ Lock& TheLock() {
 __attribute__((tls_model("initial-exec"))) thread_local int t_depth = 0;
 thread_local int t_doors = 0;  // how often this thread came in, from within its own calls to the host too
 thread_local uint64_t t_visit = 0;
+thread_local Clock::time_point t_patienceEnds;  // set by the first wait since this thread's last door
+
+// With the mutex, which it gives up meanwhile.
+template <class Condition>
+bool WaitUntil(Condition isMet) {
+  if (t_patienceEnds == Clock::time_point()) t_patienceEnds = Clock::now() + kPatience;
+  std::unique_lock guard(TheLock().mutex, std::adopt_lock);
+  const bool wasMet = TheLock().left.wait_until(guard, t_patienceEnds, isMet);
+  guard.release();
+  return wasMet;
+}
+
+void WaitForRemovedSinks() {
+  std::vector<AwaitedCall>& awaited = TheLock().awaited;
+  const auto isMine = [](const AwaitedCall& entry) { return entry.remover == t_visit; };
+  if (WaitUntil([&] { return std::ranges::none_of(awaited, isMine); })) return;
+  for (const AwaitedCall& entry : awaited) entry.call->isOverdue |= isMine(entry);
+  std::erase_if(awaited, isMine);
+  Log(kLogFailure, "WaitForRemovedSinks") << " a sink that was taken back is still in a call of the module";
+}
 
 }  // namespace
 
@@ -31,12 +70,18 @@ ModuleLock::Hold::Hold() {
   if (t_depth++ > 0) return;
   Lock& lock = TheLock();
   lock.mutex.lock();
+  t_patienceEnds = {};
   if (t_doors++ == 0) lock.visits.insert(lock.visits.end(), t_visit = ++lock.newest);
 }
 
 ModuleLock::Hold::~Hold() {
-  if (--t_depth > 0) return;
+  if (t_depth > 1) {
+    --t_depth;
+    return;
+  }
   Lock& lock = TheLock();
+  if (!lock.awaited.empty()) WaitForRemovedSinks();
+  t_depth = 0;
   if (--t_doors == 0) {
     lock.visits.erase(t_visit);
     lock.left.notify_all();
@@ -58,12 +103,42 @@ bool ModuleLock::IsHeld() { return t_depth > 0; }
 uint64_t ModuleLock::NewestVisit() { return TheLock().newest; }
 bool ModuleLock::CameInBy(uint64_t visit) { return t_doors > 0 && t_visit <= visit; }
 
-bool ModuleLock::WaitForOthers(std::chrono::milliseconds atMost) {
-  if (t_doors > 0) return false;  // this thread will go on in the module itself
+bool ModuleLock::IsInside() { return t_doors > 0; }
+
+bool ModuleLock::WaitForOthers() {
   Lock& lock = TheLock();
-  std::unique_lock guard(lock.mutex);
+  std::unique_lock guard(lock.mutex, std::defer_lock);
+  if (!IsHeld()) guard.lock();
   const uint64_t newest = lock.newest;
-  return lock.left.wait_for(guard, atMost, [&] { return lock.visits.empty() || *lock.visits.begin() > newest; });
+  const auto isAwaited = [&](uint64_t visit) { return visit <= newest && visit != t_visit; };
+  return WaitUntil([&] { return std::ranges::none_of(lock.visits, isAwaited); });
+}
+
+void GivenSinks::Add(Key sink) {
+  ModuleLock::Hold hold;
+  TheLock().sinks.push_back(sink);
+}
+
+bool GivenSinks::Has(Key sink) {
+  ModuleLock::Hold hold;
+  return std::ranges::find(TheLock().sinks, sink) != TheLock().sinks.end();
+}
+
+void GivenSinks::Remove(Key sink) {
+  ModuleLock::Hold hold;
+  Lock& lock = TheLock();
+  if (const auto given = std::ranges::find(lock.sinks, sink); given != lock.sinks.end()) lock.sinks.erase(given);
+  for (Call* call : lock.calls)
+    if (call->sink.kind == sink.kind && call->visit != t_visit && !call->isOverdue && !Has(call->sink))
+      lock.awaited.push_back({t_visit, call});
+}
+
+GivenSinks::Call::Call(Key sink) : sink(sink), visit(t_visit) { TheLock().calls.push_back(this); }
+
+GivenSinks::Call::~Call() {
+  Lock& lock = TheLock();
+  std::erase(lock.calls, this);
+  if (std::erase_if(lock.awaited, [this](const AwaitedCall& entry) { return entry.call == this; })) lock.left.notify_all();
 }
 
 }  // namespace quol_apps

@@ -1,19 +1,31 @@
 // The module's one lock, and the pointer through which it calls the host.
 #pragma once
 
-#include <chrono>
 #include <concepts>
 #include <cstdint>
+#include <memory>
 #include <type_traits>
 #include <utility>
 
 namespace quol_apps {
 
+class IAppMessageHandler;
+class IConfAppDelegate;
+class IPtAppDelegate;
+class IVexaCommonUISink;
+class IVexaJSHandler;
+class IVexaServiceGlobalSink;
+class IVexaServiceUISink;
+class IVexaSink;
+class IVexaWebviewDelegate;
+class IWPXAppsListCallback;
+struct ILvsxUISink;
+
 // Taken at every door of the module: a call from the host, a web reply, a web-view or meeting event, a timer, each task of
 // the worker loop. Given up whole for the length of every call to the host.
 class ModuleLock {
  public:
-  // Holds the lock for a scope; nests.
+  // Holds the lock for a scope; nests. The outermost one ends with the wait that a sink's removal has asked for.
   class Hold {
    public:
     Hold();
@@ -39,18 +51,71 @@ class ModuleLock {
   static uint64_t NewestVisit();  // with the lock
   static bool CameInBy(uint64_t visit);  // this thread is in the module, with that visit or an older one
 
-  // Without the lock: waits until all threads that are in the module now have left it, those in a call to the host included.
-  // Newcomers do not count. False when one does not leave: it may wait for this very thread, or be it.
-  static bool WaitForOthers(std::chrono::milliseconds atMost);
+  // Gives the lock up until the other threads that are in the module now have left it, those in a call to the host included.
+  // Newcomers do not count. False when one does not leave: it may wait for this very thread. All waits of one call from the
+  // host share two seconds.
+  static bool WaitForOthers();
+  static bool IsInside();  // this thread is in the module, if only in a call to the host
+};
+
+template <class T, class... Kinds>
+concept OneOf = (std::same_as<T, Kinds> || ...);
+
+// What the host gives to the module and may take back, and delete, at any time. Only a SinkSlot can keep one.
+template <class T>
+concept HostSink = OneOf<T, IAppMessageHandler, IConfAppDelegate, ILvsxUISink, IPtAppDelegate, IVexaCommonUISink,
+                         IVexaJSHandler, IVexaServiceGlobalSink, IVexaServiceUISink, IVexaSink, IVexaWebviewDelegate,
+                         IWPXAppsListCallback>;
+
+// The sinks that the host has given and not taken back, and the calls to them that are under way. For HostPtr and SinkSlot.
+class GivenSinks {
+ public:
+  // The kind counts too: the address of a deleted sink may come back as that of any other.
+  struct Key {
+    template <HostSink T>
+    Key(const T* sink) : kind(&kKind<T>), address(sink) {}
+    bool operator==(const Key&) const = default;
+    const void* kind;
+    const void* address;
+  };
+
+  // A sink may be given several times; it is gone when it was taken back as often.
+  static void Add(Key sink);
+  static bool Has(Key sink);
+  // As it leaves the module, this thread waits for the calls that others are making to sinks of this kind that are gone. So
+  // does a removal that finds nothing to remove, because another thread, or the sink itself, was quicker.
+  static void Remove(Key sink);
+
+  // Notes a call for the length of a scope, which begins and ends with the lock.
+  class Call {
+   public:
+    explicit Call(Key sink);
+    ~Call();
+    Call(const Call&) = delete;
+
+    const Key sink;
+    const uint64_t visit;
+    bool isOverdue = false;  // it has outlasted one wait, and holds up no other
+  };
+
+ private:
+  template <class T>
+  static inline char kKind;  // only its address counts
 };
 
 // A pointer to an object of the host. Call runs an operation unlocked; what the operation takes by const reference is
 // handed over as a copy, so that our state may change meanwhile. Without an object, Call answers the empty value.
+//
+// A pointer to a HostSink has no object from the moment at which the host takes the sink back. Whoever makes an answer of
+// what a sink said, or of having told it something, tests the pointer again after the last call out before that.
 template <class T>
 class HostPtr {
  public:
   HostPtr(T* target = nullptr) : target_(target) {}
-  explicit operator bool() const { return target_ != nullptr; }
+  explicit operator bool() const {
+    if constexpr (HostSink<T>) return target_ && GivenSinks::Has(target_);
+    return target_ != nullptr;
+  }
   T* Get() const { return target_; }
 
   template <class R, class C, class... P, class... A>
@@ -69,12 +134,34 @@ class HostPtr {
   template <class P>
   using Kept = std::conditional_t<kCopied<P>, std::remove_cvref_t<P>, P>;
 
+  static bool WasEverOwned(const std::weak_ptr<T>& owner) {
+    const std::weak_ptr<T> nobody;
+    return nobody.owner_before(owner) || owner.owner_before(nobody);
+  }
+
   template <class R, class Operation, class... P>
   R Run(Operation operation, Kept<P>... arguments) const {
     T* const target = target_;  // this pointer may itself be part of the state that changes
     if (!target) return R();
-    ModuleLock::Release away;
-    return (target->*operation)(static_cast<P>(arguments)...);
+    if constexpr (HostSink<T>) {
+      ModuleLock::Hold hold;
+      if (!GivenSinks::Has(target)) return R();
+      if constexpr (requires { target->weak_from_this(); }) {
+        // A sink that a shared pointer owns is kept, so its removal has nothing to wait for.
+        if (const std::weak_ptr<T> owner = target->weak_from_this(); WasEverOwned(owner)) {
+          std::shared_ptr<T> kept = owner.lock();  // null while its destructor is on the way to take it back
+          ModuleLock::Release away;
+          const std::shared_ptr<T> alive = std::move(kept);  // the last owner runs the host's destructor: unlocked
+          return alive ? (target->*operation)(static_cast<P>(arguments)...) : R();
+        }
+      }
+      const GivenSinks::Call call(target);
+      ModuleLock::Release away;
+      return (target->*operation)(static_cast<P>(arguments)...);
+    } else {
+      ModuleLock::Release away;
+      return (target->*operation)(static_cast<P>(arguments)...);
+    }
   }
 
   T* target_;

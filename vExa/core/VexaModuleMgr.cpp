@@ -16,9 +16,14 @@
 namespace quol_apps {
 namespace {
 
-IVexaService* GetMainClientHelper(IVexaService*& service, bool create, VexaServiceType type) {
+// The helper is stored before it calls the host, so that a thread that asks meanwhile gets the same one.
+template <class Helper, class... Arguments>
+IVexaService* Get(IVexaService*& service, bool create, Arguments... arguments) {
   ModuleLock::Hold door;
-  if (!service && create) service = new VexaServiceHelperPt(type);
+  if (service || !create) return service;
+  auto* helper = new Helper(arguments...);
+  service = helper;
+  helper->Start();
   return service;
 }
 
@@ -46,20 +51,16 @@ VexaModuleMgr::VexaModuleMgr() {
 VexaModuleMgr::~VexaModuleMgr() { Log(kLogTrace, "~VexaModuleMgr"); }
 
 IVexaService* VexaModuleMgr::GetPtService(bool create) {
-  return GetMainClientHelper(mPtService, create, kMainClientService);
+  return Get<VexaServiceHelperPt>(mPtService, create, kMainClientService);
 }
 IVexaService* VexaModuleMgr::GetPhoneService(bool create) {
-  return GetMainClientHelper(mPhoneService, create, kPhoneService);
+  return Get<VexaServiceHelperPt>(mPhoneService, create, kPhoneService);
 }
 IVexaService* VexaModuleMgr::GetContactCenterService(bool create) {
-  return GetMainClientHelper(mContactCenterService, create, kContactCenterService);
+  return Get<VexaServiceHelperPt>(mContactCenterService, create, kContactCenterService);
 }
 
-IVexaService* VexaModuleMgr::GetConfService(bool create) {
-  ModuleLock::Hold door;
-  if (!mConfService && create) mConfService = new VexaServiceHelperConf;
-  return mConfService;
-}
+IVexaService* VexaModuleMgr::GetConfService(bool create) { return Get<VexaServiceHelperConf>(mConfService, create); }
 
 void VexaModuleMgr::ReleasePtService() { Release(mPtService); }
 void VexaModuleMgr::ReleaseConfService() { Release(mConfService); }

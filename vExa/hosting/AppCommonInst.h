@@ -153,7 +153,7 @@ class AppCommonInst {
 
   HostPtr<ITolvaWebView> mWebview;
   const Text mWebviewId;
-  IVexaSink* mSink;
+  SinkSlot<IVexaSink> mSink;
   AppOpen mOpen;                            // the latest one
   std::map<Text, Awaited> mAwaited;         // by request id
   std::map<int32_t, AppOpen> mHybridOpens;  // that the web view has not reported on yet, by lab index

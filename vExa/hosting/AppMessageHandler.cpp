@@ -189,11 +189,12 @@ void AppMessageHandler::Register() {
 }
 
 bool AppMessageHandler::RegisterHandler(int32_t actionId, IAppMessageHandler* handler) {
-  return mHandlers.emplace(actionId, handler).second;
+  return mHandlers.try_emplace(actionId, handler).second;
 }
 
 void AppMessageHandler::UnregisterHandler(IAppMessageHandler* handler) {
-  std::erase_if(mHandlers, [&](const auto& entry) { return entry.second == handler; });
+  std::erase_if(mHandlers, [&](const auto& entry) { return entry.second.Get() == handler; });
+  SinkSlot<IAppMessageHandler>::AwaitRemoved();
 }
 
 int32_t AppMessageHandler::OnActionReceived(const AppBridgeActionRecord& record, const Text& callId) {

@@ -5,10 +5,10 @@
 
 #include "platform/AppBridge.h"
 #include "platform/KorString.h"
+#include "vExa/core/SinkSlot.h"
 
 namespace quol_apps {
 
-class IAppMessageHandler;
 class VexaInterfaceImpl;
 
 // Serves the desktop-link actions that other components of the client address to the module. The core owns the one handler.
@@ -30,7 +30,7 @@ class AppMessageHandler {
 
  private:
   VexaInterfaceImpl* const mCore;
-  std::map<int32_t, IAppMessageHandler*> mHandlers;
+  std::map<int32_t, SinkSlot<IAppMessageHandler>> mHandlers;
 };
 
 }  // namespace quol_apps

@@ -6,7 +6,7 @@
 
 namespace quol_apps {
 
-// The host's handler for one or more desktop-link actions. It must live until it is unregistered.
+// The host's handler for one or more desktop-link actions. It must live until its removal has returned.
 class IAppMessageHandler {
  public:
   virtual ~IAppMessageHandler() = default;

@@ -34,6 +34,8 @@ class IVexaCommon {
   virtual bool OpenApp(const Text& webviewId, const OpenAppParam& param, IVexaSink* sink) = 0;
   virtual bool OpenAppLauncher(const Text& webviewId, const OpenLauncherParam& param, IVexaSink* sink) = 0;
   virtual bool RefreshApp(const Text& webviewId, int32_t type, const Text& openParamJson) = 0;
+  // Takes the sink before back; null leaves the view without one.
+  // Waits for the calls of other threads, two seconds at most; none begins afterwards (IVexaServiceUISink.h).
   virtual void UpdateAppSink(const Text& webviewId, IVexaSink* sink) = 0;
 
   virtual Text GetLauncherAppId(VExaRunningEnv env) = 0;
@@ -44,6 +46,7 @@ class IVexaCommon {
 
   // Prepares an app before a web view shows it; the answer comes to the global sink under `requestId`.
   virtual bool PreOpenApp(const OpenAppParam& param, IVexaServiceGlobalSink* sink, Text& requestId) = 0;
+  // Waits for the calls of other threads, two seconds at most; none begins afterwards (IVexaServiceUISink.h).
   virtual void RemoveVexaGlobalSink(IVexaServiceGlobalSink* sink) = 0;
 
   // Messages of pages in web views that show no app of ours.

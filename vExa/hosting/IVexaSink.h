@@ -1,4 +1,6 @@
 // What the host hands in with each open request: where its results go, and what the module asks of the app's window.
+// Its operations are called on any thread, and on several at once. UpdateAppSink takes it back, by the rules at the top of
+// IVexaServiceUISink.h: no call begins afterwards, and the calls of other threads are waited for, two seconds at most.
 #pragma once
 
 #include <cstdint>
@@ -35,7 +37,8 @@ class IAppJsAPISink {
   virtual int32_t OnJ2cCloseApp(const Text& webviewId, bool& handled) = 0;
 };
 
-// A sink that a shared pointer owns stays alive while it is being called, whoever lets go of it meanwhile.
+// A sink that a shared pointer owns stays alive while it is being called, whoever lets go of it meanwhile. Its removal
+// therefore does not wait, and its destructor may run on the thread of that call.
 class IVexaSink : public IAppJsAPISink, public std::enable_shared_from_this<IVexaSink> {
  public:
   // `newWebviewId` names the web view that the host opened for the install.

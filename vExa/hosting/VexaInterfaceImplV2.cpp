@@ -158,7 +158,8 @@ bool VexaInterfaceImplV2::RefreshApp(const Text& webviewId, int32_t type, const 
 
 void VexaInterfaceImplV2::UpdateAppSink(const Text& webviewId, IVexaSink* sink) {
   ModuleLock::Hold lock;
-  if (auto instance = GetAppCommonInst(webviewId)) instance->SetSink(sink);
+  if (auto instance = GetAppCommonInst(webviewId)) return instance->SetSink(sink);
+  SinkSlot<IVexaSink>::AwaitRemoved();
 }
 
 void VexaInterfaceImplV2::ClearAppCommonInst(const Text& webviewId) {
@@ -188,6 +189,7 @@ bool VexaInterfaceImplV2::PreOpenApp(const OpenAppParam& param, IVexaServiceGlob
   const Text id = Kor::KorGUID().ToText();
   // The host may hear of the answer before this call returns, so it has to know the id.
   requestId = id;
+  mGivenGlobalSinks.Add(sink);
   mGlobalSinks[sink].insert(id);
   mPreOpenParams[id] = param;
 
@@ -213,6 +215,7 @@ void VexaInterfaceImplV2::ForgetPreOpen(const Text& requestId) {
 
 void VexaInterfaceImplV2::RemoveVexaGlobalSink(IVexaServiceGlobalSink* sink) {
   ModuleLock::Hold lock;
+  mGivenGlobalSinks.Remove(sink);
   auto removed = mGlobalSinks.extract(sink);
   if (removed.empty()) return;
   for (const Text& requestId : removed.mapped()) mPreOpenParams.erase(requestId);

@@ -14,6 +14,7 @@
 #include "platform/WebView.h"
 #include "vExa/core/ModuleLock.h"
 #include "vExa/core/RunningApps.h"
+#include "vExa/core/SinkSlot.h"
 #include "vExa/hosting/AppCommonInst.h"
 #include "vExa/hosting/AuthResult.h"
 #include "vExa/hosting/IVexaCommon.h"
@@ -214,8 +215,9 @@ class VexaInterfaceImplV2 : public IVexaCommon, public ITolvaWebViewInstSink, pu
   bool MayShowIframe(AppCommonInst& instance, const Text& url);
   TolvaChildWebViewResult CreateRenderingWebview(const Text& parentWebviewId, bool is1080p, int32_t frameRate);
 
-  IVexaCommonUISink* mLegacyCommonUISink = nullptr;
-  IVexaWebviewDelegate* mVexaWebviewDelegate = nullptr;
+  SinkSlot<IVexaCommonUISink> mLegacyCommonUISink;
+  SinkSlot<IVexaWebviewDelegate> mVexaWebviewDelegate;
+  SinkSet<IVexaServiceGlobalSink> mGivenGlobalSinks;  // until RemoveVexaGlobalSink, whether or not they wait for an answer
   std::unordered_map<Text, std::shared_ptr<AppCommonInst>> mAppInsts;  // by web view
   std::map<RequestType, std::unordered_map<Text, Text>> mRequests;  // request id -> web view
   std::unordered_map<Text, Text> mBridgeCallAppIds;  // request id -> app id

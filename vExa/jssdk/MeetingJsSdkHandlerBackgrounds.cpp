@@ -196,9 +196,10 @@ int MeetingJsSdkHandler::j2cSetVirtualForeground(ApiCall& call) {
   if (!services->SetPersistentVirtualForeground(isSaved))
     return Refuse(call, JsError::Failed, " SetVirtualForegroundSaveUserPreference set user preference failed.");
   const HostPtr<IVexaServiceUISink> sink = call.Sink();  // it may have gone while the setting was stored
+  if (!sink) return call.Fail(JsError::Failed);
   sink.Call(&IVexaServiceUISink::SetVirtualForeground, call.requestId, call, Rect64{0, 0, image.width, image.height},
             kInFrontOfAll, image, call.webviewId);
-  return sink ? call.Later() : call.Fail(JsError::Failed);
+  return call.Later();
 }
 
 int MeetingJsSdkHandler::j2cRemoveVirtualForeground(ApiCall& call) {

@@ -247,6 +247,7 @@ int MeetingJsSdkHandler::j2cQxSetCollaborateButtonState(ApiCall& call) {
   if (state == kEnabled && services && services->GetCollaborationData(kCollaborationHere, running) &&
       running.appId == call.appId)
     return call.Fail(JsError::CollaboratesAlready);
+  if (!call.Sink()) return call.Fail(JsError::Failed);
   int32_t code = JsError::Ok;
   call.Sink().Call(&IVexaServiceUISink::SetCollaborateButtonState, call.webviewId, call, state, code);
   return code ? call.Fail(code) : call.Ok();

@@ -109,6 +109,7 @@ int MeetingJsSdkHandler::j2cPromptShareScreen(ApiCall& call) {
     if (meeting->IsBreakoutRoomsNotOpen()) return call.Fail(JsError::ShareToRoomsFailed);
     if (!IsHostOrCoHost()) return call.Fail(JsError::OnlyHostSharesToRooms);
   }
+  if (!sink) return call.Fail(JsError::Failed);
   int32_t code = JsError::Ok;
   sink.Call(&IVexaServiceUISink::PromptShareScreen, code, options);
   return code ? call.Fail(code) : call.Ok();
@@ -129,6 +130,7 @@ int MeetingJsSdkHandler::j2cShowMeetingInvitationDialog(ApiCall& call) {
   if (!sink || !meeting) return call.Fail(JsError::Failed);
   if (meeting->IsInBreakoutRoom() || meeting->IsWebinarAttendee() || !meeting->IsMeetingJoinUrlAvailable())
     return call.Fail(JsError::InviteParticipantsFailed);
+  if (!sink) return call.Fail(JsError::Failed);
   sink.Call(&IVexaServiceUISink::ShowMeetingInvitationDialog, call.requestId);
   return call.Later();
 }

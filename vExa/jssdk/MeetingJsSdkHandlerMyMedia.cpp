@@ -244,8 +244,9 @@ int MeetingJsSdkHandler::FinishDeleteVideoFilter(ApiCall& call) {
   if (!meeting) return call.Fail(JsError::Failed);
   if (!meeting->DeleteVideoFilter()) return call.Fail(JsError::VideoFilterNotChanged);
   const HostPtr<IVexaServiceUISink> sink = call.Sink();
+  if (!sink) return call.Fail(JsError::Failed);
   sink.Call(&IVexaServiceUISink::OnVexaStateChanged, kStateVideoFilter);
-  return sink ? call.Ok() : call.Fail(JsError::Failed);
+  return call.Ok();
 }
 
 }  // namespace quol_apps

@@ -45,6 +45,7 @@ int32_t CheckSpotlight(const PendingSpotlightRequest& request, bool& isSpotlight
   const HostPtr<IVexaServiceUISink> sink = SinkOf(request.runningEnv);
   if (!sink || !meeting) return JsError::Failed;
   if (const int32_t code = meeting->CheckCanSpotlightParticipant(request.userId)) return code;
+  if (!sink) return JsError::Failed;
   const std::vector<uint32_t> spotlighted = GetSpotlighted(sink);
   isSpotlighted = std::ranges::count(spotlighted, request.userId) > 0;
   return isSpotlighted || spotlighted.size() < kMostSpotlights ? JsError::Ok : JsError::TooManySpotlights;
@@ -83,6 +84,7 @@ int MeetingJsSdkHandler::j2cAddParticipantPins(ApiCall& call) {
   }
   if (areSeveral && onSecondScreen) return call.Fail(JsError::NoMultiPinOnSecondScreen);
   if (areSeveral && !sink.Call(&IVexaServiceUISink::CanPinMultipleParticipants)) return call.Fail(JsError::MayNotPinSeveral);
+  if (!sink) return call.Fail(JsError::Failed);
   sink.Call(&IVexaServiceUISink::PinParticipants, call.requestId, call, userIds, onSecondScreen, call.webviewId);
   return call.Ok();
 }
@@ -164,6 +166,10 @@ bool MeetingJsSdkHandler::TrySpotlight(const PendingSpotlightRequest& request, i
   if (sink.Call(&IVexaServiceUISink::HasPinnedParticipants)) {
     trace() << ", pinned Users Count > 0";
     return true;
+  }
+  if (!sink) {  // nobody knows whether the window has done it
+    code = JsError::Failed;
+    return false;
   }
   if (spotlights <= 1 && !IsLeaderShipModeOn()) {
     trace() << ", waiting for lead ship mode";

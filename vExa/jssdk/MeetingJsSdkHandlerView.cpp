@@ -150,6 +150,7 @@ int MeetingJsSdkHandler::j2cGetGalleryPage(ApiCall& call) {
   uint32_t page = 0, pages = 0;
   sink.Call(&IVexaServiceUISink::GetGalleryCurrentPage, call.requestId, call, page);
   sink.Call(&IVexaServiceUISink::GetGalleryTotalPages, call.requestId, call, pages);
+  if (!sink) return call.Fail(JsError::Failed);
   Json::Value answer;
   answer["currentPage"] = page;
   answer["totalPages"] = pages;
@@ -164,6 +165,7 @@ int MeetingJsSdkHandler::j2cSetGalleryPage(ApiCall& call) {
   if (!sink.Call(&IVexaServiceUISink::IsInGalleryView)) return call.Fail(JsError::NotInGalleryView);
   uint32_t pages = 0;
   sink.Call(&IVexaServiceUISink::GetGalleryTotalPages, call.requestId, call, pages);
+  if (!sink) return call.Fail(JsError::Failed);
   if (page < 0 || page >= pages) return call.Fail(JsError::BadGalleryPage);
   sink.Call(&IVexaServiceUISink::SetGalleryPage, call.requestId, call, static_cast<uint32_t>(page));
   return call.Ok();
@@ -175,6 +177,7 @@ int MeetingJsSdkHandler::j2cGetGalleryOrderList(ApiCall& call) {
   if (!services || !sink) return call.Fail(JsError::Failed);
   std::vector<uint32_t> order;
   if (services->CanGetGalleryOrder()) sink.Call(&IVexaServiceUISink::GetGalleryOrder, order);
+  if (!sink) return call.Fail(JsError::Failed);
   if (order.empty()) return call.Fail(JsError::VideoOrderOnlyInGallery);
   const Text list = services->ComposeVideoOrderListJson(order);
   return list.IsEmpty() ? call.Fail(JsError::Failed) : call.Ok(list);

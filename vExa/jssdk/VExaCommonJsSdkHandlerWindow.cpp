@@ -33,7 +33,7 @@ bool GoToMarketplace(HostPtr<IVexaServiceUISink> sink, const Text& appId) {
   if (!sink.Call(&IVexaServiceUISink::ShowMarketplaceWebview, true)) return false;
   const Text webviewId = sink.Call(&IVexaServiceUISink::GetMarketplaceWebviewId);
   VexaServiceHelper* services = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(kMainClientEnv);
-  if (!services) return false;
+  if (!services || !sink) return false;
   services->TriggerJsEventToMarketPlaceWebview(webviewId, appId.IsEmpty() ? kBackToDiscover : kGoToAppDetail, appId);
   return true;
 }

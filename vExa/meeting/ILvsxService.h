@@ -25,6 +25,7 @@ class ILvsxService {
   virtual uint32_t GetLvsxAppAccessState() = 0;
   virtual bool IsLvsxFeatureEnabled() = 0;
   virtual void SetLvsxUISink(ILvsxUISink* sink) = 0;
+  // Waits for the calls of other threads, two seconds at most; none begins afterwards (IVexaServiceUISink.h).
   virtual void RemoveLvsxUISink() = 0;
   virtual void UpdateLvsxAANInfoForOwner(uint32_t ownerIndex, std::vector<LvsxAANAppInfo>& apps) = 0;
   virtual uint32_t GetAANState() = 0;

@@ -16,12 +16,10 @@ IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
 }  // namespace
 
 LvsxServiceHelper::LvsxServiceHelper()
-    : book_({[this] { return uiSink_ != nullptr; },
+    : book_({[this] { return uiSink_.Get() != nullptr; },
              [this](uint32_t owner, const Text& appId, uint32_t status) {
-               HostPtr(uiSink_).Call(&ILvsxUISink::OnLvsxAppStatus, owner, appId, status);
-             }}) {
-  book_.Sync();
-}
+               uiSink_.Call(&ILvsxUISink::OnLvsxAppStatus, owner, appId, status);
+             }}) {}
 
 LvsxServiceHelper::~LvsxServiceHelper() { Log(kLogInfo, "~LvsxServiceHelper") << ", clear data"; }
 
@@ -29,7 +27,7 @@ void LvsxServiceHelper::SetLvsxUISink(ILvsxUISink* sink) {
   ModuleLock::Hold hold;
   if (!sink) return;
   uiSink_ = sink;
-  HostPtr(sink).Call(&ILvsxUISink::OnLvsxSinkReady);
+  uiSink_.Call(&ILvsxUISink::OnLvsxSinkReady);
 }
 
 void LvsxServiceHelper::RemoveLvsxUISink() {

@@ -1,6 +1,7 @@
 // Answers the meeting's window about the apps that stream the meeting's media.
 #pragma once
 
+#include "vExa/core/SinkSlot.h"
 #include "vExa/meeting/ILvsxService.h"
 #include "vExa/meeting/LvsxRecordBook.h"
 
@@ -46,7 +47,7 @@ class LvsxServiceHelper : public ILvsxService {
   void WriteLvsxDiagLog(int32_t code, const Text& appId, const Text& reason);
 
  private:
-  ILvsxUISink* uiSink_ = nullptr;
+  SinkSlot<ILvsxUISink> uiSink_;
   LvsxRecordBook book_;
 };
 

@@ -46,7 +46,7 @@ struct VexaShareInfo;
 struct VexaStartAuthParam;
 struct VexaTransferredAppInfo;
 
-// Who waits for the apps of a contact-centre queue.
+// Who waits for the apps of a contact-centre queue. The next request, SignOff or the service's release takes it back.
 class IWPXAppsListCallback {
  public:
   virtual ~IWPXAppsListCallback() = default;
@@ -208,6 +208,7 @@ class IVexaService {
   virtual void RemoveMeetingBridgeEventSink(IKorConfUIAPI* sink) {}
   // 120
   virtual void SetVexaUISink(IVexaServiceUISink* sink) {}
+  // Waits for the calls of other threads, two seconds at most; none begins afterwards (IVexaServiceUISink.h).
   virtual void RemoveVexaUISink() {}
   virtual Text GenerateUuid() { return {}; }
   virtual void OnJsSdkCallReturnFromUI(const Text& requestId, int32_t errorType, const Text& text,
@@ -228,6 +229,7 @@ class IVexaService {
   virtual bool SetBulletChecked(bool checked) { return false; }
   virtual void Reserved133() {}
   virtual bool GetCachedVexaHead(const Text& appId, VexaHead& head) { return false; }
+  // Takes the sink and the queue's callback back, as RemoveVexaUISink does.
   virtual void SignOff() {}
   virtual void NotifyRefreshWUXResult(uint32_t result) {}
   virtual void NotifyRefreshingWUX() {}
@@ -290,6 +292,7 @@ class IVexaService {
   virtual bool GetRunningAppNumberForWebview(const Text& webviewId, int64_t& number) { return false; }
   virtual bool GetLauncherContextForEnv(VExaRunningEnv runningEnv, VexaContext& context) { return false; }
   virtual bool RegisterAppMessageHandler(int32_t actionId, IAppMessageHandler* handler) { return false; }
+  // Waits for the calls of other threads, two seconds at most; none begins afterwards (IVexaServiceUISink.h).
   virtual bool UnRegisterAppMessageHandler(IAppMessageHandler* handler) { return false; }
   // 190
   virtual void SendAppBridgeEvent(int32_t eventId, const Text& payload) {}

@@ -1,5 +1,13 @@
 // The client's user interface behind a service helper. The client implements it and hands it in with SetVexaUISink; the
-// module only calls it, always unlocked, and may find none.
+// module only calls it, always unlocked, and may find none. Its operations are called on any thread, and on several at once.
+//
+// Taking it back (RemoveVexaUISink, another SetVexaUISink, SignOff, the service's release), and so for every sink, handler
+// and delegate of the client:
+// - Once the removal has returned, no call to the sink begins. One that was given in several places is taken back in each.
+// - The removal waits for the calls that other threads are making to it, so the client may then delete it.
+// - It does not wait for a call on its own thread: a sink may remove itself.
+// - It waits two seconds at most, because a call may be waiting for the thread that removes. A client whose sink hops to
+//   that thread keeps the sink until the hop is over.
 //
 // A `requestId` is the call that waits. What the sink answers later it answers through the helper:
 // OnJsSdkCallConsentResultFromUI for a consent, OnJsSdkCallReturnFromUI for everything else, in a later turn of its loop.

@@ -53,7 +53,6 @@ VexaServiceHelper::VexaServiceHelper(uint32_t serviceType)
       mRunningEnv(EnvOfServiceType(serviceType)),
       mAppBridgeEventHandler(serviceType == kMeetingService),
       mPolicyDoor(std::make_shared<PolicyDoor>(this)) {
-  if (ListensForProcess(serviceType)) mAppBridgeEventHandler.Subscribe();
   Log(kLogInfo, "VexaServiceHelper") << ", vexaServiceEnv:" << serviceType;
 }
 
@@ -62,11 +61,16 @@ VexaServiceHelper::~VexaServiceHelper() {
   Retire();
 }
 
+void VexaServiceHelper::Start() {
+  if (ListensForProcess(mServiceType)) mAppBridgeEventHandler.Subscribe();
+}
+
 void VexaServiceHelper::Retire() {
   ModuleLock::Hold hold;
   std::map<VExaRunningEnv, VexaServiceHelper*>& helpers = QuolAppDataCache::GetInstance()->mServiceHelpers;
   if (const auto own = helpers.find(mRunningEnv); own != helpers.end() && own->second == this) helpers.erase(own);
   mUISink = nullptr;
+  mWPXAppsListCallback = nullptr;
   mPolicyDoor->target = nullptr;
   VexaServiceHelper::RemovePolicyObserver();
   mAppBridgeEventHandler.Unsubscribe();
@@ -74,6 +78,7 @@ void VexaServiceHelper::Retire() {
 
 uint32_t VexaServiceHelper::InitVexaService() {
   ModuleLock::Hold hold;
+  mVexaServiceInited = true;  // before the first call out, during which another thread may bring its sink
   Log(kLogInfo, "InitVexaService");
   if (VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor()) accessor->InitCheckJsApiRateLimiter();
   QuolAppDataCache::GetInstance()->mServiceHelpers.try_emplace(mRunningEnv, this);
@@ -87,7 +92,6 @@ uint32_t VexaServiceHelper::InitVexaService() {
     HostPtr<qpref::PolicyProvider> provider = qpref::GetPolicyProvider();
     provider.Call(&qpref::PolicyProvider::AddObserver, mPolicyDoor.get(), policies, 0, 0);
   }
-  mVexaServiceInited = true;
   return 1;
 }
 
@@ -114,7 +118,7 @@ void VexaServiceHelper::RemoveVexaUISink() {
 
 IVexaServiceUISink* VexaServiceHelper::GetVexaUISink() {
   ModuleLock::Hold hold;
-  return mUISink;
+  return mUISink.Get();
 }
 
 void VexaServiceHelper::RemovePolicyObserver() {

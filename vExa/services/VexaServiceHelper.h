@@ -3,11 +3,12 @@
 
 #include <json/json.h>
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <set>
 
-#include "vExa/core/ModuleLock.h"
+#include "vExa/core/SinkSlot.h"
 #include "vExa/hosting/AppBridgeEventHandler.h"
 #include "vExa/hosting/OpenParams.h"
 #include "vExa/launcher/QuolAppDataCache.h"
@@ -34,6 +35,8 @@ class VexaServiceHelper : public IVexaService {
   ~VexaServiceHelper() override;
 
   // --- Its life
+  // What it begins with at the host. The constructors call nobody, so that whoever makes a helper can store it first.
+  virtual void Start();
   // Leaves everything through which others find this helper; once more does no harm. Whoever deletes it calls this first, and
   // waits for those who are inside. The destructor of each class begins with it all the same.
   virtual void Retire();
@@ -159,6 +162,8 @@ class VexaServiceHelper : public IVexaService {
   bool IsLauncherApp(const Text& appId);
   // The next deep link into the app takes the invitation along.
   void KeepInvitation(const Text& appId, const Text& invitationId);
+  // Keeps it before `open` runs, whose link may come at once, and no longer when that answers false.
+  bool OpenWithInvitation(Text appId, Text invitationId, const std::function<bool()>& open);
   Text TakeInvitation(const Text& appId);
   // Was this open under way? It is no longer.
   bool TakePendingOpen(const Text& requestId) { return mPendingOpens.erase(requestId) > 0; }
@@ -199,12 +204,12 @@ class VexaServiceHelper : public IVexaService {
   bool OpenInPreparedWebview(const Text& requestId, const VexaContext& context, OpenAppParam param);
   bool OfferAppContext(const Text& requestId, const VexaContext& context, const Text& meetingToken);
 
-  IVexaServiceUISink* mUISink = nullptr;
+  SinkSlot<IVexaServiceUISink> mUISink;
   std::shared_ptr<PolicyDoor> mPolicyDoor;
   std::map<Text, Text> mInvitations;           // app id -> invitation id
   std::map<Text, OpenAppParam> mPendingOpens;  // by request id
   std::set<Text> mJudgedOpens;                 // request ids
-  HostPtr<IWPXAppsListCallback> mWPXAppsListCallback;
+  SinkSlot<IWPXAppsListCallback> mWPXAppsListCallback;
 };
 
 // The module's delegates, and the helper that serves an environment. Any may be null.

@@ -105,6 +105,16 @@ void VexaServiceHelper::KeepInvitation(const Text& appId, const Text& invitation
   if (!appId.IsEmpty() && !invitationId.IsEmpty()) mInvitations[appId] = invitationId;
 }
 
+bool VexaServiceHelper::OpenWithInvitation(Text appId, Text invitationId, const std::function<bool()>& open) {
+  if (invitationId.IsEmpty()) return open();
+  const Text before = TakeInvitation(appId);
+  KeepInvitation(appId, invitationId);
+  if (open()) return true;
+  const Text kept = TakeInvitation(appId);
+  KeepInvitation(appId, kept == invitationId ? before : kept);
+  return false;
+}
+
 Text VexaServiceHelper::TakeInvitation(const Text& appId) {
   auto entry = mInvitations.extract(appId);
   return entry ? entry.mapped() : Text();
@@ -273,7 +283,7 @@ void VexaServiceHelper::ShowAppDetail(const VexaContext& context, VExaRunningEnv
     return;
   }
   if (context.launchMode == kLaunchModeBrowserDetail) return;
-  if (GoToAppDetail(context.appId, runningEnv)) KeepInvitation(context.appId, context.invitationUUID);
+  OpenWithInvitation(context.appId, context.invitationUUID, [&] { return GoToAppDetail(context.appId, runningEnv); });
 }
 
 bool VexaServiceHelper::GoToAppDetail(const Text& appId, VExaRunningEnv runningEnv) {

@@ -52,8 +52,14 @@ VexaServiceHelperConf::VexaServiceHelperConf() : VexaServiceHelper(kMeetingServi
 
 VexaServiceHelperConf::~VexaServiceHelperConf() { Retire(); }
 
+void VexaServiceHelperConf::Start() {
+  VexaServiceHelper::Start();
+  mLvsxService.LoadMeetingState();
+}
+
 void VexaServiceHelperConf::Retire() {
   ModuleLock::Hold hold;
+  mLvsxService.RemoveLvsxUISink();
   VexaServiceHelper::Retire();
   if (std::exchange(mIsRetired, true)) return;
   OnOtherProcessGone();

@@ -28,6 +28,7 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   ~VexaServiceHelperConf() override;
 
   // --- Its life and the meeting's state
+  void Start() override;
   void Retire() override;
   void SignOff() override;
   void SetVexaUISink(IVexaServiceUISink* sink) override;

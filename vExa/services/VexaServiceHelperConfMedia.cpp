@@ -214,6 +214,7 @@ int VexaServiceHelperConf::GetVideoSettings(ApiCall& call) {
   json["hdVideo"] = meeting->IsHDVideoEnabled(0);
   json["mirrorMyVideo"] = meeting->IsMirrorMyVideoEnabled();
   json["originalRatio"] = meeting->IsOriginalRatioEnabled();
+  if (!Sink()) return call.Fail(JsError::Failed);
   json["displayParticipantNames"] = Sink().Call(&IVexaServiceUISink::IsDisplayParticipantNames);
   json["cameraDevices"] = ComposeCameras();
   return call.Ok(json);
@@ -368,6 +369,7 @@ int VexaServiceHelperConf::ApplyVideoSettings(ApiCall& call) {
     tell(kStateCamera);
   }
   if (wanted.hideNonVideoParticipants) {
+    if (!Sink()) return call.Fail(JsError::Failed);
     Sink().Call(&IVexaServiceUISink::SetHideNonVideoParticipants, call.requestId, call, *wanted.hideNonVideoParticipants);
     tell(kStateHideNonVideo);
   }
@@ -377,6 +379,7 @@ int VexaServiceHelperConf::ApplyVideoSettings(ApiCall& call) {
     tell(kStateHDVideo);
   }
   if (wanted.displayParticipantNames) {
+    if (!Sink()) return call.Fail(JsError::Failed);
     Sink().Call(&IVexaServiceUISink::SetDisplayParticipantNames, call.requestId, call, *wanted.displayParticipantNames);
     tell(kStateParticipantNames);
   }

@@ -24,6 +24,7 @@ bool LeaveToNewHost(const Text& participantUUID) {
 bool LeaveAsHost(HostPtr<IVexaServiceUISink> sink) {
   if (!Meeting()) return false;
   if (Meeting()->GetUserCount() == 1) return Leave();
+  if (!sink) return false;
   sink.Call(&IVexaServiceUISink::ShowHostLeavePrompt);
   return true;
 }

@@ -94,7 +94,7 @@ int32_t VexaServiceHelper::HandleEndSyncDataApi(const Text& requestId, const J2C
   } else if (!IsMeetingEnded()) {
     code = JsError::OnlyAfterMeeting;
   } else if (IsAppConnected(call.appId)) {
-    code = 0;
+    code = Sink() ? JsError::Ok : JsError::Failed;
     Sink().Call(&IVexaServiceUISink::OnEndSyncData, requestId, call, call.webviewId);
   }
   result = {code, {}, {}};

@@ -79,8 +79,9 @@ void VexaWebApiAccessor::OnUpgradeRequestMeta(KX_webservice::MarketplaceVexaUpgr
   if (VexaInterfaceImpl::GetInstance()->IsGone(call.Page())) return DeliverJsSdkCallResult(requestId, JsError::Failed);
   if (!answered) return DeliverJsSdkCallResult(requestId, JsError::ServiceHubExecuteFailed);
   HostPtr<IVexaServiceUISink> sink = SinkOf(request.runningEnv_);
+  if (!sink) return DeliverJsSdkCallResult(requestId, JsError::Failed);
   sink.Call(&IVexaServiceUISink::ShowUpgradeRequestPrompt, call, prompt);
-  DeliverJsSdkCallResult(requestId, sink ? JsError::Ok : JsError::Failed);
+  DeliverJsSdkCallResult(requestId, JsError::Ok);
 }
 
 void VexaWebApiAccessor::OnUpgradeRequest(KX_webservice::MarketplaceVexaUpgradeRequest& request) {
