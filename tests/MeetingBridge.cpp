@@ -89,4 +89,15 @@ TEST_F(MeetingBridge, AClientsSinkHearsUntilItIsTakenBack) {
   EXPECT_TRUE(HeardAfter(500).empty());
 }
 
+TEST_F(MeetingBridge, AClientsSinkIsTakenBackAfterTheMeetingToo) {
+  for (const bool byUnloading : {false, true}) {
+    Meeting::SetAvailable(MeetingObject::BridgeInst, true);
+    meeting.LoadMeetingBridgeModule();
+    meeting.AddMeetingBridgeEventSink(&listener);
+    Meeting::SetAvailable(MeetingObject::BridgeInst, false);
+    byUnloading ? void(meeting.UnloadMeetingBridgeModule()) : meeting.RemoveMeetingBridgeEventSink(&listener);
+    EXPECT_TRUE(HeardAfter(500).empty()) << byUnloading;
+  }
+}
+
 }  // namespace

@@ -45,7 +45,7 @@ struct VexaMeetingBridgeMgr::Bridge {
   const char* Connect();
   void Disconnect();
   void AddSinks();
-  void RemoveSinks(const std::set<IKorConfUIAPI*>& callerSinks);
+  void RemoveSinks(const std::map<IKorConfUIAPI*, IBridgeInst*>& callerSinks);
 };
 
 const char* VexaMeetingBridgeMgr::Bridge::Connect() {
@@ -94,8 +94,9 @@ void VexaMeetingBridgeMgr::Bridge::AddSinks() {
 }
 
 // Once the meeting is over there is no bridge instance any more; whatever else is there lets go of the sinks all the same.
-void VexaMeetingBridgeMgr::Bridge::RemoveSinks(const std::set<IKorConfUIAPI*>& callerSinks) {
+void VexaMeetingBridgeMgr::Bridge::RemoveSinks(const std::map<IKorConfUIAPI*, IBridgeInst*>& callerSinks) {
   Sinks& sinks = TheSinks();
+  for (const auto& [sink, givenTo] : callerSinks) givenTo->RemoveConfUISink(sink);
   appEvents->RemoveAppSink(&sinks.app);
   appEvents->RemoveConfFlowSink(&sinks.app);
   if (roomEvents) roomEvents->RemoveBOControlSink(&sinks.rooms);
@@ -107,7 +108,6 @@ void VexaMeetingBridgeMgr::Bridge::RemoveSinks(const std::set<IKorConfUIAPI*>& c
   inst->RemoveConfUISink(&sinks.ui);
   inst->RemoveQAUISink(&sinks.ui);
   inst->RemoveInterpretationSink(&sinks.interpretation);
-  for (IKorConfUIAPI* sink : callerSinks) inst->RemoveConfUISink(sink);
 }
 
 VexaMeetingBridgeMgr::VexaMeetingBridgeMgr() = default;
@@ -127,7 +127,9 @@ bool VexaMeetingBridgeMgr::LoadMeetingBridgeModule() {
   auto bridge = std::make_shared<Bridge>();
   const char* missing;
   {
+    const std::shared_ptr<Bridge> before = std::exchange(mEnding, nullptr);  // its end must not come after this start
     ModuleLock::Release away;
+    if (before) before->Disconnect();
     missing = bridge->Connect();
   }
   if (!missing) {
@@ -151,14 +153,24 @@ bool VexaMeetingBridgeMgr::UnloadMeetingBridgeModule() {
   ModuleLock::Hold hold;
   if (isLoading_) return isUnwanted_ = true;  // the meeting is over already; whoever loads it then ends it
   const std::shared_ptr<Bridge> bridge = std::exchange(bridge_, nullptr);
-  const std::set<IKorConfUIAPI*> callerSinks = std::exchange(callerSinks_, {});
-  ModuleLock::Release away;
-  if (bridge) {
-    bridge->RemoveSinks(callerSinks);
-    bridge->Disconnect();
-  } else {
+  if (!bridge) {
+    if (mEnding) return true;
+    ModuleLock::Release away;
     Kor::UnLoadQXMeetingBridgeModule();
+    return true;
   }
+  mEnding = bridge;
+  {
+    const auto callerSinks = std::exchange(callerSinks_, {});
+    ModuleLock::Release away;
+    bridge->RemoveSinks(callerSinks);
+  }
+  if (!ModuleLock::WaitForOthers())
+    Log(kLogFailure, "UnloadMeetingBridgeModule") << " the host is still in a call of the module";
+  if (mEnding != bridge) return true;  // the next meeting has ended it
+  mEnding = nullptr;
+  ModuleLock::Release away;
+  bridge->Disconnect();
   return true;
 }
 
@@ -170,12 +182,13 @@ HostPtr<IBridgeInst> VexaMeetingBridgeMgr::GetBridgeInst(uint32_t instType) cons
 void VexaMeetingBridgeMgr::AddMeetingBridgeEventSink(IKorConfUIAPI* sink) {
   ModuleLock::Hold hold;
   HostPtr inst = GetBridgeInst(0);
-  if (sink && inst && bridge_ && callerSinks_.insert(sink).second) inst.Call(&IBridgeInst::AddConfUISink, sink, false);
+  if (sink && inst && bridge_ && callerSinks_.emplace(sink, inst.Get()).second)
+    inst.Call(&IBridgeInst::AddConfUISink, sink, false);
 }
 
 void VexaMeetingBridgeMgr::RemoveMeetingBridgeEventSink(IKorConfUIAPI* sink) {
   ModuleLock::Hold hold;
-  if (callerSinks_.erase(sink)) GetBridgeInst(0).Call(&IBridgeInst::RemoveConfUISink, sink);
+  if (const auto given = callerSinks_.extract(sink)) HostPtr(given.mapped()).Call(&IBridgeInst::RemoveConfUISink, sink);
 }
 
 void VexaMeetingBridgeMgr::AddMultiConfInsSinkHandler(uint32_t instType) {
@@ -194,7 +207,7 @@ void VexaMeetingBridgeMgr::RemoveMultiConfInsSinkHandler(uint32_t instType) {
   inst.Call(&IBridgeInst::RemoveMultiShareSink, &TheSinks().app);
 }
 
-// Each keeps the bridge while it asks it, as another thread may unload it meanwhile.
+// Another thread may unload the bridge meanwhile, but waits with its end until this one has left the module.
 template <class Function, class... Arguments>
 auto VexaMeetingBridgeMgr::Ask(Function Bridge::*function, Arguments... arguments) const {
   ModuleLock::Hold hold;

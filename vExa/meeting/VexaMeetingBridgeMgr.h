@@ -2,8 +2,8 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <memory>
-#include <set>
 
 #include "vExa/core/ModuleLock.h"
 
@@ -19,6 +19,7 @@ class VexaMeetingBridgeMgr {
   static VexaMeetingBridgeMgr& GetInstance();
 
   bool LoadMeetingBridgeModule();
+  // Takes the sinks off at once, and ends the bridge when the other threads that are in the module have left it.
   bool UnloadMeetingBridgeModule();
 
   // The host's own sinks, beside the module's.
@@ -43,9 +44,10 @@ class VexaMeetingBridgeMgr {
   auto Ask(Function Bridge::*function, Arguments... arguments) const;
 
   std::shared_ptr<Bridge> bridge_;  // null while there is none
+  std::shared_ptr<Bridge> mEnding;  // unloaded, but other threads may still be asking it
   bool isLoading_ = false;
   bool isUnwanted_ = false;  // it was unloaded while it was loading
-  std::set<IKorConfUIAPI*> callerSinks_;
+  std::map<IKorConfUIAPI*, IBridgeInst*> callerSinks_;  // each with the instance that it was given to
 };
 
 }  // namespace quol_apps
