@@ -2,6 +2,7 @@
 #include "platform/PtApp.h"
 #include "tests/support/HostTest.h"
 #include "vExa/core/CoreRecords.h"
+#include "vExa/services/VexaPtAppDelegate.h"
 #include "vExa/webservice/VexaContext.h"
 
 using namespace quol_apps;
@@ -88,6 +89,23 @@ TEST_F(MarketplaceNews, ALinkOpensItsAppForItsUser) {
   platform::MainClient::Lock()->meetingState = 2;  // then the meeting opens it
   EXPECT_EQ(follow("ada", "Meeting"), 3u);
   EXPECT_EQ(ToldMeeting(0), 1u);
+}
+
+// A client may make the record anew whenever it is asked for it.
+TEST_F(MarketplaceNews, OfUpdatesKeepsTheUserRecordThatItReads) {
+  struct FreshRecords : VexaPtAppDelegate {
+    VexaUserRecordPtr GetUserRecord(VExaRunningEnv) override {
+      VexaUserRecord record;
+      record.appRecords["one-app"].clientId = record.labApps[7].appId = "one-app";
+      return std::make_shared<VexaUserRecord>(record);
+    }
+  } client;
+  host.module().SetPtAppDelegate(&client);
+  host.service().HandleVexaStaticResourceUpdated({}, {});
+  host.service().HandleVexaLabClientsUpdated({});
+  host.module().SetPtAppDelegate(nullptr);
+  EXPECT_TRUE(host.Logged("appids:one|"));
+  EXPECT_TRUE(host.Logged("appids:7:one|"));
 }
 
 // A link to an app's page in the launcher. The user's access key may have to be fetched first.

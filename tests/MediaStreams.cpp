@@ -4,6 +4,7 @@
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/meeting/ILvsxUISink.h"
 #include "vExa/meeting/LvsxServiceHelper.h"
+#include "vExa/meeting/VexaConfAppDelegate.h"
 
 namespace {
 
@@ -85,6 +86,25 @@ TEST_F(MediaStreams, AStartTimesOut) {
   EXPECT_THAT(std::exchange(told, {}), ElementsAre(Told{mine, "app", 3}));
   host.Advance(240000);
   EXPECT_TRUE(told.empty());
+}
+
+// The meeting reports on another thread, and may be quicker than the return of the call that starts a stream.
+TEST_F(MediaStreams, AStartKeepsAReportThatOvertookIt) {
+  struct QuickMeeting : VexaConfAppDelegate {
+    bool UpdateLvsxAppStatus(const Text&, uint32_t, uint32_t) override { return report(), true; }
+    std::function<void()> report;
+  } meeting;
+  meeting.report = [this] {
+    Report(1, "app", kReportRuns);
+    streams.LoadMeetingState();
+  };
+  streams.SetLvsxUISink(this);
+  host.module().SetConfAppDelegate(&meeting);
+  EXPECT_EQ(streams.UpdateLvsxAppState(mine, "app", kActionStart), 1u);
+  host.Advance(120000);
+  EXPECT_THAT(Listed(), ElementsAre(std::pair<Text, uint32_t>("app", kLvsxRunning)));
+  EXPECT_TRUE(told.empty());
+  host.module().SetConfAppDelegate(nullptr);
 }
 
 TEST_F(MediaStreams, OnlyTheHostAndTheOwnerDecide) {

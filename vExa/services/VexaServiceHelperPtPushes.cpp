@@ -131,7 +131,8 @@ void VexaServiceHelperPt::HandleVexaStaticResourceUpdated(const Text&, const std
   ModuleLock::Hold hold;
   const std::vector<Text> updated = appIds;
   Text known;
-  for (const auto& [appId, app] : Cache()->GetUserRecord(0)->appRecords) known += ShortAppId(appId);
+  const VexaUserRecordPtr record = Cache()->GetUserRecord(0);
+  for (const auto& [appId, app] : record->appRecords) known += ShortAppId(appId);
   Log(kLogInfo, "HandleVexaStaticResourceUpdated", MemoryLabel{"2CD4VGYchRQ"}) << " appids:" << known;
   for (const Text& appId : updated) Core()->TriggerJsEventByAppId(appId, "qxOnAppUpdated", {});
 }
@@ -139,7 +140,8 @@ void VexaServiceHelperPt::HandleVexaStaticResourceUpdated(const Text&, const std
 void VexaServiceHelperPt::HandleVexaLabClientsUpdated(const Text&) {
   ModuleLock::Hold hold;
   Text known;
-  for (const auto& [index, app] : Cache()->GetUserRecord(0)->labApps)
+  const VexaUserRecordPtr record = Cache()->GetUserRecord(0);
+  for (const auto& [index, app] : record->labApps)
     if (const Text id = ShortAppId(app.appId); !id.IsEmpty()) known += Kor::Int64ToString(index) + ":" + id;
   Log(kLogInfo, "HandleVexaLabClientsUpdated", MemoryLabel{"2CvpPgLu0Wm"}) << " appids:" << known;
 }
@@ -187,8 +189,9 @@ int32_t VexaServiceHelperPt::OpenDrumelonAppNotification(const Text& appId, cons
   const Text app = appId, invitation = invitationId;
   Log(kLogInfo, "OpenDrumelonAppNotification") << ", appId: " << app << "invitationId: " << kMasked;
   if (invitation.GetLength() > kMaxInvitationId || !IsRunningEnvReady()) return 0;
-  const int32_t opened = OpenApp(OpenAppParam(app, kOpenByInvitation, Env(), invitation), requestId);
-  if (opened) KeepInvitation(app, invitation);
+  const OpenAppParam param(app, kOpenByInvitation, Env(), invitation);
+  int32_t opened = 0;
+  OpenWithInvitation(app, invitation, [&] { return (opened = OpenApp(param, requestId)) != 0; });
   return opened;
 }
 
