@@ -1,85 +1,100 @@
-// The client's own views, as far as an app's view needs them: views within views, and web views that show in one of them.
-// Used on the main thread.
+// The client's user interface, as far as an app's view needs it: views within views, web views that show in one of them,
+// and the delegate that hears of an app. Objective-C++; used on the main thread.
 #pragma once
 
+#import <Foundation/Foundation.h>
+
 #include <cstdint>
-#include <memory>
-#include <optional>
-#include <vector>
 
-#include "platform/KorString.h"
+@class NSView;
+@class QXVExaOpenAppResult;
+@class QXVExaOpenLauncherResult;
 
-struct NSPoint {
-  double x = 0;
-  double y = 0;
-};
+enum QXEdge : uint32_t { kEdgeLeft = 1, kEdgeRight = 2, kEdgeTop = 4, kEdgeBottom = 8 };
 
-class NSView : public std::enable_shared_from_this<NSView> {
- public:
-  void addSubview(const std::shared_ptr<NSView>& view);  // takes it from the view that it was in
-  const std::vector<std::shared_ptr<NSView>>& subviews() const { return subviews_; }
-  std::shared_ptr<NSView> superview() const { return superview_.lock(); }
+// Gathers the constraints of one view: [[[maker left] top] equalTo:parent].
+@interface QXConstraintMaker : NSObject {
+ @private
+  NSView* mView;  // owns the maker
+  uint32_t mNamedEdges;
+  uint32_t mEqualEdges;
+}
+- (QXConstraintMaker*)left;
+- (QXConstraintMaker*)right;
+- (QXConstraintMaker*)top;
+- (QXConstraintMaker*)bottom;
+- (void)equalTo:(NSView*)view;  // only the view's superview can hold its edges
+@end
 
-  bool fillsSuperview = false;
+@interface NSView : NSObject {
+ @private
+  NSMutableArray* mSubviews;
+  NSView* mSuperview;
+  QXConstraintMaker* mMaker;
+  uint32_t mPinnedEdges;
+}
+@property(nonatomic, readonly) NSArray* subviews;
+@property(nonatomic, readonly) NSView* superview;
+@property(nonatomic, readonly) uint32_t pinnedEdges;  // the QXEdges that stay at those of the superview
+- (void)addSubview:(NSView*)view;                     // takes it from the view that it was in
+- (void)removeFromSuperview;
+- (QXConstraintMaker*)make;
+- (void)qx_makeConstraints;  // installs what the maker has gathered
+@end
 
- private:
-  std::vector<std::shared_ptr<NSView>> subviews_;
-  std::weak_ptr<NSView> superview_;
-};
+@interface QXTolvaWebViewConfiguration : NSObject {
+ @private
+  BOOL asyncClipboardEnabled;
+  BOOL mediaDevicesEnabled;
+  int32_t moduleType;
+  NSString* cacheAndCookieIdentify;
+}
+@property(nonatomic) BOOL asyncClipboardEnabled;
+@property(nonatomic) BOOL mediaDevicesEnabled;
+@property(nonatomic) int32_t moduleType;
+@property(nonatomic, copy) NSString* cacheAndCookieIdentify;  // names the web view's cache and cookies
+@end
 
-// Keeps all four edges of a view at those of the view that it is in.
-void qx_makeConstraints(NSView& view);
+@protocol QXTolvaWebViewDelegate <NSObject>
+- (BOOL)onCustomButtonInDownloadViewClicked:(id)button;
+@end
 
-struct QXTolvaWebViewConfiguration {
-  bool asyncClipboardEnabled = false;
-  bool mediaDevicesEnabled = false;
-  int32_t moduleType = 0;
-  std::optional<Text> cacheAndCookieIdentify;  // web views with the same one share their cache and cookies
-};
+@protocol QXTolvaWebViewProtocol <NSObject>
+- (void)setDelegate:(id<QXTolvaWebViewDelegate>)delegate;  // not retained
+- (void)setParentView:(NSView*)view;
+- (NSString*)getGuid;
+- (NSPoint)convertWebViewPointToScreen:(NSPoint)point;
+- (void)addCustomButtonInDownloadView:(id)button;
+@end
 
-class QXTolvaWebViewDelegate {
- public:
-  virtual bool onCustomButtonInDownloadViewClicked(const Text& button) = 0;
+@interface QXTolvaWebViewService : NSObject
++ (QXTolvaWebViewService*)shareInstance;
+// Nil without a configuration, and in a client that runs without web views.
+- (id<QXTolvaWebViewProtocol>)createTolvaWebView:(QXTolvaWebViewConfiguration*)configuration;
+- (void)destroyTolvaWebView:(id<QXTolvaWebViewProtocol>)webview;
+@end
 
- protected:
-  ~QXTolvaWebViewDelegate() = default;
-};
+// What the service makes here: the place of a platform::WebView among the client's views.
+@interface QXTolvaWebView : NSView <QXTolvaWebViewProtocol> {
+ @private
+  NSString* mGuid;
+  id<QXTolvaWebViewDelegate> mDelegate;
+  NSMutableArray* mButtons;
+  NSPoint mOrigin;
+}
+@property(nonatomic) NSPoint origin;  // on the screen
+- (BOOL)clickCustomButton:(id)button;  // as the user does; false when it is not there, or nobody took the click
+@end
 
-class QXTolvaWebViewProtocol {
- public:
-  virtual ~QXTolvaWebViewProtocol() = default;
-  virtual void setDelegate(QXTolvaWebViewDelegate* delegate) = 0;  // not kept alive; null takes it away
-  virtual void setParentView(const std::shared_ptr<NSView>& view) = 0;
-  virtual Text getGuid() = 0;
-  virtual NSPoint convertWebViewPointToScreen(NSPoint point) = 0;
-  virtual void addCustomButtonInDownloadView(const Text& button) = 0;
-};
-
-class QXTolvaWebViewService {
- public:
-  static QXTolvaWebViewService& shareInstance();
-  std::shared_ptr<QXTolvaWebViewProtocol> createTolvaWebView(const QXTolvaWebViewConfiguration& configuration);
-  void destroyTolvaWebView(const std::shared_ptr<QXTolvaWebViewProtocol>& webview);
-};
-
-namespace platform {
-
-// What the in-process form of a web view's place in the client knows.
-struct ShownWebView : QXTolvaWebViewProtocol {
-  explicit ShownWebView(const QXTolvaWebViewConfiguration& configuration);
-
-  void setDelegate(QXTolvaWebViewDelegate* newDelegate) override { delegate = newDelegate; }
-  void setParentView(const std::shared_ptr<NSView>& view) override { parent = view; }
-  Text getGuid() override { return guid; }
-  NSPoint convertWebViewPointToScreen(NSPoint point) override { return {origin.x + point.x, origin.y + point.y}; }
-  void addCustomButtonInDownloadView(const Text& button) override { buttons.push_back(button); }
-
-  const QXTolvaWebViewConfiguration configuration;
-  const Text guid;
-  QXTolvaWebViewDelegate* delegate = nullptr;
-  std::weak_ptr<NSView> parent;
-  NSPoint origin;  // on the screen
-  std::vector<Text> buttons;
-};
-
-}  // namespace platform
+// What the client hears of an app view. But for the click, a message may come on any thread.
+@protocol QXVExaDelegate <NSObject>
+@optional
+- (void)onAppOpen:(QXVExaOpenAppResult*)result;
+- (void)onLauncherOpen:(QXVExaOpenLauncherResult*)result;
+- (NSDictionary*)getExtraRequestHeader;  // strings by strings
+- (void)onJ2cSendAppToBackground;
+- (void)onJ2cSendAppToForeground;
+- (void)onProductTokenExpired:(int32_t)type;
+- (void)onChatAppStatusChange:(NSString*)appId action:(int32_t)action;
+- (BOOL)onCustomButtonInDownloadViewClicked;
+@end

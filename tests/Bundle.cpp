@@ -1,4 +1,5 @@
 // The bundle as a client loads it.
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 
 #include <cstdio>
@@ -20,6 +21,14 @@ TEST(Bundle, ExportsItsTwoEntriesOnly) {
   while (std::fscanf(symbols, "%4095s%*[^\n]", name) == 1) exported.insert(name);
   ASSERT_EQ(pclose(symbols), 0);
   EXPECT_EQ(exported, (std::set<std::string>{"InitModule", "TermModule"}));
+}
+
+// Web views and the runtime's classes point into it for as long as the process runs.
+TEST(Bundle, StaysMappedWhenItIsClosed) {
+  void* bundle = dlopen(VEXA_BUNDLE, RTLD_NOW | RTLD_LOCAL);
+  ASSERT_NE(bundle, nullptr);
+  ASSERT_EQ(dlclose(bundle), 0);
+  EXPECT_NE(dlopen(VEXA_BUNDLE, RTLD_NOW | RTLD_NOLOAD), nullptr);
 }
 
 TEST(Bundle, AnswersAPage) {

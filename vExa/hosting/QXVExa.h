@@ -1,65 +1,47 @@
-// One app view of the client's user interface, with the web view that shows the app. Used on the main thread.
+// One app view of the client's user interface, with the web view that shows the app. Objective-C++; used on the main thread.
+//
+// The bundle exports no class. Once it is loaded, a client finds each by its name: NSClassFromString(@"QXVExa").
 #pragma once
 
-#include <memory>
+#include <cstdint>
 
 #include "platform/AppView.h"
-#include "vExa/core/RunningEnv.h"
-#include "vExa/hosting/QXVExaAPIAdapter.h"
-#include "vExa/hosting/QXVExaDelegate.h"
+#include "vExa/hosting/QXVExaValues.h"
 
 namespace quol_apps {
-
 class QXVExaSink;
+}
 
-struct QXVExaConfiguration : QXTolvaWebViewConfiguration {
-  static constexpr int32_t kAppsModule = 8;  // whose web view it is
+@interface QXVExa : NSObject <QXTolvaWebViewDelegate> {
+ @private
+  id<QXVExaDelegate> mDelegate;
+  quol_apps::QXVExaSink* mSink;
+  id<QXTolvaWebViewProtocol> mWebview;
+  QXVExaConfiguration* mConfiguration;
+  NSView* mContainer;
+}
+@property(nonatomic, retain) id<QXVExaDelegate> appViewDelegate;
+@property(nonatomic, assign) quol_apps::QXVExaSink* appSink;
+@property(nonatomic, retain) id<QXTolvaWebViewProtocol> tolvaWebview;
+@property(nonatomic, retain) QXVExaConfiguration* appConfig;
+@property(nonatomic, retain) NSView* appContainerView;
 
-  QXVExaConfiguration(Text appId = {}, VExaRunningEnv env = 0, int32_t appLocation = 0)
-      : appRunningEnv(env), appId(std::move(appId)), appLocation(appLocation) {
-    asyncClipboardEnabled = mediaDevicesEnabled = true;
-    moduleType = kAppsModule;
-  }
+- (id)initWithConfiguration:(QXVExaConfiguration*)configuration;
+- (void)configDelegate:(id<QXVExaDelegate>)delegate;
+- (void)setParentView:(NSView*)parent;
 
-  VExaRunningEnv appRunningEnv;
-  Text appId;
-  int32_t appLocation;  // where in the client the app shows
-  // For the client's own use.
-  bool sharedStorage = false;
-  bool isLauncherApp = false;
-  bool usedForAuthorize = false;
-};
+// The first open makes the web view, which stays. Results come to the delegate.
+- (void)createTolvaWebView:(BOOL)isLauncher;
+- (void)openApp:(QXVExaOpenParam*)param;
+- (void)openAppLauncher:(QXVExaOpenLauncherParam*)param;
+- (void)refreshApp:(int32_t)type;
 
-class QXVExa : public QXTolvaWebViewDelegate {
- public:
-  explicit QXVExa(std::shared_ptr<QXVExaConfiguration> configuration);
-  ~QXVExa() { cleanUp(); }
-  QXVExa(const QXVExa&) = delete;
+- (NSString*)webViewId;
+- (NSString*)getWebViewCacheAndCookieIdentify:(QXVExaConfiguration*)configuration isLauncher:(BOOL)isLauncher;
+- (NSPoint)convertWebViewPointToScreen:(NSPoint)point;
+- (void)addCustomButtonInDownloadView:(id)button;
 
-  void configDelegate(std::shared_ptr<const QXVExaDelegate> delegate);
-  void setParentView(const std::shared_ptr<NSView>& parent);
-
-  // The first open makes the web view, which stays.
-  void openApp(const QXVExaOpenParam* param);
-  void openAppLauncher(const QXVExaOpenLauncherParam& param);
-  void refreshApp(int32_t type);
-
-  Text webViewId() const { return webview_ ? webview_->getGuid() : Text(); }
-  NSPoint convertWebViewPointToScreen(NSPoint point) const;
-  void addCustomButtonInDownloadView(const Text& button);
-  bool onCustomButtonInDownloadViewClicked(const Text& button) override;
-
-  // Ends the app's page. No callback comes any more, and the view opens nothing again.
-  void cleanUp();
-
- private:
-  void createTolvaWebView(bool isLauncher);
-
-  std::shared_ptr<QXVExaConfiguration> configuration_;
-  std::shared_ptr<const QXVExaDelegate> delegate_;
-  std::shared_ptr<QXVExaSink> sink_;
-  std::shared_ptr<NSView> container_;
-  std::shared_ptr<QXTolvaWebViewProtocol> webview_;
-};
-
-}  // namespace quol_apps
+// Ends the app's page; the view opens nothing again. No further message sets out for the delegate, and one that another
+// thread is delivering keeps the delegate until it has returned.
+- (void)cleanUp;
+@end

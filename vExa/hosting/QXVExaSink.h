@@ -1,17 +1,24 @@
+// The sink of an app view: hands everything to the delegate that the view has at that moment, on the calling thread.
+// Objective-C++.
 #pragma once
 
+#include <map>
 #include <memory>
-#include <mutex>
 
+#include "platform/AppView.h"
+#include "platform/Locked.h"
+#include "platform/Objects.h"
 #include "vExa/hosting/IVexaSink.h"
-#include "vExa/hosting/QXVExaDelegate.h"
 
 namespace quol_apps {
 
-// The sink of an app view: hands everything to the delegate that the view has at that moment, on the calling thread.
-class QXVExaSink : public IVexaSink {
+class QXVExaSink final : public IVexaSink {
  public:
-  void SetDelegate(std::shared_ptr<const QXVExaDelegate> delegate);  // null takes it away
+  // It lives until it is released, and then until the module's calls to it have returned.
+  static QXVExaSink* Create();
+  void Release();
+
+  void SetDelegate(id<QXVExaDelegate> delegate);  // nil takes it away
 
   int32_t OnJ2cSendAppToBackground(const Text& webviewId, bool& handled) override;
   int32_t OnJ2cSendAppToForeground(const Text& webviewId, bool& handled) override;
@@ -26,13 +33,11 @@ class QXVExaSink : public IVexaSink {
   void GetDocumentCreatedScript(const Text&, Text&) override {}
 
  private:
-  // False when there is no delegate, or it lacks the method.
-  template <class Method, class... A>
-  bool Tell(Method QXVExaDelegate::*method, const A&... arguments) const;
-  std::shared_ptr<const QXVExaDelegate> Delegate() const;
+  class Recipient;
+  using Delegate = platform::Strong<id>;
 
-  mutable std::mutex mMutex;
-  std::shared_ptr<const QXVExaDelegate> mDelegate;
+  std::shared_ptr<QXVExaSink> mSelf;  // the view's share
+  platform::Locked<Delegate> mDelegate;
 };
 
 }  // namespace quol_apps
