@@ -69,6 +69,7 @@ void MeetingProcess::OnEnded(int status) {
   platform::MainClient::Lock()->toConf = nullptr;
   platform::MainClient::Lock()->meetingState = kNoMeeting;
   service_.OnMeetingStatusChanged(kNoMeeting);
+  service_.ClearMeetingEnvAppStates();  // this client takes over no page from the meeting
 }
 
 }  // namespace host
