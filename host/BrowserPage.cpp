@@ -9,10 +9,13 @@
 
 #include "host/MainLoop.h"
 #include "platform/Control.h"
+#include "platform/Log.h"
 #include "platform/UrlTools.h"
 
 namespace host {
 namespace {
+
+constexpr int kLogWarning = 3;
 
 // The text of a page that lies on this machine.
 bool ReadFile(const Text& path, std::string& text) {
@@ -26,9 +29,13 @@ bool ReadFile(const Text& path, std::string& text) {
 
 Text WithoutFragment(const Text& url) { return Text(url.Str().substr(0, url.Str().find('#'))); }
 
-Text TextOf(WebKitJavascriptResult* message) {
-  g_autofree char* text = jsc_value_to_string(webkit_javascript_result_get_js_value(message));
-  return text;
+// The engine gives its message handlers to every frame, and does not tell which one has posted. So the main frame's handlers
+// put a key before each message. A frame of another origin has handlers of its own, and cannot reach these.
+Text ScriptThatSigns(const Text& key) {
+  return "(key => {"
+         "  const handlers = Object.getPrototypeOf(webkit.messageHandlers.echo), post = handlers.postMessage;"
+         "  handlers.postMessage = function(message) { return post.call(this, `${key}${message}`); };"
+         "})('" + key + "');";
 }
 
 void Evaluate(WebKitWebView* view, const Text& script) {
@@ -70,12 +77,17 @@ BrowserPage::~BrowserPage() {
   g_object_unref(content_);
 }
 
-void BrowserPage::Load(const platform::PageLoad& load) {
-  webkit_user_content_manager_remove_all_scripts(content_);
-  WebKitUserScript* script = webkit_user_script_new(load.documentScript.c_str(), WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES,
-                                                    WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START, nullptr, nullptr);
+void BrowserPage::AddScript(const Text& source, WebKitUserContentInjectedFrames frames) {
+  WebKitUserScript* script =
+      webkit_user_script_new(source.c_str(), frames, WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START, nullptr, nullptr);
   webkit_user_content_manager_add_script(content_, script);
   webkit_user_script_unref(script);
+}
+
+void BrowserPage::Load(const platform::PageLoad& load) {
+  webkit_user_content_manager_remove_all_scripts(content_);
+  AddScript(ScriptThatSigns(key_), WEBKIT_USER_CONTENT_INJECT_TOP_FRAME);
+  AddScript(load.documentScript, WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES);
 
   expected_ = load.url;
   loaded_ = false;
@@ -129,12 +141,21 @@ void BrowserPage::BringToFront(int32_t width, int32_t height) {
   gtk_window_present(GTK_WINDOW(window));
 }
 
+std::optional<Text> BrowserPage::TextFromMainFrame(WebKitJavascriptResult* message) const {
+  g_autofree char* text = jsc_value_to_string(webkit_javascript_result_get_js_value(message));
+  if (text && g_str_has_prefix(text, key_.c_str())) return Text(text + key_.GetLength());
+  logging::LogMessage(__FILE__, __LINE__, kLogWarning).stream() << "BrowserPage: dropped the message of a frame";
+  return std::nullopt;
+}
+
 void BrowserPage::OnMessage(WebKitUserContentManager*, WebKitJavascriptResult* message, BrowserPage* page) {
-  RunWithItsWork([&] { page->host_.OnMessage(TextOf(message)); });  // the page may be gone afterwards
+  if (const std::optional<Text> text = page->TextFromMainFrame(message))
+    RunWithItsWork([&] { page->host_.OnMessage(*text); });  // the page may be gone afterwards
 }
 
 void BrowserPage::OnEcho(WebKitUserContentManager*, WebKitJavascriptResult* message, BrowserPage* page) {
-  Evaluate(page->view_, Text("echoed(" + Json::valueToQuotedString(TextOf(message).c_str()) + ")"));
+  if (const std::optional<Text> text = page->TextFromMainFrame(message))
+    Evaluate(page->view_, Text("echoed(" + Json::valueToQuotedString(text->c_str()) + ")"));
 }
 
 // The module decides where a page goes: the engine's own moves are stopped and told, and come back through Load.

@@ -3,6 +3,9 @@
 
 #include <webkit2/webkit2.h>
 
+#include <optional>
+
+#include "platform/Guid.h"
 #include "platform/Page.h"
 
 namespace host {
@@ -33,6 +36,8 @@ class BrowserPage final : public platform::Page {
   static GtkWidget* OnCreate(WebKitWebView*, WebKitNavigationAction* action, BrowserPage* page);
   static void OnClose(WebKitWebView*, BrowserPage* page);
 
+  void AddScript(const Text& source, WebKitUserContentInjectedFrames frames);
+  std::optional<Text> TextFromMainFrame(WebKitJavascriptResult* message) const;
   bool MayStart(WebKitNavigationAction* action);
   bool MayShow(WebKitResponsePolicyDecision* response);
   bool IsExpected(const Text& url) const;
@@ -40,6 +45,7 @@ class BrowserPage final : public platform::Page {
 
   platform::PageHost& host_;
   const Text sites_;
+  const Text key_ = Kor::KorGUID().ToText();  // known to the main frame alone
   WebKitUserContentManager* content_;
   WebKitWebView* view_;
   Text expected_;  // the address that this page was told to load
