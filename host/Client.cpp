@@ -62,12 +62,6 @@ std::shared_ptr<BrowserPage> PageOf(const Text& webviewId) {
   return view ? std::static_pointer_cast<BrowserPage>(view->GetPage()) : nullptr;
 }
 
-bool Close(const Text& webviewId) {
-  platform::WebView* view = platform::WebView::Find(webviewId);
-  if (view) view->Close();
-  return view != nullptr;
-}
-
 }  // namespace
 
 VexaUserRecord Client::UserRecord() {
@@ -99,6 +93,7 @@ Client::Client(int process, const Text& folder)
 }
 
 Client::~Client() {
+  appTabs_.clear();
   Require(SendMainboardMessage(*module_, kNotifyBeforeTerm) == 0, "The module refused to end.");
   Require(!api_->GetPtService(false) && !api_->GetConfService(false), "The module kept a service.");
   KorMQ_GetService()->RemoveModule(module_->GetModuleName());
@@ -154,9 +149,6 @@ void Client::ServeModule() {
   });
   ui_->On(&IVexaServiceUISink::ShowNotification,
           [this](const VexaNotificationInfo& news) { Say(news.title + ": " + news.message); });
-  sink_->On(&IVexaSink::OnAppOpen, [this](const Text&, const OpenAppResult& result) {
-    Say((result.appName.IsEmpty() ? result.appId : result.appName) + (result.bSuccess ? " is open" : " could not be opened"));
-  });
 }
 
 void Client::ServeWindows() {
@@ -168,10 +160,11 @@ void Client::ServeWindows() {
       service_->OnJsSdkCallReturnFromUI(requestId, done ? JsError::Ok : JsError::Failed, {}, {});
     });
   });
-  // The module opens an app by itself when the app's page in the meeting connects to it.
+  // The module opens an app by itself when the app's page in the meeting connects to it. That cannot be posted, and
+  // need not: in this client the worker loop and all replies run on the main thread.
   ui_->On(&IVexaServiceUISink::PrepareOpenInWebview, [this](const Text&, const VexaContext& app, Text& webviewId, Text&) {
     webviewId = FindWebView(app.appId);
-    if (webviewId.IsEmpty()) webviewId = NewWebView(app.appId, nullptr);
+    if (webviewId.IsEmpty()) webviewId = NewAppTab(app.appId).WebviewId();
   });
   ui_->On(&IVexaServiceUISink::GetAppInstanceList, [this](std::vector<VexaAppInstanceInfo>& instances) {
     for (const auto& [webviewId, entry] : shown_.Copy())
@@ -179,14 +172,16 @@ void Client::ServeWindows() {
         instances.push_back({entry.name, view->GetUrl(), env_, webviewId});
   });
   ui_->On(&IVexaServiceUISink::GetAppLaunchMode, [](const Text&, int32_t& mode) { mode = kLaunchModeUnknown; });
-  ui_->On(&IVexaServiceUISink::CloseWebview, [](const Text& webviewId, const J2CAPIInfo&, uint32_t) { Close(webviewId); });
-  sink_->On(&IVexaSink::GetDocumentCreatedScript, [this](const Text& webviewId, Text& script) {
-    if (webviewId == FindWebView(kLauncher)) script = ScriptWithApps();
+  ui_->On(&IVexaServiceUISink::CloseWebview, [this](const Text& webviewId, const J2CAPIInfo&, uint32_t) {
+    platform::Post([=, this] { Close(webviewId); });
   });
-  sink_->On(&IVexaSink::OnJ2cCloseApp, [](const Text& webviewId, bool& handled) {
-    handled = Close(webviewId);
-    return JsError::Ok;
-  });
+  ui_->On(&IVexaServiceUISink::DoAppWindowAction,
+          [this](const Text&, const Text& webviewId, const J2CAPIInfo&, const AppWindowActionInfo& info) {
+            const bool closes = info.action == AppWindowActionInfo::Close;
+            if (closes) platform::Post([=, this] { Close(webviewId); });
+            return JsSdkApiResult(closes ? JsError::Ok : JsError::Failed, {}, {});
+          });
+  launcherSink_->On(&IVexaSink::GetDocumentCreatedScript, [this](const Text&, Text& script) { script = ScriptWithApps(); });
 }
 
 // --- The window and its pages
@@ -210,9 +205,17 @@ Text Client::ScriptWithApps() const {
   return Text("window.apps = " + names.toStyledString());
 }
 
+Text Client::TitleOf(const Text& name) const {
+  for (const MarketplaceApp& app : Apps())
+    if (app.id == name) return app.name;
+  return name;
+}
+
+// Through the facade: an app view has no way to give its page a script.
 void Client::OpenLauncher(GtkBox* place) {
-  api_->GetVexaCommon()->OpenAppLauncher(NewWebView(kLauncher, place), {.runningEnv = env_, .purpose = kLauncherHome},
-                                         sink_.get());
+  const Text webviewId = platform::WebView::Create()->GetWebviewId();
+  (*shown_.Lock())[webviewId] = {kLauncher, place};
+  api_->GetVexaCommon()->OpenAppLauncher(webviewId, {.runningEnv = env_, .purpose = kLauncherHome}, launcherSink_.get());
 }
 
 bool Client::OpenApp(const Text& appId, int32_t purpose) {
@@ -221,18 +224,28 @@ bool Client::OpenApp(const Text& appId, int32_t purpose) {
     if (page) gtk_notebook_set_current_page(tabs_, gtk_notebook_page_num(tabs_, page->Widget()));
     return true;
   }
-  const Text webviewId = NewWebView(appId, nullptr);
-  const bool opens = api_->GetVexaCommon()->OpenApp(webviewId, {appId, purpose, env_}, sink_.get());
+  AppTab& tab = NewAppTab(appId);
+  const Text webviewId = tab.WebviewId();
+  tab.Open(purpose);
+  const bool opens = api_->GetVexaCommon()->HasAppCommonInst(webviewId);  // of a refusal the view says nothing
   if (!opens) Close(webviewId);
   return opens;
 }
 
-Text Client::NewWebView(const Text& name, GtkBox* place) {
-  const auto shown = shown_.Lock();  // first: its page is made on the main thread, and looks for the entry
-  std::erase_if(*shown, [](const auto& entry) { return !platform::WebView::Find(entry.first); });
-  const Text webviewId = platform::WebView::Create({.scriptBridgeName = "jsOCHelper"})->GetWebviewId();
-  (*shown)[webviewId] = {name, place};
-  return webviewId;
+AppTab& Client::NewAppTab(const Text& appId) {
+  auto tab = std::make_unique<AppTab>(appId, env_, static_cast<Listener&>(*this));
+  const Text webviewId = tab->WebviewId();
+  (*shown_.Lock())[webviewId] = {appId};
+  return *(appTabs_[webviewId] = std::move(tab));
+}
+
+void Client::OnAppOpen(const Text& title, bool success) { Say(title + (success ? " is open" : " could not be opened")); }
+
+bool Client::Close(const Text& webviewId) {
+  if (appTabs_.erase(webviewId) > 0) return true;
+  platform::WebView* view = platform::WebView::Find(webviewId);
+  if (view) view->Close();
+  return view != nullptr;
 }
 
 Text Client::FindWebView(const Text& name) {
@@ -265,13 +278,21 @@ void Client::AddTab(GtkWidget* page, const Text& name, const Text& webviewId) {
   GtkWidget* tab = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 0);
   GtkWidget* close = gtk_button_new_with_label("×");
   gtk_button_set_relief(GTK_BUTTON(close), GTK_RELIEF_NONE);
-  OnPress(close, [webviewId] { Close(webviewId); });
+  OnPress(close, [this, webviewId] { Close(webviewId); });
+  OnDestroy(page, [this, webviewId] { OnTabGone(webviewId); });
   GtkWidget* title = gtk_label_new(name.c_str());
   g_object_bind_property(page, "title", title, "label", G_BINDING_DEFAULT);
   gtk_container_add(GTK_CONTAINER(tab), title);
   gtk_container_add(GTK_CONTAINER(tab), close);
   gtk_widget_show_all(tab);
   gtk_notebook_set_current_page(tabs_, gtk_notebook_append_page(tabs_, page, tab));
+}
+
+// Whoever closed it: the user, the page or the module.
+void Client::OnTabGone(const Text& webviewId) {
+  appTabs_.erase(webviewId);
+  const auto entry = shown_.Lock()->extract(webviewId);
+  if (entry) Say(TitleOf(entry.mapped().name) + " was closed");
 }
 
 // The page of the tab that is left hears of it, and falls silent.

@@ -5,7 +5,9 @@
 
 #include <functional>
 #include <map>
+#include <memory>
 
+#include "host/AppTab.h"
 #include "host/BrowserPage.h"
 #include "host/HostInterfaces.h"
 #include "host/Marketplace.h"
@@ -21,7 +23,7 @@
 
 namespace host {
 
-class Client {
+class Client final : private AppTab::Listener {
  public:
   // The one app that comes with the client and not from the marketplace.
   static constexpr const char* kBuiltInApp = "about";
@@ -45,6 +47,7 @@ class Client {
   // Carries out what the user has allowed an app; false when this process of the client cannot.
   std::function<bool(const quol_apps::JsCallConsentRequest&)> perform;
 
+  Text Status() const { return gtk_label_get_text(status_); }
   quol_apps::IVexaService& Service() { return *service_; }
   // The page of an app, if it is open; "browser" is the one that the module opened for an app's address.
   std::shared_ptr<BrowserPage> FindPage(const Text& name);
@@ -62,10 +65,14 @@ class Client {
   void ServeWindows();
   Text ScriptWithApps() const;
   void RenewAccessKey();
-  Text NewWebView(const Text& name, GtkBox* place);
+  Text TitleOf(const Text& name) const;
+  AppTab& NewAppTab(const Text& appId);
+  void OnAppOpen(const Text& title, bool success) override;
+  bool Close(const Text& webviewId);
   Text FindWebView(const Text& name);
   std::unique_ptr<platform::Page> MakePage(platform::PageHost& host, const TolvaWebViewCreateParam& param);
   void AddTab(GtkWidget* page, const Text& name, const Text& webviewId);
+  void OnTabGone(const Text& webviewId);
   static void OnSwitch(GtkNotebook*, GtkWidget* widget, guint, Client* client);
   void Say(const Text& text);  // from any thread
 
@@ -73,8 +80,9 @@ class Client {
   const Text folder_;
   Marketplace marketplace_;
   const std::shared_ptr<ServiceUISink> ui_ = MakeServiceUISink();
-  const std::shared_ptr<AppSink> sink_ = MakeAppSink();
-  platform::Locked<std::map<Text, Shown>> shown_;  // by web view; closed ones leave when the next one is made
+  const std::shared_ptr<AppSink> launcherSink_ = MakeAppSink();
+  platform::Locked<std::map<Text, Shown>> shown_;  // by web view
+  std::map<Text, std::unique_ptr<AppTab>> appTabs_;  // by web view
   GtkNotebook* tabs_;
   GtkLabel* status_;
 

@@ -80,6 +80,8 @@ Session::Progress Session::Take(const Step& step) {
     GtkButton* button = FindButton(gtk_window_list_toplevels(), step.argument);
     if (!button) return Progress::NotYet;
     if (step.action == "press") gtk_button_clicked(button);
+  } else if (step.action == "status") {
+    if (client_.Status().Str() != step.argument) return Progress::NotYet;
   } else if (step.action == "until" && facts_.contains(step.argument)) {
     if (!facts_.at(step.argument)()) return Progress::NotYet;
   } else if (step.action == "close") {

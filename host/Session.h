@@ -3,6 +3,7 @@
 // It is a file of steps, each opened by a line with "@". Every step waits until it can be taken.
 //   @press Mute me    the button of that name is pressed
 //   @see Allow        a button of that name is there
+//   @status Ready     the status line says so
 //   @page notes       the lines below run in the page of the app "notes"; the step fails when they throw
 //   @reload notes     the user reloads that page
 //   @until ...        one of the facts that the process knows has come true

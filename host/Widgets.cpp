@@ -18,6 +18,8 @@ void Connect(GtkWidget* widget, const char* signal, std::function<void(Arguments
 
 void OnPress(GtkWidget* button, std::function<void()> pressed) { Connect(button, "clicked", std::move(pressed)); }
 
+void OnDestroy(GtkWidget* widget, std::function<void()> destroyed) { Connect(widget, "destroy", std::move(destroyed)); }
+
 void AddButton(GtkBox* box, const char* label, std::function<void()> pressed) {
   GtkWidget* button = gtk_button_new_with_label(label);
   OnPress(button, std::move(pressed));

@@ -9,6 +9,7 @@ namespace host {
 
 // `pressed` lives as long as the button.
 void OnPress(GtkWidget* button, std::function<void()> pressed);
+void OnDestroy(GtkWidget* widget, std::function<void()> destroyed);
 void AddButton(GtkBox* box, const char* label, std::function<void()> pressed);
 
 // A question beside the window, which stays usable. A dialog that is closed counts as declined.

@@ -75,6 +75,9 @@ int RunMeeting(const Arguments& arguments) {
 
 }  // namespace
 
+// The browser engine keeps what it has to the end of the process.
+extern "C" __attribute__((visibility("default"))) const char* __asan_default_options() { return "detect_leaks=0"; }
+
 int main(int argc, char** argv) {
   Arguments arguments;
   for (int i = 1; i < argc; ++i) {
