@@ -85,4 +85,19 @@ TEST_F(AccessKey, AnswersTheCallsThatAskedForIt) {
   EXPECT_EQ(answered, 1) << "with a key there is nothing to wait for";
 }
 
+// The main client renews the key for both processes, and says how that went.
+TEST(AccessKeyInMeeting, ComesWhenTheMainClientSaysSo) {
+  constexpr int32_t kRefreshResult = 20;
+  tests::Host host({.process = Kor::kMeetingProcess});
+  const tests::Reply reply = host.OpenPage({.env = 1}).Call("qxGetAuthToken");
+  EXPECT_FALSE(reply.arrived());
+  platform::WebServer::Lock()->accessKey = "key-1";
+  for (const char* noSuccess : {R"({"result": "7"})", R"({"result": "no number"})", R"({"result": 0})"}) {
+    host.service().HandleMessageFromPt(kRefreshResult, noSuccess);
+    EXPECT_FALSE(reply.arrived()) << noSuccess;
+  }
+  host.service().HandleMessageFromPt(kRefreshResult, R"({"result": "0"})");
+  EXPECT_EQ(reply.result()["token"], "key-1");
+}
+
 }  // namespace

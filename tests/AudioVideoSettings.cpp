@@ -1,4 +1,5 @@
 // A page reads and changes my audio, my video and my camera.
+#include "platform/Policy.h"
 #include "platform/meeting/Meeting.h"
 #include "tests/support/HostTest.h"
 #include "vExa/jssdk/ConsentRequest.h"
@@ -79,6 +80,53 @@ TEST_F(AudioVideoSettings, TheProfileGoesFirst) {
   EXPECT_EQ(settings["audioProfile"], "originalSound");
   EXPECT_EQ(settings["stereo"], true);
   EXPECT_EQ(settings["outputVolume"], 50);
+}
+
+TEST_F(AudioVideoSettings, ReachTheMeetingAndItsWindow) {
+  EXPECT_EQ(Set("setVideoSettings", R"({"hdVideo": true, "originalRatio": true, "displayParticipantNames": true,
+                                        "hideNonVideoParticipants": false})"), "");
+  EXPECT_TRUE(Meeting::Lock()->Here().media.hd);
+  EXPECT_TRUE(Meeting::Lock()->Here().media.originalRatio);
+  EXPECT_TRUE(std::get<bool>(host.ui->Calls(&IVexaServiceUISink::SetDisplayParticipantNames).at(0)));
+  EXPECT_FALSE(std::get<bool>(host.ui->Calls(&IVexaServiceUISink::SetHideNonVideoParticipants).at(0)));
+  EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::OnVexaStateChanged),
+            (std::vector<std::tuple<uint32_t>>{{14}, {5}, {6}, {10}}));
+
+  EXPECT_EQ(Set("setAudioSettings", R"({"speakerDeviceId": "speaker-2", "backgroundNoiseSuppression": "low"})"), "");
+  EXPECT_TRUE(Meeting::Lock()->Here().media.speakers[1].isSelected);
+  EXPECT_EQ(Meeting::Lock()->Here().media.noiseSuppression, 1u);
+  EXPECT_EQ(Set("setAudioSettings", R"({"speakerDeviceId": "SAMEASSYSTEM", "microphoneDeviceId": "mic-2"})"), "");
+  EXPECT_TRUE(Meeting::Lock()->Here().media.speakers[0].isSelected);
+  EXPECT_TRUE(Meeting::Lock()->Here().media.microphones[1].isSelected);
+  Meeting::Lock()->refuses = true;
+  EXPECT_EQ(Set("setAudioSettings", R"({"microphoneDeviceId": "mic-1"})"), "10001");
+  EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::OnAudioSettingsApplied).size(), 2u);
+}
+
+// An event tells the one setting that its policy governs, as the page would read it.
+TEST_F(AudioVideoSettings, AChangedPolicyIsAnEvent) {
+  ASSERT_EQ(Set("config", R"({"js_api_lists": ["onAudioSettingsChange", "onVideoSettingsChange"]})"), "");
+  ASSERT_EQ(Set("setAudioSettings", R"({"audioProfile": "originalSound", "stereo": true})"), "");
+  ASSERT_EQ(Set("setVideoSettings", R"({"hdVideo": true})"), "");
+  const struct { int32_t policy; std::string kind; const char* setting; } cases[] = {
+      {279, "Audio", "audioProfile"},      {422, "Audio", "audioProfile"},
+      {355, "Audio", "stereo"},            {390, "Audio", "highFidelityMusic"},
+      {391, "Audio", "echoCancellation"},  {419, "Audio", "backgroundNoiseSuppression"},
+      {453, "Audio", "speakerDevices"},    {457, "Audio", "microphoneDevices"},
+      {211, "Video", "hdVideo"},           {221, "Video", "hideNonVideoParticipants"},
+      {241, "Video", "mirrorMyVideo"},     {346, "Video", "displayParticipantNames"},
+      {378, "Video", "originalRatio"},     {461, "Video", "cameraDevices"},
+  };
+  std::map<std::string, std::vector<Json::Value>> expected;
+  for (const auto& [policy, kind, setting] : cases) {
+    platform::SetPolicy(policy, 1);
+    expected[kind].emplace_back()[setting] = page.Call("get" + kind + "Settings").result()[setting];
+  }
+  for (const auto& [kind, events] : expected) {
+    std::vector<Json::Value> heard = page.Events("on" + kind + "SettingsChange");
+    for (Json::Value& data : heard) data.removeMember("timestamp");
+    EXPECT_EQ(heard, events);
+  }
 }
 
 }  // namespace

@@ -1,8 +1,9 @@
-// The main client tells the meeting about the client's own apps and its lab apps.
+// The main client tells the meeting about the user's apps, the client's own and its lab apps.
 #include <gmock/gmock.h>
 
 #include "tests/support/PageTest.h"
 #include "vExa/services/ProcessMessages.h"
+#include "vExa/webservice/VexaHead.h"
 
 namespace {
 
@@ -52,6 +53,56 @@ TEST_F(ClientAppsInMeeting, LabAppsAreKeptByTheirIndex) {
   room = After(kPush, R"({"labClients": [{"index": 5}]})");
   EXPECT_THAT(room.labClients, ElementsAre(Key(5)));
   EXPECT_EQ(room.userRecord->labApps.size(), 2u);
+}
+
+TEST_F(ClientAppsInMeeting, AnAppIsRemovedOrChangedInTheMarketplace) {
+  constexpr uint32_t kToRefresh = 12;
+  Meeting::Lock()->answerToken = [this](uint32_t number) { host.core().OnGetMyMeetingUserToken("token", 0, number); };
+  page.Call("config", tests::Parse(R"({"js_api_lists": ["onMyAppListChanged"]})")).count();
+  const auto refreshes = [&] {
+    return std::ranges::count_if(host.marketplace.Sent<KX_webservice::MarketplaceVexaGetAppContext>(),
+                                 [](const auto& request) { return request->openPurpose_ == kToRefresh; });
+  };
+  // What follows from the code, in words.
+  const auto effectsOf = [&](int32_t code) {
+    VexaHead head;
+    Text requestId;
+    std::vector<AutoOpenAppEntry> opening;
+    host.service().GetVexaHead("app-1", head, requestId);
+    After(ProcessMessage::GetUserDataResult, R"({"type": "getAutoOpenAppsInfo", "settingValue": "{}"})");
+    const size_t told = host.ui->Calls(&IVexaServiceUISink::OnMarketplaceAppEvent).size();
+    const size_t heard = page.Events("onMyAppListChanged").size();
+    const auto refreshed = refreshes();
+    After(ProcessMessage::AppEventCode,
+          (R"({"appID": "app-1", "appName": "One", "eventCode": )" + std::to_string(code) + "}").c_str());
+
+    std::string effects;
+    if (const auto calls = host.ui->Calls(&IVexaServiceUISink::OnMarketplaceAppEvent); calls.size() > told) {
+      EXPECT_THAT(calls.back(), testing::FieldsAre("app-1", "One", code));
+      effects += "window ";
+    }
+    if (const auto events = page.Events("onMyAppListChanged"); events.size() > heard) {
+      EXPECT_EQ(events.back()["clientId"], "app-1");
+      EXPECT_EQ(events.back()["eventCode"], code);
+      effects += "page ";
+    }
+    if (!host.service().GetCachedVexaHead("app-1", head)) effects += "forgotten ";
+    if (refreshes() > refreshed) effects += "reopened ";
+    if (host.service().GetAutoOpenAppsInfo(opening, requestId) && !requestId.IsEmpty()) effects += "list";
+    return effects;
+  };
+  const std::pair<std::vector<int32_t>, const char*> cases[] = {
+      {{4034, 4037, 4038, 4039, 4041}, "window page forgotten list"},
+      {{4042, 4043}, "window page list"},
+      {{4044}, "window list"},
+      {{4045, 4046}, "reopened list"},
+      {{4035, 4040, 4047}, ""},
+  };
+  for (const auto& [codes, effects] : cases)
+    for (const int32_t code : codes) EXPECT_EQ(effectsOf(code), effects) << code;
+
+  Change([](platform::MeetingRoom& room) { room.item.isWebinar = room.info.imWebinarAttendee = true; });
+  EXPECT_THAT(effectsOf(4034), testing::Not(testing::HasSubstr("window"))) << "an attendee has no apps of their own";
 }
 
 }  // namespace

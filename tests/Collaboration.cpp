@@ -76,6 +76,28 @@ TEST_F(Collaboration, OutlastsARefreshOfItsPage) {
   EXPECT_EQ(page->url(), "https://shared.example.com/together");
 }
 
+// Only an app that is used together, and says that it has one, has a note. The marketplace is asked for it once.
+TEST_F(Collaboration, HasTheAppsNoteForThoseWhoJoin) {
+  using Request = KX_webservice::MarketplaceVexaGetToast;
+  host.marketplace.On(Request::kType, Parse(R"({"data": {"message_text": "Welcome"}})"));
+  Text note, requestId, other;
+  for (const char* without : {"", "shared 2;", "other 16;"}) {
+    Meeting::Lock()->Here().collaboration[0].text = without;
+    EXPECT_FALSE(host.service().GetToastInfo("shared", note, requestId)) << without;
+  }
+  Meeting::Lock()->Here().collaboration[0].text = "shared 16;";
+  host.marketplace.Hold(Request::kType);
+  EXPECT_TRUE(host.service().GetToastInfo("shared", note, requestId));
+  EXPECT_FALSE(host.service().GetToastInfo("shared", note, other));
+  host.marketplace.LetGo(Request::kType);
+  host.Run();
+  EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::OnGetToastInfo), std::vector({std::tuple(requestId, Text("Welcome"))}));
+  EXPECT_TRUE(host.service().GetToastInfo("shared", note, other));
+  EXPECT_EQ(note, "Welcome");
+  host.Run();
+  EXPECT_EQ(host.marketplace.Sent<Request>().size(), 1u);
+}
+
 TEST_F(Collaboration, InvitesThroughTheChat) {
   VexaShareInfo invitation;
   invitation.appId = "shared";

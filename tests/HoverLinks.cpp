@@ -41,4 +41,21 @@ TEST(HoverLinks, BelongToTheFirstAppThatKnowsThem) {
             platform::Base64Encode("/doc/[0-9]+").c_str());
 }
 
+TEST(HoverLinks, ComeToTheMeetingFromTheMainClient) {
+  constexpr int32_t kHoverApps = 44;
+  tests::Host host({.process = Kor::kMeetingProcess});
+  const auto appOf = [&](const char* url) {
+    Text appId;
+    host.apps().GetHoverLinkAppInfo(url, appId);
+    return appId;
+  };
+  host.service().HandleMessageFromPt(kHoverApps, R"({"data": [{"hover_domain_list": ["docs.example"]}, 7,
+      {"id": "by-domain", "hover_domain_list": ["docs.example"]},
+      {"id": "by-pattern", "internal_hover_patterns": [")" + platform::Base64Encode("/doc/[0-9]+") + R"("]}]})");
+  EXPECT_EQ(appOf("https://docs.example/"), "by-domain");
+  EXPECT_EQ(appOf("https://other.example/doc/1"), "by-pattern");
+  host.service().HandleMessageFromPt(kHoverApps, R"({"data": []})");
+  EXPECT_EQ(appOf("https://docs.example/"), "");
+}
+
 }  // namespace

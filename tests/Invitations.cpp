@@ -72,6 +72,77 @@ TEST_F(Invitations, CarryThePagesWords) {
   EXPECT_EQ(sent.texts[0], "Join me");
 }
 
+// The picture goes into the chat first. When it doesn't get there, the invitation goes without it.
+TEST_F(Invitations, WaitForTheirPicture) {
+  const struct { uint32_t to; bool arrives; } cases[] = {{0, true}, {Meeting::UserId(2), true}, {0, false}};  // 0: all
+  for (const auto& [to, arrives] : cases) {
+    Meeting::Lock()->invitations.clear();
+    Meeting::Lock()->transfers.clear();
+    EXPECT_EQ(Try("showAppInvitationDialog", R"({"thumbnail": {"width": 1, "height": 1, "bitmap": "AAAA/w=="}})"), "");
+    VexaShareInfo invitation;
+    invitation.appId = "app-1";
+    invitation.dialog = std::get<2>(host.ui->Calls(&IVexaServiceUISink::ShowAppInvitationDialog).back());
+    std::vector<uint32_t> failed;
+    EXPECT_TRUE(to ? host.service().SendAppInvitationToIndividuals(kChatParticipants, invitation, {}, {to}, failed)
+                   : host.service().SendAppInvitationToAll(invitation, {}, kChatEveryone));
+    const auto upload = Meeting::Lock()->transfers.at(0);
+    EXPECT_TRUE(Kor::CFileName(upload.path).IsExists());
+    EXPECT_EQ(Sent(), 0u);
+    host.service().HandleVexaMeetingRequest(arrives, upload.id, 0, "https://files.example.com/1", 1, 2);
+    host.Run();
+    ASSERT_EQ(Sent(), 1u);
+    const MeetingAppInvitation sent = Meeting::Lock()->invitations[0];
+    EXPECT_EQ(sent.userId, to);
+    EXPECT_EQ(sent.downloadUrl, arrives ? "https://files.example.com/1" : "");
+    EXPECT_EQ(sent.generateKey, arrives ? 2u : 0u);
+    EXPECT_FALSE(Kor::CFileName(upload.path).IsExists());
+  }
+}
+
+// Attendees have no chat. The meeting's attribute tells their clients which app to open, and when to close it.
+TEST_F(Invitations, ToAWholeWebinarPushTheAppUntilItIsClosed) {
+  Change([](platform::MeetingRoom& room) { room.item.isWebinar = true, room.info.webinarAttendeeCount = 40; });
+  page.Call("config", tests::Parse(R"({"js_api_lists": ["onSendAppInvitation"]})")).count();
+  EXPECT_NE(Try("sendAppInvitationToAllParticipants"), "") << "the marketplace has not allowed it";
+  host.marketplace.Add({.id = "app-1",
+                        .name = "One",
+                        .homeUrl = "https://app-1.example.com/",
+                        .domains = {"app-1.example.com"},
+                        .context = tests::Parse(R"({"features": {"enable_push_app": true}})")});
+  host.OpenApp("app-1", kMeetingEnv);
+  const std::string me = std::to_string(Meeting::UserId(1));
+  const auto attribute = [&] {
+    host.Run();
+    return Meeting::Lock()->Here().app.shareInfoAttr.Str();
+  };
+  const auto opensForAttendee = [&] {
+    const auto launches = [&] { return host.marketplace.Sent<KX_webservice::MarketplaceVexaLaunchCollaborateOrPushApp>(); };
+    const size_t before = launches().size();
+    Text requestId;
+    Change([](platform::MeetingRoom& room) { room.info.imWebinarAttendee = true; });
+    host.service().LaunchAppInMeeting({"app-1", 0, kMeetingEnv}, kAttrPushed, requestId);
+    host.Run();
+    Change([](platform::MeetingRoom& room) { room.info.imWebinarAttendee = false; });
+    return launches().size() > before;
+  };
+  EXPECT_FALSE(opensForAttendee());
+
+  EXPECT_EQ(Try("sendAppInvitationToAllParticipants"), "");
+  EXPECT_EQ(attribute(), "3 app-1 " + me + " 0 0;");
+  EXPECT_EQ(Sent(), 0u);
+  ASSERT_EQ(page.Events("sendAppInvitation").size(), 1u);
+  EXPECT_EQ(page.Events("sendAppInvitation")[0]["mode"], "everyone");
+  EXPECT_EQ(page.Events("sendAppInvitation")[0]["invitedUserCount"], 42);
+  EXPECT_TRUE(opensForAttendee());
+
+  EXPECT_FALSE(host.service().UpdateShareInfoMeetingAttr("app-2", kAttrClosedForAttendees));
+  EXPECT_TRUE(host.service().UpdateShareInfoMeetingAttr("app-1", kAttrClosedForAttendees));
+  EXPECT_EQ(attribute(), "5 app-1 " + me + " " + me + " 0;");
+  EXPECT_FALSE(opensForAttendee());
+  EXPECT_TRUE(host.service().UpdateShareInfoMeetingAttr("app-1", kAttrClosedForAll));
+  EXPECT_EQ(attribute(), "");
+}
+
 TEST_F(Invitations, OfAWebinarsAttendeeReachNobody) {
   Change([](platform::MeetingRoom& room) { room.item.isWebinar = room.info.imWebinarAttendee = true; });
   const Json::Value args = tests::Parse(R"({"participantUUIDs": ["{participant-1}", "{participant-2}"]})");

@@ -14,11 +14,13 @@ using QX_MEETING_BRIDGE::IVexasEventSink;
 using testing::Contains;
 using testing::ElementsAre;
 using testing::EndsWith;
+using testing::Field;
 using testing::FieldsAre;
 using testing::Key;
 using testing::Not;
 
 enum HostSetting : uint32_t { kOff = 0, kOn = 1, kAsk = 2 };
+enum MeetingEvent : uint32_t { kHostChanged = 1, kOwnerStatesChanged = 96, kBotRelationChanged = 127 };
 constexpr uint32_t kInfoRequest = 3525, kFeatures = 2;  // the meeting's bit for the marketplace's option 16
 
 struct MediaStreamApps : tests::MeetingPageTest {
@@ -29,6 +31,10 @@ struct MediaStreamApps : tests::MeetingPageTest {
   }
   void Raise(std::function<void(IVexasEventSink&)> event) {
     Meeting::RaiseApp(std::move(event));
+    host.Run();
+  }
+  void UserEvent(MeetingEvent event, int person) {
+    Meeting::RaiseUI([=](IKorConfUIAPI& sink) { sink.OnUserEvent(event, Meeting::UserId(person)); });
     host.Run();
   }
   void Set(HostSetting setting) {
@@ -225,6 +231,41 @@ TEST_F(MediaStreamApps, AreAnsweredByTheHost) {
   EXPECT_THAT(Told(), testing::AllOf(Contains(answer(" app-3 4 3")), Not(Contains(answer(" app-2 4 3")))));
 }
 
+// The next host answers what Ada waits for. What runs already stays in my list.
+TEST_F(MediaStreamApps, ThatWaitAreNoLongerMineWhenIHandOver) {
+  const uint32_t ada = Meeting::NodeId(Meeting::AddPerson("Ada"));
+  Raise([=](IVexasEventSink& sink) { sink.OnLvsxAppPermissionRequest({3, ada, kFeatures, "waits", kNoAnswer}, 1); });
+  Reported({.appInstId = 7, .ownerIndex = ada, .state = kReportRuns, .appId = "runs"});
+  ASSERT_EQ(Listed().size(), 2u);
+  GiveUpHosting();
+  UserEvent(kHostChanged, 2);
+  EXPECT_THAT(host.ui->Calls(&IVexaServiceUISink::OnLvsxAppRemoved),
+              ElementsAre(FieldsAre(Field(&LvsxAppRecord::appId, "waits"), ada)));
+  EXPECT_THAT(Listed(), ElementsAre(Field(&LvsxAANAppInfo::appId, "runs")));
+}
+
+// One that the former host refused starts only if the meeting lists it as mine to run.
+TEST_F(MediaStreamApps, ThatWaitStartWhenIBecomeTheHost) {
+  const ConfLocalStatus asHost = Meeting::Lock()->Here().status;
+  GiveUpHosting();
+  Set(kAsk);
+  Change([](platform::MeetingRoom& room) { room.lvsxApps = {{"listed", 1, 0, 0}}; });
+  for (const KorLVSXRequestInfo& request : {KorLVSXRequestInfo{3, mine, kFeatures, "app-1", kNoAnswer},
+                                            KorLVSXRequestInfo{4, mine, kFeatures, "listed", kAnswerDenied},
+                                            KorLVSXRequestInfo{5, mine, kFeatures, "unlisted", kAnswerDenied}})
+    Raise([=](IVexasEventSink& sink) { sink.OnLvsxAppPermissionRequest(request, 1); });
+  EXPECT_THAT(Heard(), ElementsAre());
+
+  Change([&](platform::MeetingRoom& room) { room.status = asHost; });
+  UserEvent(kHostChanged, 1);
+  EXPECT_THAT(Told(), Contains(Text("AnswerLvsxRequest " + std::to_string(mine) + " app-1 2 3")));
+  EXPECT_THAT(Heard(), ElementsAre("connecting", "started"));
+  std::set<Text> running;
+  for (const auto meeting = Meeting::Lock(); const LvsxAppStatusInfo& report : meeting->Here().lvsxReports)
+    if (report.state == kReportRuns) running.insert(report.appId);
+  EXPECT_THAT(running, ElementsAre("app-1", "listed"));
+}
+
 TEST_F(MediaStreamApps, NeedAHostWhoCanBeAskedUnlessTheyAreAuthorized) {
   GiveUpHosting();
   Set(kAsk);
@@ -326,6 +367,45 @@ TEST_F(MediaStreamApps, StandBesideThoseWithAccessToTheContent) {
   Meeting::MoveMe(platform::MeetingPlace::GreenRoom);
   host.Run();
   EXPECT_THAT(listed(), ElementsAre(Key("app-1")));
+}
+
+// Such an app is listed once for each who uses it, and each entry follows its participant.
+TEST_F(MediaStreamApps, WithAccessThroughParticipantsFollowThem) {
+  using UI = IVexaServiceUISink;
+  const int ada = Meeting::AddPerson("Ada"), bot = Meeting::AddPerson("Bot");
+  Meeting::ChangePerson(ada, [](ConfUser& user) { user.lvsxOwnerState = 1; });
+  Meeting::ChangePerson(bot, [=](ConfUser& user) { user.isBot = true, user.botRelatedUserId = Meeting::UserId(ada); });
+  Meeting::Lock()->contentSummary = true;
+  Change([=](platform::MeetingRoom& room) {
+    room.contentApps = {
+        {.kind = 1, .appId = "app-2", .participantUUIDs = {Meeting::ParticipantUUID(ada), Meeting::ParticipantUUID(bot)}}};
+  });
+  const auto listed = [this] {
+    std::set<std::tuple<Text, uint32_t, Text>> entries;  // whose it is, its status, and for whom a bot is here
+    for (const LvsxAANAppInfo& app : Listed()) entries.emplace(app.ownerName, app.status, app.extraText2);
+    return entries;
+  };
+  Raise([](IVexasEventSink& sink) { sink.OnContentAppListChanged(true); });
+  EXPECT_THAT(listed(), ElementsAre(FieldsAre("Ada", 6, ""), FieldsAre("Bot", 17, "Ada")));
+
+  Meeting::ChangePerson(ada, [](ConfUser& user) { user.lvsxOwnerState = 0; });
+  Meeting::RaiseUI([](IKorConfUIAPI& sink) { sink.OnConfEvent(kOwnerStatesChanged, 0); });
+  Meeting::ChangePerson(bot, [](ConfUser& user) { user.botRelatedUserId = Meeting::UserId(1); });
+  UserEvent(kBotRelationChanged, bot);
+  EXPECT_THAT(listed(), ElementsAre(FieldsAre("Ada", 17, ""), FieldsAre("Bot", 17, "Me")));
+  EXPECT_THAT(host.ui->Calls(&UI::OnLvsxAANStatusChanged), ElementsAre(FieldsAre(testing::_, Meeting::NodeId(ada), 17)));
+  EXPECT_THAT(host.ui->Calls(&UI::OnLvsxAANOwnerNameChanged),
+              ElementsAre(FieldsAre(testing::_, Meeting::NodeId(bot), "Me")));
+
+  Raise([](IVexasEventSink& sink) { sink.OnContentAppIconPath(true, "app-2", "/icons/2"); });
+  Raise([](IVexasEventSink& sink) { sink.OnContentAppText(true, "app-2", "Takes notes"); });
+  EXPECT_THAT(Listed(), testing::Each(Field(&LvsxAANAppInfo::iconPath, "/icons/2")));
+  EXPECT_THAT(host.ui->Calls(&UI::OnLvsxAANExtraTextChanged), ElementsAre(FieldsAre("app-2", "Takes notes")));
+
+  Meeting::Lock()->contentSummary = false;
+  Raise([](IVexasEventSink& sink) { sink.OnContentAppStateChanged(); });
+  Meeting::Lock()->contentSummary = true;
+  EXPECT_THAT(listed(), ElementsAre());
 }
 
 }  // namespace

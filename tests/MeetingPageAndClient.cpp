@@ -123,4 +123,38 @@ TEST_F(MeetingPageAndClient, TheHostIsAskedBeforeThePageLeavesOrJoins) {
   EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::ShowHostLeavePrompt).size(), 1u);
 }
 
+// Each case has a meeting of its own. A host who names nobody is asked by the window, unless nobody else is there.
+TEST_F(MeetingPageAndClient, ThePageLeavesAsTheUsersRoleAllows) {
+  enum Scene { kHostAlone, kHostWithAda, kGuest, kMeetingRefuses };
+  enum Outcome { kStays, kWindowAsks, kLeaves, kHandsOver };
+  const char *nobody = R"({"newHost": ""})", *ada = R"({"newHost": "{participant-2}"})";
+  const struct { Scene scene; const char *args, *error; Outcome outcome; } cases[] = {
+      {kHostAlone, nobody, "", kLeaves},
+      {kHostWithAda, nobody, "", kWindowAsks},
+      {kHostWithAda, ada, "", kHandsOver},
+      {kGuest, ada, "10209", kLeaves},
+      {kMeetingRefuses, ada, "10207", kStays},
+  };
+  const VexaUserRecordPtr user = Meeting::Lock()->Here().userRecord;
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    Meeting::Start();
+    Change([&](MeetingRoom& room) { room.userRecord = user; });
+    if (c.scene != kHostAlone) Meeting::AddPerson("Ada");
+    if (c.scene == kGuest) {
+      Meeting::ChangePerson(1, [](ConfUser& me) { me.isHost = false; });
+      Change([](MeetingRoom& room) { room.status = {}; });
+    }
+    Meeting::Lock()->refuses = c.scene == kMeetingRefuses;
+    const size_t asked = host.ui->Calls(&IVexaServiceUISink::ShowHostLeavePrompt).size();
+
+    EXPECT_EQ(Try("leaveMeeting", c.args), c.error);
+    const MeetingRoom room = Meeting::Lock()->Here();
+    EXPECT_EQ(room.users.empty(), c.outcome == kLeaves || c.outcome == kHandsOver);
+    EXPECT_EQ(room.commands == (std::vector<platform::SentCommand>{{ConfCommand::MakeHost, Meeting::UserId(2)}}),
+              c.outcome == kHandsOver);
+    EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::ShowHostLeavePrompt).size() > asked, c.outcome == kWindowAsks);
+  }
+}
+
 }  // namespace

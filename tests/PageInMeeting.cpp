@@ -19,12 +19,26 @@ struct PageInMeeting : tests::MeetingPageTest {
 };
 
 TEST_F(PageInMeeting, ReadsWhereItRuns) {
+  EXPECT_EQ(Error("qxGetMyMeetingSpeakingLanguage"), "10001") << "I have chosen none";
+  {
+    const auto meeting = Meeting::Lock();
+    meeting->startTime = 1700000000123000;
+    meeting->languages = {{4, "fr"}, {5, "en"}, {6, "en"}};
+    meeting->mySpeakingLanguage = 4;
+    meeting->Here().inst.canControlQuestion = false;
+    meeting->Here().details.optionSwitches |= MeetingDetailsInfo::kFirstChannel;
+  }
   const struct { const char *api, *result; } cases[] = {
       {"getMeetingContext", R"({"meetingID": "1234567890", "meetingTopic": "Topic of main"})"},
       {"getMeetingJoinUrl", R"({"joinUrl": "https://meet.example.com/j/main"})"},
       {"getRecordingContext", R"({"cloudRecordingStatus": "stopped"})"},
       {"qxHasGuestUserInMeeting", R"({"hasGuestUserInMeeting": false})"},
-      {"getMeetingLanguages", R"({"languages": []})"},
+      {"getMeetingLanguages", R"({"languages": ["en", "fr"]})"},
+      {"getMeetingChatContext", R"({"chatChannelUUID": "channel-main"})"},
+      {"qxGetMeetingContext", R"({"meetingID": "1234567890", "meetingTopic": "Topic of main", "startedTime": 1700000000123,
+                                  "isExternal": false, "isLoggedIn": true})"},
+      {"qxGetCanControlAuthorized", R"({"canControlMeetingSummary": true, "canControlMeetingQuestion": false})"},
+      {"qxGetMyMeetingSpeakingLanguage", R"({"language": "fr", "languageId": 4})"},
       {"qxGetUserInfoMeetingToken", R"({"token": "user-info-token"})"},
   };
   for (const auto& c : cases) EXPECT_EQ(page.Call(c.api).result(), Parse(c.result)) << c.api;
@@ -54,6 +68,8 @@ TEST_F(PageInMeeting, KnowsTheRoomItIsIn) {
   EXPECT_EQ(room["parentUUID"], main["meetingUUID"]);
   EXPECT_NE(room["meetingUUID"], main["meetingUUID"]);
   EXPECT_TRUE(room.isMember("breakoutRoomId"));
+  EXPECT_EQ(page.Call("qxGetMeetingUUID").result(),
+            Parse(R"({"meetingID": "uuid-of-main", "meetingUUID": "uuid-of-classic"})"));
 }
 
 TEST_F(PageInMeeting, APageBesideACollaborationHasTheBasicApisOnly) {

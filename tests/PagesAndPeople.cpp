@@ -243,6 +243,26 @@ TEST_F(PagesAndPeople, AskOnlyAttendeesWhomTheyName) {
   EXPECT_EQ(present(), 0u);
 }
 
+TEST_F(PagesAndPeople, LetAttendeesSpeakAndSilenceThem) {
+  const char *disallow = "disallowAttendeesToSpeak", *cyd = R"({"participantUUIDs": ["{participant-4}"]})";
+  EXPECT_EQ(Try(disallow, cyd), "10136");
+  Change([](platform::MeetingRoom& room) { room.item.isWebinar = true; });
+  for (const char* name : {"Cyd", "Dee"}) Meeting::AddAttendee(name);
+  const auto speakers = [] {
+    std::vector<Text> names;
+    for (const auto meeting = Meeting::Lock(); const ConfWebinarAttendee& attendee : meeting->Here().attendees)
+      if (attendee.canTalk) names.push_back(attendee.name);
+    return names;
+  };
+  TryAll({{"allowAttendeesToSpeak", R"({"participantUUIDs": []})", ""},
+          {disallow, R"({"participantUUIDs": ["{participant-4}", "{unknown}"]})", "10051"}});
+  EXPECT_THAT(speakers(), ElementsAre("Cyd", "Dee"));
+  EXPECT_EQ(Try(disallow, cyd), "");
+  EXPECT_THAT(speakers(), ElementsAre("Dee"));
+  Meeting::Lock()->refuses = true;
+  EXPECT_EQ(Try(disallow, R"({"participantUUIDs": []})"), "10135");
+}
+
 TEST_F(PagesAndPeople, RenameRecordAndRemove) {
   TryAll({
       {"setScreenName", R"({"screenName": ""})", "10002"},

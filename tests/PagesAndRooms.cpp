@@ -55,6 +55,22 @@ TEST_P(PagesAndRooms, FromTheFirstToTheLast) {
   EXPECT_EQ(Try("closeBreakoutRooms"), "");
 }
 
+TEST_P(PagesAndRooms, TakeMeInAndOut) {
+  const MeetingPlace room = GetParam() ? MeetingPlace::NewRoom : MeetingPlace::ClassicRoom;
+  TryAll({{"createBreakoutRooms", R"({"assign": "manually", "numberOfRooms": 2})", ""}, {"openBreakoutRooms", "{}", ""}});
+  const std::string second = Id(1);
+  const auto change = [&](const std::string& action, const std::string& uuid = "") {
+    const std::string error = Try("changeBreakoutRoom", R"({"action": ")" + action + R"(", "uuid": ")" + uuid + R"("})");
+    return std::pair(error, Meeting::Lock()->place);
+  };
+  EXPECT_THAT(change("join", "unknown"), testing::Pair("10104", MeetingPlace::Main));
+  EXPECT_THAT(change("joinAssigned"), testing::Pair("10104", MeetingPlace::Main));
+  EXPECT_THAT(change("join", second), testing::Pair("", room));
+  EXPECT_THAT(change("leave"), testing::Pair("", MeetingPlace::Main));
+  Meeting::Lock()->myAssignedRoom = second;
+  EXPECT_THAT(change("joinAssigned"), testing::Pair("", room));
+}
+
 // A page need not wait for one room before it asks for the next.
 TEST_P(PagesAndRooms, AreAddedSideBySide) {
   std::vector<tests::Reply> added;
