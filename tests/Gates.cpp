@@ -5,7 +5,6 @@
 #include "platform/Encoding.h"
 #include "platform/PtApp.h"
 #include "tests/support/PageTest.h"
-#include "vExa/hosting/QXVExaAPIAdapter.h"
 #include "vExa/meeting/MeetingRecords.h"
 
 namespace {
@@ -167,10 +166,10 @@ TEST_F(Gates, TellTheClientWhichAddressesAreAnApps) {
       {"app-2", "https://app-2.example.com/a", false, false},  // nothing is known of it yet
       {"launcher", "https://anywhere.example/", true, false},
   };
-  const QXVExaAPIAdapter& client = QXVExaAPIAdapter::sharedInstance();
+  IVexaCommon& apps = host.apps();
   for (const auto& [appId, url, isAllowed, isExempt] : kAddresses) {
-    EXPECT_EQ(client.checkUrlByAllowedDomains(appId, url), isAllowed) << appId << " " << url;
-    EXPECT_EQ(client.isUrlAllowedWithoutOWASP(appId, url, kMainClientEnv), isExempt) << appId << " " << url;
+    EXPECT_EQ(apps.CheckUrlByAllowedDomains(appId, url), isAllowed) << appId << " " << url;
+    EXPECT_EQ(apps.IsUrlAllowedWithoutOWASP(appId, kMainClientEnv, url), isExempt) << appId << " " << url;
   }
 }
 
