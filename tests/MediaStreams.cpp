@@ -100,9 +100,11 @@ TEST_F(MediaStreams, AStartKeepsAReportThatOvertookIt) {
   };
   streams.SetLvsxUISink(this);
   host.module().SetConfAppDelegate(&meeting);
-  EXPECT_EQ(streams.UpdateLvsxAppState(mine, "app", kActionStart), 1u);
-  host.Advance(120000);
-  EXPECT_THAT(Listed(), ElementsAre(std::pair<Text, uint32_t>("app", kLvsxRunning)));
+  for (const char* before : {"unknown", "running already"}) {
+    EXPECT_EQ(streams.UpdateLvsxAppState(mine, "app", kActionStart), 1u);
+    host.Advance(120000);
+    EXPECT_THAT(Listed(), ElementsAre(std::pair<Text, uint32_t>("app", kLvsxRunning))) << before;
+  }
   EXPECT_TRUE(told.empty());
   host.module().SetConfAppDelegate(nullptr);
 }

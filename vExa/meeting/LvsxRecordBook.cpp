@@ -84,6 +84,7 @@ void LvsxRecordBook::Update(uint32_t owner, const Text& appId, uint32_t status, 
 
 void LvsxRecordBook::TakeOver(const LvsxAppStatusInfo& report, uint32_t status) {
   Update(report.ownerIndex, report.appId, status, report.appInstId, 0, report.appFeatureOptions);
+  ++mReportCounts[{report.appId, report.ownerIndex}];
   LvsxAppRecord* record = Find(report.ownerIndex, report.appId);
   record->startFlag = StartedByItself(report);
   if (!report.ownerIndex) record->ownerName = report.ownerName;  // no participant's name stands for it
@@ -177,15 +178,14 @@ uint32_t LvsxRecordBook::UpdateState(uint32_t owner, const Text& appId, uint32_t
   if (step.answer && owner &&
       !(Meeting() && Meeting()->RespondLvsxAppRequest(owner, appId, record.appFeatureOptions, step.answer)))
     return 0;
-  const uint32_t before = StatusOf(owner, appId);
+  const uint32_t reportsBefore = mReportCounts[{appId, owner}];
   if (!Meeting() || !Meeting()->UpdateLvsxAppStatus(appId, record.appInstId, step.state)) return 0;
   if ((step.state != kStart && step.state != kStartAgain) || !listener_.listens()) return 1;
-  const LvsxAppRecord now = Get(owner, appId);
-  if (now.status != before) return 1;  // the meeting's report was quicker than its return
+  if (mReportCounts[{appId, owner}] != reportsBefore) return 1;  // the meeting's report was quicker than its return
 
   // The host starts it for somebody else, whose own client will tell how it goes.
   const uint32_t status = isHost && !isMine ? kLvsxNotStarted : kLvsxStarting;
-  Update(owner, appId, status, now.appInstId, 0, 0);
+  Update(owner, appId, status, Get(owner, appId).appInstId, 0, 0);
   if (status == kLvsxStarting) StartTimer(appId, owner);
   listener_.tell(owner, appId, status);
   return 1;

@@ -115,6 +115,7 @@ class LvsxRecordBook : public Kor::CTimerProc {
 
   Listener listener_;
   std::map<std::pair<Text, uint32_t>, std::unique_ptr<RunLoopTimer>> startTimers_;
+  std::map<std::pair<Text, uint32_t>, uint32_t> mReportCounts;  // a report may repeat the status that its record has
 };
 
 }  // namespace quol_apps
