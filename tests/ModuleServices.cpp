@@ -69,7 +69,7 @@ TEST_F(ModuleServices, WorkWithoutDelegates) {
 }
 
 // A body tests for null once, calls out, and goes on with the delegate.
-TEST_F(ModuleServices, KeepTheirDelegatesUntilTheirCallEnds) {
+TEST_F(ModuleServices, KeepTheirDelegatesUntilTheirCallEndsAgainstOtherThreads) {
   bool hadBoth = false;
   host.ui->On(&IVexaServiceUISink::RefreshAppList, [&] {
     std::jthread([&] {

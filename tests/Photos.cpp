@@ -8,6 +8,7 @@
 #include "platform/FileName.h"
 #include "tests/support/PageTest.h"
 #include "vExa/meeting/VexaConfAppDelegate.h"
+#include "vExa/meeting/VexaMeetingBridgeMgr.h"
 #include "vExa/services/ServiceRecords.h"
 
 namespace {
@@ -284,7 +285,7 @@ TEST_F(Photos, WaitForTheirFileAndTakeItAlongWhenItComesTooLateThreads) {
   Work();
   EXPECT_EQ(PipeCalls().size(), 1u);
   std::jthread end([&] { host.module().ReleaseConfService(); });
-  while (Meeting::BridgeUsers() > 0) std::this_thread::yield();
+  while (VexaMeetingBridgeMgr::GetInstance().GetActiveMeeting()) std::this_thread::yield();
   ended.release();
   end.join();
   camera.join();

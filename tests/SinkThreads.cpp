@@ -10,6 +10,7 @@
 #include "vExa/meeting/ILvsxUISink.h"
 #include "vExa/meeting/LvsxRecordBook.h"
 #include "vExa/meeting/VexaConfAppDelegate.h"
+#include "vExa/meeting/VexaMeetingBridgeMgr.h"
 
 namespace {
 
@@ -41,6 +42,11 @@ class SlowCall {
   std::atomic<bool> mHasBegun = false, mIsOver = false;
 };
 
+struct BridgeListener : IKorConfUIAPI {
+  void OnConfEvent(uint32_t, uint64_t) override { hear(); }
+  std::function<void()> hear;
+};
+
 struct SinkThreads : tests::MeetingPageTest {
   std::shared_ptr<host::ServiceUISink> NewWindow() {
     auto window = host::MakeServiceUISink();
@@ -51,6 +57,10 @@ struct SinkThreads : tests::MeetingPageTest {
   void AskWindow() {
     std::set<int32_t> states;
     host.service().GetMeetingViewStates(states);
+  }
+  void RaiseBridgeEvent() {
+    Meeting::RaiseUI([](IKorConfUIAPI& sink) { sink.OnConfEvent(500, 0); });
+    host.Run();
   }
 };
 
@@ -127,6 +137,21 @@ TEST_F(SinkThreads, TheBridgeEndsWhenNobodyAsksItAnyMore) {
   EXPECT_EQ(Meeting::BridgeUsers(), 0);
 }
 
+TEST_F(SinkThreads, TheRemovalOfABridgeSinkDoesNotOvertakeTheUnload) {
+  SlowCall call;
+  BridgeListener listener;
+  listener.hear = [&] { call.Run(); };
+  VexaMeetingBridgeMgr& bridge = VexaMeetingBridgeMgr::GetInstance();
+  bridge.AddMeetingBridgeEventSink(&listener);
+  std::jthread unload;
+  const auto remove = [&] {
+    unload = std::jthread([&] { bridge.UnloadMeetingBridgeModule(); });
+    while (bridge.GetActiveMeeting()) std::this_thread::yield();
+    bridge.RemoveMeetingBridgeEventSink(&listener);
+  };
+  EXPECT_TRUE(call.IsAwaited([&] { RaiseBridgeEvent(); }, remove));
+}
+
 TEST_F(SinkThreads, TwoThatAskAtOnceGetOneService) {
   for (int round = 0; round < 200; ++round) {
     host.module().ReleaseConfService();
@@ -177,6 +202,21 @@ TEST_F(SinksThatLeave, LeaveABodyWithTheModulesOwnDelegate) {
   const std::string ada = Meeting::ParticipantUUID(Meeting::AddPerson("Ada")).Str();
   EXPECT_EQ(Try("addParticipantPins", R"({"participantUUIDs": [")" + ada + R"("]})"), "");
   EXPECT_FALSE(delegate);
+}
+
+TEST_F(SinksThatLeave, AfterTheDelegateHearNoMoreOfTheBridge) {
+  std::string heard;
+  BridgeListener removed, left;
+  removed.hear = [&] { heard += "removed "; };
+  left.hear = [&] { heard += "left "; };
+  for (BridgeListener* listener : {&removed, &left}) host.service().AddMeetingBridgeEventSink(listener);
+  host.module().SetConfAppDelegate(nullptr);
+  host.service().RemoveMeetingBridgeEventSink(&removed);
+  RaiseBridgeEvent();
+  host.module().ReleaseConfService();
+  RaiseBridgeEvent();
+  EXPECT_EQ(heard, "left ");
+  EXPECT_EQ(Meeting::BridgeUsers(), 0);
 }
 
 // A service that is released from within its own call stays for good, and its time-outs with it.

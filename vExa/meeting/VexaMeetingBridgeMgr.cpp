@@ -160,11 +160,12 @@ bool VexaMeetingBridgeMgr::UnloadMeetingBridgeModule() {
     return true;
   }
   mEnding = bridge;
+  const auto callerSinks = callerSinks_;
   {
-    const auto callerSinks = std::exchange(callerSinks_, {});
     ModuleLock::Release away;
     bridge->RemoveSinks(callerSinks);
   }
+  for (const auto& [sink, givenTo] : callerSinks) callerSinks_.erase(sink);
   if (!ModuleLock::WaitForOthers())
     Log(kLogFailure, "UnloadMeetingBridgeModule") << " the host is still in a call of the module";
   if (mEnding != bridge) return true;  // the next meeting has ended it
@@ -181,14 +182,20 @@ HostPtr<IBridgeInst> VexaMeetingBridgeMgr::GetBridgeInst(uint32_t instType) cons
 
 void VexaMeetingBridgeMgr::AddMeetingBridgeEventSink(IKorConfUIAPI* sink) {
   ModuleLock::Hold hold;
+  const std::shared_ptr<Bridge> bridge = bridge_;
   HostPtr inst = GetBridgeInst(0);
-  if (sink && inst && bridge_ && callerSinks_.emplace(sink, inst.Get()).second)
-    inst.Call(&IBridgeInst::AddConfUISink, sink, false);
+  if (!sink || !inst || bridge_ != bridge || !callerSinks_.emplace(sink, inst.Get()).second) return;
+  inst.Call(&IBridgeInst::AddConfUISink, sink, false);
+  if (bridge_ != bridge) inst.Call(&IBridgeInst::RemoveConfUISink, sink);  // an unload may have come too early for it
 }
 
+// A sink stays listed until the bridge has let go of it, so that no removal returns while another is still under way.
 void VexaMeetingBridgeMgr::RemoveMeetingBridgeEventSink(IKorConfUIAPI* sink) {
   ModuleLock::Hold hold;
-  if (const auto given = callerSinks_.extract(sink)) HostPtr(given.mapped()).Call(&IBridgeInst::RemoveConfUISink, sink);
+  const auto given = callerSinks_.find(sink);
+  if (given == callerSinks_.end()) return;
+  HostPtr(given->second).Call(&IBridgeInst::RemoveConfUISink, sink);
+  callerSinks_.erase(sink);
 }
 
 void VexaMeetingBridgeMgr::AddMultiConfInsSinkHandler(uint32_t instType) {

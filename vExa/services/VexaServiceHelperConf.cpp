@@ -12,6 +12,7 @@
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "platform/meeting/ConfManager.h"
 #include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/meeting/VexaMeetingBridgeMgr.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/webservice/IWebServiceDelegate.h"
 #include "vExa/webservice/QuolAppWebService.h"
@@ -72,6 +73,7 @@ void VexaServiceHelperConf::Retire() {
   Core()->SetBoReady(false);
   mPhotos.Close();
   if (Meeting()) Meeting()->UnloadMeetingBridgeModule();
+  else VexaMeetingBridgeMgr::GetInstance().UnloadMeetingBridgeModule();  // the client has taken its delegate away first
   DropSharedBackgrounds();
   mPendingMeetingRequests.FinishAll(JsError::Failed);
   if (MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler()) handler->Cleanup();
@@ -304,6 +306,7 @@ void VexaServiceHelperConf::AddMeetingBridgeEventSink(IKorConfUIAPI* sink) {
 void VexaServiceHelperConf::RemoveMeetingBridgeEventSink(IKorConfUIAPI* sink) {
   ModuleLock::Hold hold;
   if (Meeting()) Meeting()->RemoveMeetingBridgeEventSink(sink);
+  VexaMeetingBridgeMgr::GetInstance().RemoveMeetingBridgeEventSink(sink);  // it may have come through an earlier delegate
 }
 
 bool VexaServiceHelperConf::ClearJoinMeetingAndOpenAppInfo() {
