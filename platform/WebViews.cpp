@@ -8,6 +8,7 @@
 #include "platform/AppBridge.h"
 #include "platform/Control.h"
 #include "platform/Guid.h"
+#include "platform/LocalPageUrl.h"
 
 namespace platform {
 namespace {
@@ -32,11 +33,6 @@ const OnReset g_reset([] {
   framework.options.clear();
   framework.open.clear();
 });
-
-Text JoinUrl(const Text& base, const Text& path) {
-  const bool slash = !base.IsEmpty() && base.Str().back() == '/';
-  return slash || path.IsEmpty() ? base + path : base + "/" + path;
-}
 
 }  // namespace
 
@@ -191,7 +187,7 @@ int32_t WebView::LoadLocalApp(const TolvaLocalLoadParam& param) {
   // The client opened this package itself, so nobody is asked whether it may load.
   Post([this, param] {
     if (closed_) return;
-    Commit({.url = param.baseUrl.IsEmpty() ? param.pageUrl : JoinUrl(param.baseUrl, param.startPath),
+    Commit({.url = LocalPageUrl(param),
             .localFolder = param.resourcePath,
             .iframeDomains = param.iframeDomains,
             .isAllowList = param.isAllowList});
