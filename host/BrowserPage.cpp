@@ -29,6 +29,11 @@ bool ReadFile(const Text& path, std::string& text) {
 
 Text WithoutFragment(const Text& url) { return Text(url.Str().substr(0, url.Str().find('#'))); }
 
+Text OriginOf(const Text& url) {
+  UrlParser parser;
+  return parser.SetUrl(url) ? parser.GetScheme() + "://" + parser.GetHostAndPort() : Text();
+}
+
 // The engine gives its message handlers to every frame, and does not tell which one has posted. So the main frame's handlers
 // put a key before each message. A frame of another origin has handlers of its own, and cannot reach these.
 Text ScriptThatSigns(const Text& key) {
@@ -89,7 +94,10 @@ void BrowserPage::Load(const platform::PageLoad& load) {
   AddScript(ScriptThatSigns(key_), WEBKIT_USER_CONTENT_INJECT_TOP_FRAME);
   AddScript(load.documentScript, WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES);
 
+  // Local packages may share their origin.
+  if (OriginOf(load.url) != OriginOf(expected_) || load.localFolder != localFolder_) showsFormerSite_ = true;
   expected_ = load.url;
+  localFolder_ = load.localFolder;
   loaded_ = false;
   UrlParser url;
   std::string text;
@@ -148,7 +156,15 @@ std::optional<Text> BrowserPage::TextFromMainFrame(WebKitJavascriptResult* messa
   return std::nullopt;
 }
 
+// The module takes the page for the next site from Load on, but the former document runs until the engine has replaced it.
+bool BrowserPage::IsFromFormerSite(const char* what) const {
+  if (showsFormerSite_)
+    logging::LogMessage(__FILE__, __LINE__, kLogWarning).stream() << "BrowserPage: dropped the former site's " << what;
+  return showsFormerSite_;
+}
+
 void BrowserPage::OnMessage(WebKitUserContentManager*, WebKitJavascriptResult* message, BrowserPage* page) {
+  if (page->IsFromFormerSite("message")) return;
   if (const std::optional<Text> text = page->TextFromMainFrame(message))
     RunWithItsWork([&] { page->host_.OnMessage(*text); });  // the page may be gone afterwards
 }
@@ -177,6 +193,7 @@ bool BrowserPage::MayStart(WebKitNavigationAction* action) {
     host_.OnReload();
     return false;
   }
+  if (!webkit_navigation_action_is_redirect(action) && IsFromFormerSite("navigation")) return false;
   // The engine does not tell a frame from a script that moves the page before the answer has come, or failed to.
   if (cause == WEBKIT_NAVIGATION_TYPE_OTHER) return host_.OnIframe(url);
   host_.OnNavigate(url);
@@ -193,6 +210,8 @@ bool BrowserPage::MayShow(WebKitResponsePolicyDecision* response) {
 bool BrowserPage::IsExpected(const Text& url) const { return WithoutFragment(url) == WithoutFragment(expected_); }
 
 void BrowserPage::OnLoadChanged(WebKitWebView* view, WebKitLoadEvent event, BrowserPage* page) {
+  if (event == WEBKIT_LOAD_COMMITTED && OriginOf(webkit_web_view_get_uri(view)) == OriginOf(page->expected_))
+    page->showsFormerSite_ = false;
   if (event != WEBKIT_LOAD_FINISHED || std::exchange(page->failed_, false)) return;
   page->loaded_ = !page->expected_.IsEmpty();
   page->host_.OnFinish(webkit_web_view_get_uri(view), 0, 200);
@@ -212,6 +231,7 @@ gboolean BrowserPage::OnLoadFailed(WebKitWebView*, WebKitLoadEvent, const char* 
 }
 
 GtkWidget* BrowserPage::OnCreate(WebKitWebView*, WebKitNavigationAction* action, BrowserPage* page) {
+  if (page->IsFromFormerSite("window")) return nullptr;
   page->host_.OnWindowOpen(
       {.url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)), .newTab = true});
   return nullptr;

@@ -38,6 +38,7 @@ class BrowserPage final : public platform::Page {
 
   void AddScript(const Text& source, WebKitUserContentInjectedFrames frames);
   std::optional<Text> TextFromMainFrame(WebKitJavascriptResult* message) const;
+  bool IsFromFormerSite(const char* what) const;
   bool MayStart(WebKitNavigationAction* action);
   bool MayShow(WebKitResponsePolicyDecision* response);
   bool IsExpected(const Text& url) const;
@@ -49,6 +50,8 @@ class BrowserPage final : public platform::Page {
   WebKitUserContentManager* content_;
   WebKitWebView* view_;
   Text expected_;  // the address that this page was told to load
+  Text localFolder_;
+  bool showsFormerSite_ = false;  // the document is still the one from before a load of another site
   bool loaded_ = false;
   bool failed_ = false;  // the engine tells of a failed load, and then that it has finished
 };

@@ -28,6 +28,11 @@ constexpr const char* kHelpers = R"(
   };
   const hear = async (name, test = () => true) =>
       (await until(() => heard.find(event => event.name === name && test(event.data)))).data;
+  // Done when the next page has begun to load, and this one has had its last word.
+  const leaveFor = (href, lastWord = () => {}) => new Promise(done => {
+    onbeforeunload = () => { lastWord(); done(); };
+    Object.assign(document.createElement("a"), {href}).click();
+  });
 )";
 
 GtkButton* FindButton(GList* widgets, const std::string& label) {
