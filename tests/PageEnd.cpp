@@ -2,6 +2,8 @@
 #include "tests/support/PageTest.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/ApiRecords.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/services/VexaServiceHelper.h"
 
 namespace {
 
@@ -37,6 +39,10 @@ struct NextApp : tests::HostTest {
   tests::Reply OpenSession(const std::string& owner) {
     return page.Call("openUrlSession",
                      Parse(R"({"url": "https://a.example.com/", "app_running_context": {"of": ")" + owner + R"("}})"));
+  }
+  size_t HeardAfterAnEvent(const Page& listener) {
+    host.registry().TriggerJsEventByWebviewId(listener.id(), "onMessage", "{}", {});
+    return listener.Events("onMessage").size();
   }
   void Authorize() { ASSERT_EQ(page.Call("authorize", Parse(R"({"codeChallenge": "x"})")).error(), ""); }
 
@@ -92,6 +98,43 @@ TEST_F(NextApp, HasAUrlSessionOfItsOwn) {
   const auto ends = page.Events("onUrlSessionClosed");
   ASSERT_EQ(ends.size(), 1u);
   EXPECT_EQ(ends[0]["message"], "of app-2");
+}
+
+TEST_F(NextApp, HasNotComeWhenTheWebViewWasOnlyRecycled) {
+  NoteNewWebViews(windows);
+  EXPECT_EQ(OpenSession("app-1").error(), "");
+  page.view().Recycle();
+  page.view().Restore();
+  host.Run();
+  Configure(page, kNames);
+  windows.at(0)->Close();
+  EXPECT_EQ(page.Events("onUrlSessionClosed").size(), 1u);
+}
+
+TEST_F(NextApp, HearsNoEventOfAnAppThatTheClientsOwnPageHeld) {
+  const Page own(platform::WebView::Create({.url = "https://client.example.com/"}));
+  const Text config = R"({"jsCallId": "1", "apiName": "config", "data": {"js_api_lists": ["onMessage"]}})";
+  Text requestId;
+  ASSERT_TRUE(host.apps().JsSdkCall({"app-1", page.url(), config, {}, own.id(), 0}, requestId));
+  host.Run();
+  ASSERT_EQ(HeardAfterAnEvent(own), 1u);
+  host.apps().OpenApp(own.id(), {"app-2", 0, 0}, nullptr);
+  host.Run();
+  EXPECT_EQ(HeardAfterAnEvent(own), 1u);
+}
+
+TEST_F(NextApp, GetsNoListOfEventsThatIsHandedOverForTheFormer) {
+  const auto handOver = [&](const Text& appId) {
+    ModuleLock::Hold lock;
+    QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(0)->HandleConfigTransInfo(
+        R"({"methods": ["onMessage"], "currentUrl": "https://a.example.com/", "appId": ")" + appId + R"(", "webviewId": ")" +
+        page.id() + R"("})");
+  };
+  Show("app-2");
+  handOver("app-1");
+  EXPECT_EQ(HeardAfterAnEvent(page), 0u);
+  handOver("app-2");
+  EXPECT_EQ(HeardAfterAnEvent(page), 1u);
 }
 
 TEST_F(NextApp, SeesNoWindowThatTheFormerAskedFor) {

@@ -35,6 +35,12 @@ struct PageIdentity : tests::HostTest {
     host.marketplace.LetGo(kAppContext);
     host.Run();
   }
+  // As the host does that has asked for the context beforehand, and loads the page by itself.
+  static void Prepare(const Page& page, OpenAppParam param, const VexaContext& context) {
+    param.needLoadPage = false;
+    ModuleLock::Hold lock;
+    VexaInterfaceImplV2::GetInstance().OpenAppByContext(page.id(), param, context, nullptr);
+  }
   static void ExpectOnlyItsOwnHeaders(const Page& page) {
     const std::map<Text, Text> own = {{"x-quol-app-context", "context of app-1"}};
     for (const platform::PageLoad& load : page.recorded().Loads()) {
@@ -113,6 +119,27 @@ TEST_F(PageIdentity, ChangesWithTheLoadAndNotBefore) {
     EXPECT_TRUE(page.view().OnIframe("https://evil.example/"));
     ExpectOnlyItsOwnHeaders(page);
   }
+}
+
+TEST_F(PageIdentity, IsThatOfTheOpenThatLoadedAndNotOfOneThatWasOnlyPrepared) {
+  Page page = host.OpenApp("app-1");
+  Prepare(page, Generous("app-2"), {.appId = "app-2", .homeUrl = "https://app-2.example.com/index.html"});
+  host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr);
+  ASSERT_EQ(page.url(), "https://app-2.example.com/index.html");
+  EXPECT_EQ(page.recorded().Loads().back().headers.size(), 1u);
+  EXPECT_FALSE(page.view().OnIframe("https://evil.example/"));
+}
+
+TEST_F(PageIdentity, StaysRemoteUntilTheAppsPackageIsLoaded) {
+  Page page = host.OpenApp("app-1");
+  VexaContext local{.appId = "app-1"};
+  local.appResourcePath = "packages/app-1";
+  Prepare(page, {"app-1", 0, 0}, local);
+  page.view().OnNavigate("https://app-1.example.com/next");
+  ASSERT_EQ(page.url(), "https://app-1.example.com/next");
+  const auto loads = page.recorded().Loads();
+  EXPECT_EQ(loads.back().documentScript, loads.front().documentScript) << "a local page is told that it is one";
+  ExpectOnlyItsOwnHeaders(page);
 }
 
 TEST_F(PageIdentity, IsNobodysBeforeTheFirstAppHasLoaded) {

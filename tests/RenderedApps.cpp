@@ -43,6 +43,7 @@ struct RenderedApps : testing::Test {
 };
 
 TEST_F(RenderedApps, DrawOverTheCameraUntilTheyAreClosed) {
+  Run();  // only a page that has loaded can ask
   EXPECT_TRUE(Start("camera"));
   EXPECT_EQ(code, 0);
   Run();

@@ -323,10 +323,10 @@ bool AppCommonInst::RefreshApp(int32_t type, const Text& openParamJson, bool rel
   return OpenApp(std::move(param), type);
 }
 
-// The app stays in its web view, and its page is loaded again when that is restored.
+// The app stays in its web view, and its page is loaded again when that is restored: what waits for it goes on waiting.
 void AppCommonInst::RemoveRunningAppRecord() {
   ForgetLauncherHeaders();
-  VexaInterfaceImpl::GetInstance()->RemoveRunningAppsByWebviewId(mWebviewId);
+  VexaInterfaceImpl::GetInstance()->GetRunningApps().RemoveByWebviewId(mWebviewId);
 }
 
 void AppCommonInst::Close() {

@@ -160,7 +160,7 @@ bool AppCommonInst::SendUserActionToLauncher(const PagePtr& page) {
   if (!helper) return false;
 
   const bool isThere = Stays(page->AppId());
-  if (isThere) Show(page);
+  if (isThere) TakeWithoutLoading(page);
   if (!page->Context().IsLocalResource()) return isThere && helper->TriggerJsEventOnUserAction(action, Target()) != 0;
 
   const Text data = helper->ComposeUserActionJson(action.appId, FindUserActionCode(action.action));

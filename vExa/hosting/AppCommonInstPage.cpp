@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/LocalPageUrl.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
@@ -15,13 +16,6 @@ namespace quol_apps {
 namespace {
 
 bool IsBlank(const Text& url) { return url.IsEmpty() || url == "about:blank"; }
-
-// The address under which a web view shows a local package.
-Text UrlOf(const TolvaLocalLoadParam& local) {
-  if (local.baseUrl.IsEmpty()) return local.pageUrl;
-  const bool needsSlash = !local.startPath.IsEmpty() && !local.baseUrl.Str().ends_with('/');
-  return local.baseUrl + (needsSlash ? "/" : "") + local.startPath;
-}
 
 }  // namespace
 
@@ -65,8 +59,10 @@ void AppCommonInst::OnNavigationMoved(const Text& url, const Text& newUrl) {
 
 void AppCommonInst::Show(PagePtr page) {
   const PagePtr former = std::exchange(mShown, page);
-  if (!former->IsNobodys() && former->AppId() != page->AppId())
-    VexaInterfaceImplV2::GetInstance().EndPage(mWebviewId, former->AppId());
+  VexaInterfaceImplV2& facade = VexaInterfaceImplV2::GetInstance();
+  // Nobody's page ends too: it may have held apps of its own. An off-screen web view was made for its first page.
+  const bool isFirstOffScreen = former->IsNobodys() && facade.IsRenderingWebView(mWebviewId);
+  if (former->AppId() != page->AppId() && !isFirstOffScreen) facade.EndPage(mWebviewId, former->AppId());
   ApplyAllowWindowOpen(ShownPage()->IsWindowOpenAllowed());
 }
 
@@ -79,8 +75,11 @@ void AppCommonInst::TakeWithoutLoading(const PagePtr& page) {
   const Text url = mWebview.Call(&ITolvaWebView::GetUrl);
   const bool isItsOwn = mShown->IsNobodys() ? IsBlank(url) || page->IsSameHostAsApp(url) : Stays(page->AppId());
   std::erase_if(mComing, [](const Coming& coming) { return !coming.isHandedOver; });
-  if (isItsOwn) return Show(page);
-  mComing.push_back({page->Context().homeUrl, page, false});
+  if (!isItsOwn) return mComing.push_back({page->Context().homeUrl, page, false});
+  // An app's local and remote pages have different rights, and only a load makes one of the other.
+  const bool isOtherForm = Context().HasPage() && Context().IsLocalResource() != page->Context().IsLocalResource();
+  mShown = isOtherForm ? std::make_shared<AppPage>(page->Open(), Context()) : page;
+  ApplyAllowWindowOpen(ShownPage()->IsWindowOpenAllowed());
 }
 
 // --- loading
@@ -88,12 +87,15 @@ void AppCommonInst::TakeWithoutLoading(const PagePtr& page) {
 bool AppCommonInst::LoadAppPage(const PagePtr& page, Text targetRemoteUrl) {
   Log(kLogInfo, "LoadAppPage") << ":, targetRemoteUrl:" << LengthForLog(targetRemoteUrl);
   if (!mWebview) return false;
+  // One that was left to the host under the same URL would be taken for this one.
+  std::erase_if(mComing,
+                [&](const Coming& coming) { return !coming.isHandedOver && coming.page->AppId() == page->AppId(); });
   const VexaContext& context = page->Context();
   if (context.IsLocalResource()) {
     const TolvaLocalLoadParam local = ComposeLocalLoadParam(*page);
-    mComing.push_back({UrlOf(local), page});
+    mComing.push_back({LocalPageUrl(local), page});
     if (mWebview.Call(&ITolvaWebView::LoadLocalApp, local)) return true;
-    OnNavigationDropped(UrlOf(local));
+    OnNavigationDropped(LocalPageUrl(local));
     return false;
   }
   if (context.launchMode == kLaunchModeErrorPage) targetRemoteUrl = context.errorPage;

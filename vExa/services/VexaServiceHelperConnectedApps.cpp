@@ -78,8 +78,13 @@ void VexaServiceHelper::HandleConfigTransInfo(const Text& text) {
   Read(json, "methods", methods);
   for (const Text& name : methods) record.apiList[name].name = name;
 
-  if (const std::shared_ptr<AppCommonInst> app = VexaInterfaceImplV2::GetInstance().GetAppCommonInst(webviewId))
+  if (const std::shared_ptr<AppCommonInst> app = VexaInterfaceImplV2::GetInstance().GetAppCommonInst(webviewId)) {
+    if (app->AppId() != record.appId) {
+      Log(kLogInfo, "HandleConfigTransInfo") << ", another app has the web view, appId:" << record.appId;
+      return;
+    }
     app->SetRunningEnv(mRunningEnv);
+  }
   const Text appId = record.appId;
   Core()->UpdateRunningAppInfo(appId, webviewId, mRunningEnv, record);
   TriggerJsEventOnRunningContextChange(appId);
