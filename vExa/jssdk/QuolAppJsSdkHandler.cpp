@@ -1,5 +1,7 @@
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 
+#include <utility>
+
 #include "vExa/core/Log.h"
 #include "vExa/core/IVexaJSRegister.h"
 #include "vExa/core/VexaInterfaceImpl.h"
@@ -39,13 +41,32 @@ void QuolAppJsSdkHandler::OnCallJsSdkApi(const Text& requestId, const JsApiCallI
   if (api->need == JsApiNeed::kNeedsPage && call.IsPageGone()) return call.Finish(call.Fail(JsError::Failed));
   // A page that is no app may ask from everywhere.
   const bool outOfPlace = api->family == JsApiFamily::kMeeting && !IsMeetingEnv(call.runningEnv) && !call.appId.IsEmpty();
+  if (IsMeetingEnv(call.runningEnv)) mCallsInMeeting.insert(requestId);
   const int returned = outOfPlace ? call.Fail(JsError::OnlyInMeeting) : api->body(call);
   if (!returned)
     Log(kLogInfo, "OnCallJsSdkApi") << ",moduleName: " << call.moduleName << ",funcName: " << call.funcName << " ";
   call.Finish(returned);
 }
 
+// On the worker loop, behind the calls that were accepted before: those are carried out, or begin to wait, first.
+void QuolAppJsSdkHandler::EndCallsInMeeting() {
+  VexaInterfaceImpl::GetInstance()->PostTask([] {
+    QuolAppJsSdkHandler* sdk = GetQuolAppJsSdkHandler();
+    if (!sdk) return;
+    for (const Text& requestId : std::exchange(sdk->mCallsInMeeting, {})) {
+      J2CAPIInfo call;
+      if (!VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, call)) continue;
+      // The call that is ending the meeting just now has its own answer.
+      const bool leaves = call.funcName == "leaveMeeting" || call.funcName == "joinMeeting";
+      if (leaves && !sdk->undecided_.contains(requestId)) continue;
+      Log(kLogInfo, "EndCallsInMeeting") << ", appId:" << call.appId << ", funcName:" << call.funcName;
+      DeliverJsSdkCallResult(requestId, JsError::Failed);
+    }
+  });
+}
+
 void QuolAppJsSdkHandler::OnSignOff() {
+  mCallsInMeeting.clear();
   rememberedConsents_.clear();
   inExtendedProcessing_.clear();
   undecided_.clear();

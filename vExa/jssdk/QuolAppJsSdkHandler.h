@@ -53,6 +53,8 @@ class QuolAppJsSdkHandler : public IVexaJSHandler {
   void OnCallDropped(const Text& requestId);
   // Their calls fail, so that a late answer to such a prompt does nothing.
   void EndPromptsOfGonePages();
+  // The meeting's service is released, and with it every road on which its pages' calls would be answered. They fail.
+  void EndCallsInMeeting();
   void OnSignOff();
 
  private:
@@ -71,6 +73,7 @@ class QuolAppJsSdkHandler : public IVexaJSHandler {
   std::map<ConsentKey, ConsentDecision> rememberedConsents_;
   std::set<Text> inExtendedProcessing_;  // request ids of the calls whose page was told that they wait for the user
   std::set<Text> undecided_;             // those whose prompt has no answer yet; a prompt's second answer counts for nothing
+  std::set<Text> mCallsInMeeting;        // of the meeting's pages, from their body until their answer
 };
 
 // The core's dispatcher; null while there is no core.

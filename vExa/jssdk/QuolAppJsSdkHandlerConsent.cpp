@@ -82,6 +82,7 @@ int QuolAppJsSdkHandler::ContinueJsCallAfterConsent(ApiCall& call, const JsCallC
 // What a body has put aside for the time after the consent.
 void QuolAppJsSdkHandler::ForgetCall(const Text& requestId, int32_t code) {
   undecided_.erase(requestId);
+  mCallsInMeeting.erase(requestId);
   meeting_->ForgetCall(requestId);
   common_->ForgetCall(requestId, code);
   if (VexaServiceHelperConf* meeting = VexaInterfaceImpl::GetMeetingHelper()) meeting->DropSettingsRequest(requestId);

@@ -77,6 +77,7 @@ void VexaServiceHelperConf::Retire() {
   DropSharedBackgrounds();
   mPendingMeetingRequests.FinishAll(JsError::Failed);
   if (MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler()) handler->Cleanup();
+  if (QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler()) dispatcher->EndCallsInMeeting();
 }
 
 uint32_t VexaServiceHelperConf::InitVexaService() {
