@@ -250,6 +250,30 @@ TEST_F(Photos, AreDownloadedTwentyAtATime) {
   EXPECT_TRUE(Latest().isNull());
 }
 
+TEST_F(Photos, OfOneSenderWaitWithinBoundsAndKeepNoOtherOut) {
+  const Json::Value answer = AskAda();
+  for (int i = 0; i < 100; ++i) FromAda(answer);
+  host.service().HandleVexaPhotoCmd(Meeting::UserId(Meeting::AddPerson("Ben")), Json::FastWriter().write(answer));
+  for (size_t i = 0; i < Transfers().size(); ++i) {
+    host.service().RunDownloadCallback(Transfers()[i].id, 0);
+    Work();
+  }
+  EXPECT_EQ(Transfers().size(), 20u + 50u + 1u);
+}
+
+TEST_F(Photos, ForAPageThatIsGoneStartNoCameraAndHoldUpNoOther) {
+  for (int i = 0; i < 2; ++i) EXPECT_EQ(Try("takeMyPhoto"), "");
+  host.service().RemoveRunningAppRecord("app-1", page.id());
+  Decide(true);  // the second question is never answered
+  EXPECT_TRUE(PipeCalls().empty());
+
+  page = OpenPage({.appId = "app-2", .env = 1});
+  page.Call("config", tests::Parse(R"({"js_api_lists": ["onPhoto"]})"));
+  page.Call("takeMyPhoto");
+  Decide(true);
+  EXPECT_TRUE(Latest()["imageData"].isObject());
+}
+
 TEST_F(Photos, LeaveNoFileAndNoOpenCameraBehindTheMeeting) {
   FromAda(AskAda());
   const Text download = Transfers().at(0).path;

@@ -1,6 +1,7 @@
 #include "vExa/services/ParticipantPhotos.h"
 
 #include <algorithm>
+#include <cstddef>
 
 #include "platform/Guid.h"
 #include "vExa/core/JsonRead.h"
@@ -46,6 +47,7 @@ struct VexaPhotoRequest {
   State state = kAsksUser;
   uint32_t userId = 0;  // who wants it; for a download, who is on it
   bool isForMyPage = false;
+  PageRef page;  // which of mine
   Text appId;
   Text requestId;
   Text path;
@@ -63,6 +65,7 @@ using enum VexaPhotoRequest::State;
 
 constexpr uint64_t kPassInterval = 50;  // ms
 constexpr size_t kMostDownloads = 20;
+constexpr std::ptrdiff_t kMostWaitingOfOneSender = 50;  // a client announces as many as it likes
 constexpr uint32_t kEverybody = 0;         // as the receiver of a message
 constexpr uint32_t kToOneParticipant = 3;  // as the target of an upload
 
@@ -130,8 +133,13 @@ void ParticipantPhotos::Close() {
 // --- Who wants a photo of whom
 
 void ParticipantPhotos::TakeMyPhoto(const J2CAPIInfo& call) {
-  const uint32_t myId = GetMyId();
-  AskForConsent(forMyPages_, myId, call.appId, GetPhotoRequestId(call), call.appDisplayName);
+  const Photo photo = std::make_shared<VexaPhotoRequest>();
+  photo->userId = GetMyId();
+  photo->isForMyPage = true;
+  photo->page = call.Page();
+  photo->appId = call.appId;
+  photo->requestId = GetPhotoRequestId(call);
+  AskForConsent(photo, call.appDisplayName);
 }
 
 bool ParticipantPhotos::TakeParticipantPhotos(const J2CAPIInfo& call, const Text& appName,
@@ -165,14 +173,9 @@ void ParticipantPhotos::ForgetPage(const Text& appId, const Text& webviewId) {
   std::erase_if(pages_, [&](const auto& page) { return page.second.appId == appId && page.second.webviewId == webviewId; });
 }
 
-void ParticipantPhotos::AskForConsent(Queue& queue, uint32_t userId, const Text& appId, const Text& requestId,
-                                      const Text& appName) {
-  const Photo photo = queue.emplace_back(std::make_shared<VexaPhotoRequest>());
-  photo->userId = userId;
-  photo->isForMyPage = &queue == &forMyPages_;
-  photo->appId = appId;
-  photo->requestId = requestId;
-  sink_().Call(&IVexaServiceUISink::RequestPhotoConsent, userId, appId, appName);
+void ParticipantPhotos::AskForConsent(const Photo& photo, const Text& appName) {
+  (photo->isForMyPage ? forMyPages_ : forOthers_).push_back(photo);
+  sink_().Call(&IVexaServiceUISink::RequestPhotoConsent, photo->userId, photo->appId, appName);
   StartPhotoTask();
 }
 
@@ -199,6 +202,10 @@ void ParticipantPhotos::OnMessage(uint32_t senderId, const Text& json) {
   photo->videoOff = message.videoOff;
   if (message.type == VexaPhotoMsg::kNoImage) return SendOnPhotoEvent(*photo, senderId, !message.allow);
   if (message.type != VexaPhotoMsg::kImage) return;
+  if (std::ranges::count(toDownload_, senderId, &VexaPhotoRequest::userId) >= kMostWaitingOfOneSender) {
+    Log(kLogFailure, "HandleVexaPhotoCmd") << ", too many photos of one sender wait, sender:" << kMasked;
+    return;
+  }
   photo->url = message.url;
   photo->alg = message.alg;
   photo->generateKey = message.generateKey;
@@ -217,7 +224,12 @@ void ParticipantPhotos::OnRequest(uint32_t senderId, const VexaPhotoMsg& request
   const bool isAsked = std::ranges::any_of(forOthers_, [&](const Photo& photo) {
     return photo->state != kDone && photo->userId == senderId && photo->appId == request.appId;
   });
-  if (!isAsked) AskForConsent(forOthers_, senderId, request.appId, request.appUid, request.displayName);
+  if (isAsked) return;
+  const Photo photo = std::make_shared<VexaPhotoRequest>();
+  photo->userId = senderId;
+  photo->appId = request.appId;
+  photo->requestId = request.appUid;
+  AskForConsent(photo, request.displayName);
 }
 
 // --- The worker
@@ -231,6 +243,12 @@ void ParticipantPhotos::StartPhotoTask() {
 }
 
 void ParticipantPhotos::RunPhotoTask() {
+  // The camera does not start for a page that is gone, and its question, which may never be answered, holds up no other.
+  const size_t abandoned = std::erase_if(forMyPages_, [this](const Photo& photo) {
+    if (photo->state != kAsksUser && photo->state != kAllowed) return false;
+    return !pages_.contains(photo->requestId) || VexaInterfaceImpl::GetInstance()->IsGone(photo->page);
+  });
+  if (abandoned) Log(kLogInfo, "RunPhotoTask") << ", photos of pages that are gone:" << abandoned;
   Advance(forMyPages_);
   Advance(forOthers_);
   while (!toDownload_.empty() && downloads_.size() < kMostDownloads) {

@@ -48,7 +48,7 @@ class ParticipantPhotos {
   using Queue = std::deque<Photo>;
 
   Text GetPhotoRequestId(const J2CAPIInfo& call);
-  void AskForConsent(Queue& queue, uint32_t userId, const Text& appId, const Text& requestId, const Text& appName);
+  void AskForConsent(const Photo& photo, const Text& appName);
   void OnRequest(uint32_t senderId, const VexaPhotoMsg& request);
 
   // The worker: it runs while photos wait, and takes the first of each queue one step on.
