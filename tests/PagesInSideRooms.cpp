@@ -35,7 +35,7 @@ struct PagesInSideRooms : tests::MeetingPageTest, testing::WithParamInterface<Me
 INSTANTIATE_TEST_SUITE_P(BothKinds, PagesInSideRooms, testing::Values(MeetingPlace::GreenRoom, MeetingPlace::NewRoom),
                          [](const auto& place) { return place.param == MeetingPlace::GreenRoom ? "Green" : "Breakout"; });
 
-TEST_P(PagesInSideRooms, DrawAndClearMeByMyUUID) {
+TEST_P(PagesInSideRooms, DrawAndClearMeUnderEveryName) {
   const auto drawn = [this](const char* args) {
     Meeting::Lock()->Here().calls.clear();
     TryAll({{"drawParticipant", args, ""}, {"clearParticipant", args, ""}});
@@ -45,6 +45,8 @@ TEST_P(PagesInSideRooms, DrawAndClearMeByMyUUID) {
   const std::vector<Text> unnamed = drawn("{}");
   EXPECT_EQ(unnamed.size(), 2u);
   EXPECT_EQ(drawn(R"({"participantUUID": "{participant-1}"})"), unnamed);
+  const std::string byOldId = R"({"participantId": ")" + page.Call("getUserContext").result()["participantId"].asString();
+  EXPECT_EQ(drawn((byOldId + "\"}").c_str()), unnamed);
   EXPECT_EQ(Try("drawParticipant", R"({"participantUUID": "{participant-2}"})"), "10002");
 }
 
@@ -64,6 +66,26 @@ TEST_P(PagesInSideRooms, HearMyDecisionAboutAPhotoAfterIHaveLeft) {
   host.service().SetPhotoRequestAllowed(userId, appId, false);
   host.Advance(1000);
   EXPECT_EQ(page.Events("onPhoto").size(), 1u);
+}
+
+// In a breakout room a sender is known by the room's id too, as for an app's messages.
+TEST_P(PagesInSideRooms, KnowWhoSendsAPhotoMessage) {
+  host.service().SetBoReady();
+  page.Call("config", tests::Parse(R"({"js_api_lists": ["onPhoto"]})")).count();
+  const uint32_t sender = Meeting::UserId(ada, GetParam() == MeetingPlace::NewRoom ? GetParam() : MeetingPlace::Main);
+  const auto questionsAfterARequest = [&] {
+    host.service().HandleVexaPhotoCmd(sender, R"({"type": 1, "appId": "nine", "appUid": "r"})");
+    return host.ui->Calls(&IVexaServiceUISink::RequestPhotoConsent).size();
+  };
+  EXPECT_EQ(questionsAfterARequest(), 0u);
+  Meeting::ChangePerson(ada, [](ConfUser& user) { user.isCoHost = true; });
+  EXPECT_EQ(questionsAfterARequest(), 1u);
+
+  EXPECT_EQ(Try("takeParticipantPhoto", R"({"participantUUIDs": ["{participant-2}"]})"), "");
+  Json::Value refusal = tests::Parse(Meeting::Lock()->peerMessages.at(0).data.at("").Str());
+  refusal["type"] = 2;
+  host.service().HandleVexaPhotoCmd(sender, Json::FastWriter().write(refusal));
+  EXPECT_EQ(page.Events("onPhoto").at(0)["participantUUID"], "{participant-2}");
 }
 
 TEST_P(PagesInSideRooms, SilenceThoseWhoAreThere) {

@@ -144,6 +144,12 @@ ConfUser VexaConfAppDelegate::FindUserInNewBO(uint32_t userId) {
   return userId && IsInNewBreakoutRoom() ? FindUserInSideRoom(GetNewBOConfInst(), userId) : ConfUser();
 }
 
+// A room of the new kind lists its people by ids of its own. Their rights are those in the main meeting.
+ConfUser VexaConfAppDelegate::FindUserInMainList(uint32_t userId) {
+  const ConfUser user = GetCurrentUserById(userId);
+  return user ? user : FindUserInList(GetCurrentUsers(), FindUserInNewBO(userId).participantUUID, 0, 0);
+}
+
 // A user of a room beside the main meeting, by the id there or by the one in the main meeting.
 ConfUser VexaConfAppDelegate::FindUserInSideRoom(HostPtr<IConfInst> room, uint32_t userId) {
   HostPtr users = Next(room, &IConfInst::Users);

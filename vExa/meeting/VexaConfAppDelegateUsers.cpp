@@ -94,7 +94,7 @@ bool VexaConfAppDelegate::FindParticipantUUID(uint32_t userId, Text& participant
 }
 
 Text VexaConfAppDelegate::GetParticipantUUIDOrMine(uint32_t userId) {
-  if (userId) return GetCurrentUserById(userId).participantUUID;
+  if (userId) return FindUserInMainList(userId).participantUUID;
   return GetCurrentUsers().Call(&IConfUserList::Me).participantUUID;
 }
 
@@ -126,7 +126,9 @@ bool VexaConfAppDelegate::IsValidUserIdText(const Text& text) {
   uint32_t userId = 0;
   const std::string& digits = text.Str();
   if (digits.empty() || digits.find_first_not_of("0123456789") != std::string::npos) return false;
-  return Kor::StringToUInt(text, userId) && (GetCurrentUserById(userId) || FindUserInNewBO(userId));
+  if (!Kor::StringToUInt(text, userId) || !userId) return false;
+  // In the green room pages are told the others' ids in the main meeting, but mine there.
+  return GetCurrentUserById(userId) || FindUserInNewBO(userId) || userId == GetMyUserId();
 }
 
 // Guests have no account, so that two of them are never one person.
@@ -187,16 +189,14 @@ bool VexaConfAppDelegate::GetUserEmailText(uint32_t userId, Text& email) {
   return true;
 }
 
-bool VexaConfAppDelegate::IsUserHost(uint32_t userId) { return GetCurrentUserById(userId).isHost; }
-bool VexaConfAppDelegate::IsUserCoHost(uint32_t userId) { return GetCurrentUserById(userId).isCoHost; }
-bool VexaConfAppDelegate::HasUserCoHostPrivilege(uint32_t userId) { return GetCurrentUserById(userId).hasCoHostPrivilege; }
+bool VexaConfAppDelegate::IsUserHost(uint32_t userId) { return FindUserInMainList(userId).isHost; }
+bool VexaConfAppDelegate::IsUserCoHost(uint32_t userId) { return FindUserInMainList(userId).isCoHost; }
+bool VexaConfAppDelegate::HasUserCoHostPrivilege(uint32_t userId) { return FindUserInMainList(userId).hasCoHostPrivilege; }
 
 uint32_t VexaConfAppDelegate::GetUserRole(uint32_t userId) {
   HostPtr status = GetMyConfStatus();
   if (!status) return MeetingRole::kOther;
-  ConfUser user = userId ? GetCurrentUserById(userId) : GetCurrentUsers().Call(&IConfUserList::Me);
-  // A room of the new kind lists its people by ids of its own. Their rights are those in the main meeting.
-  if (!user) user = FindUserInList(GetCurrentUsers(), FindUserInNewBO(userId).participantUUID, 0, 0);
+  const ConfUser user = userId ? FindUserInMainList(userId) : GetCurrentUsers().Call(&IConfUserList::Me);
   if (status.Call(&IConfLocalStatus::IsHostUser, userId && user ? user.userId : userId)) return MeetingRole::kHost;
   if (!user) return MeetingRole::kOther;
   if (user.isCoHost || user.hasCoHostPrivilege) return MeetingRole::kCoHost;
