@@ -5,6 +5,7 @@
 #include "vExa/core/IVexaJSRegister.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
+#include "vExa/jssdk/JsApiTable.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/VexaServiceHelperPt.h"
@@ -15,7 +16,7 @@ namespace quol_apps {
 const Json::Value& CallArgs::Json() const {
   if (!json_ && !VexaUtil::ParseJsonData(call_.params, json_.emplace(), true)) {
     json_.emplace();
-    Log(kLogFailure, "ParseJ2CArguments") << ", api:" << call_.funcName << ", fail to parse json data";
+    LogUnreadableArguments(call_.funcName);
   }
   return *json_;
 }

@@ -44,7 +44,7 @@ class CallArgs {
   mutable std::optional<Json::Value> json_;  // parsed when first asked for
 };
 
-// A body returns what Ok, Fail or Later gives. Services may also run a body for a call that waits in the core:
+// A body returns what Ok, Fail, Answer or Later gives. Services may also run a body for a call that waits in the core:
 //   ApiCall call(sdk, requestId, record);
 //   call.Finish(sdk.CommonHandler().j2cRemoveVirtualBackground(call));
 class ApiCall : public J2CAPIInfo {
@@ -58,9 +58,11 @@ class ApiCall : public J2CAPIInfo {
   const CallArgs args;
   JsSdkApiResult result{JsError::Failed, {}, {}};
 
-  int Ok(const Text& json = {}) { return Answer(JsError::Ok, json, {}); }
+  int Ok(const Text& json = {}) { return SetResult(JsError::Ok, json, {}); }
   int Ok(const Json::Value& value);
-  int Fail(int32_t code, const Text& detail = {}) { return Answer(code, {}, detail); }
+  int Fail(int32_t code, const Text& detail = {}) { return SetResult(code, {}, detail); }
+  // For a code that may be success, a warning or a failure.
+  int Answer(int32_t code) { return SetResult(code, {}, {}); }
   // Somebody else answers, with DeliverJsSdkCallResult(requestId, ...).
   int Later() { return 0; }
   // Delivers the result unless the body left the answer to somebody else.
@@ -78,7 +80,10 @@ class ApiCall : public J2CAPIInfo {
   HostPtr<IVexaServiceUISink> Sink() const;  // the host's user interface for the call's environment
 
  private:
-  int Answer(int32_t code, const Text& json, const Text& detail) { return result = {code, json, detail}, 1; }
+  int SetResult(int32_t code, const Text& json, const Text& detail) {
+    result = {code, json, detail};
+    return 1;
+  }
 };
 
 // Answers a call that waits. Does nothing when the core no longer knows it.

@@ -1,9 +1,11 @@
 #include "vExa/jssdk/JsApiTable.h"
 
+#include <algorithm>
 #include <string_view>
 #include <type_traits>
 #include <unordered_map>
 
+#include "vExa/core/Log.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
 #include "vExa/jssdk/PreMeetingJsSdkHandler.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
@@ -233,6 +235,78 @@ constexpr JsApi kApis[] = {
     {"qxGetCanControlAuthorized", kMeeting, Run<Meeting, &Meeting::j2cReadMeeting>},
 };
 
+// What the log calls the reader of an API's arguments. An API without a row goes by its own name.
+struct ArgumentParser {
+  std::string_view api;
+  const char* name;
+  const char* complaint = "fail to parse json data";
+};
+
+constexpr ArgumentParser kArgumentParsers[] = {
+    {"config", "ParseJ2cConfigParas"},
+    {"openUrl", "ParseJ2COpenUrlInSysBrowserParas"},
+    {"openUrlSession", "ParseJ2COpenUrlInSysBrowserParas"},
+    {"showNotification", "ParseJ2CShowNotification"},
+    {"openApp", "ParseJ2COpenAppParas"},
+    {"setAuthResult", "ParseJ2CSetAuthResult"},
+    {"setAuthCancel", "ParseJ2CSetAuthCancel"},
+    {"authorize", "ParseJ2CStartAuthorize"},
+    {"setVirtualBackground", "ParseJ2CSetVirtualBackgroundParas"},
+    {"getVirtualBackgroundData", "ParseJ2CVirtualBackgroundId"},
+    {"deleteVirtualBackground", "ParseJ2CVirtualBackgroundId"},
+    {"addVirtualBackground", "ParseJ2CAddVirtualBackground"},
+    {"appPopout", "ParseJ2CAppPopout"},
+    {"qxOpenSettings", "ParseJ2CQxOpenSettings"},
+    {"leaveMeeting", "ParseJ2CLeaveMeeting"},
+    {"joinMeeting", "ParseJ2CJoinMeeting"},
+    {"qxShowActionMenu", "ParseJ2CQxShowActionMenuParas", "fail to parse json data:"},
+    {"qxGoToLauncher", "ParseJ2CQxGoToLauncher"},
+    {"qxShowConsentDialog", "ParseJ2CQxShowConsentDialog"},
+    {"sendMessageToChat", "j2cSendMessageToChat"},
+    {"qxGetUserEmails", "ParseJ2CQxGetUserEmails"},
+    {"qxSetCookie", "ParseJ2CQxSetCookie"},
+    {"qxDeleteCookie", "ParseJ2CQxDeleteCookie"},
+    {"qxDownloadFile", "ParseJ2CQxDownloadFile"},
+    {"makePhoneCall", "j2cMakePhoneCall"},
+    {"setAutoOpenState", "ParseJ2CSetAutoOpenState"},
+    {"launchAppInMeeting", "ParseJ2CStartMeetingParas"},
+    {"addTab", "ParseJ2CAddTabParas"},
+    {"setVideoMirrorEffect", "ParseJ2CSetVideoMirrorEffect"},
+    {"shareApp", "ParseJ2CShareAppParas"},
+    {"setCamera", "ParseJ2CSetCamera"},
+    {"expandApp", "ParseJ2CExpandAppParas"},
+    {"setVideoState", "ParseJ2CSetMyVideoState"},
+    {"setAudioState", "ParseJ2CSetMyAudioState"},
+    {"setScreenName", "ParseJ2CSetScreenName"},
+    {"setParticipantScreenName", "ParseJ2CSetParticipantScreenName"},
+    {"startCollaborate", "ParseJ2CStartCollaborateParams"},
+    {"toggleParticipantMediaAudio", "ParseJ2CToggleParticipantMediaAudioParas"},
+    {"sendAppInvitation", "ParseJ2CSendAppInvitationParas"},
+    {"allowParticipantToRecord", "ParseJ2CAllowParticipantToRecord"},
+    {"createBreakoutRooms", "ParseCreateBoData"},
+    {"drawImage", "ParseJ2CDrawImageParas"},
+    {"drawParticipant", "ParseJ2CDrawParticipant"},
+    {"clearParticipant", "ParseJ2CClearParticipant"},
+    {"setMeetingView", "ParseJ2CSetMeetingView"},
+    {"setIncomingParticipantAudioState", "ParseJ2CSetIncomingParticipantAudioParas"},
+    {"getIncomingParticipantAudioState", "ParseCommonUserIdListParas"},
+    {"shareComputerAudio", "ParseJ2CShareAudioParas"},
+    {"removeWebinarAttendees", "ParseJ2CWebinarAPIParas"},
+    {"allowAttendeesToSpeak", "ParseJ2CWebinarAPIParas"},
+    {"disallowAttendeesToSpeak", "ParseJ2CWebinarAPIParas"},
+    {"takeParticipantPhoto", "ParseJ2CTakeParticipantPhoto"},
+    {"promptShareScreen", "ParseJ2CPromptShareScreen", "fail to parse json data:"},
+    {"setDynamicIndicator", "ParseJ2CSetDynamicIndicator", " Failed to parse json data"},
+    {"extendDynamicIndicator", "ParseJ2CExtendDynamicIndicator", " Failed to parse json data"},
+    {"setDynamicIndicatorStyle", "ParseJ2CSetDynamicIndicatorStyle", " Failed to parse json data"},
+    {"setVideoFilter", "ParseJ2CSetVideoFilter"},
+    {"toggleParticipantMediaVideo", "CheckJ2CToggleParticipantMediaVideoPermissionAndParas"},
+    {"qxSetMeetingQueryPrivilegeSetting", "ParseJ2CQxSetMeetingQueryPrivilegeSetting"},
+};
+
+constexpr bool IsApi(std::string_view name) { return std::ranges::count(kApis, name, &JsApi::name) == 1; }
+static_assert(std::ranges::all_of(kArgumentParsers, IsApi, &ArgumentParser::api));
+
 }  // namespace
 
 std::span<const JsApi> AllJsApis() { return kApis; }
@@ -245,6 +319,12 @@ const JsApi* FindJsApi(const Text& name) {
   }();
   auto found = byName.find(name.Str());
   return found == byName.end() ? nullptr : found->second;
+}
+
+void LogUnreadableArguments(const Text& api) {
+  const auto* row = std::ranges::find(kArgumentParsers, std::string_view(api.Str()), &ArgumentParser::api);
+  const ArgumentParser parser = row != std::end(kArgumentParsers) ? *row : ArgumentParser{.name = api.c_str()};
+  Log(kLogFailure, parser.name) << parser.complaint;
 }
 
 }  // namespace quol_apps

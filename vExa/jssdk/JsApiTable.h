@@ -26,5 +26,7 @@ struct JsApi {
 std::span<const JsApi> AllJsApis();
 // Null for a name that there is not; case counts.
 const JsApi* FindJsApi(const Text& name);
+// For a call whose arguments are no JSON object.
+void LogUnreadableArguments(const Text& api);
 
 }  // namespace quol_apps

@@ -23,8 +23,6 @@ int32_t CheckEditable(IConfAppDelegate* meeting) {
   return meeting->IsBreakoutRoomsNotOpen() ? JsError::Ok : JsError::BreakoutRoomsNotEditable;
 }
 
-int Answer(ApiCall& call, int32_t code) { return code ? call.Fail(code) : call.Ok(); }
-
 struct NewRooms {
   Text assignment;
   uint32_t count = 0;  // 0: as many as there are names
@@ -125,7 +123,7 @@ int MeetingJsSdkHandler::j2cDeleteBreakoutRoom(ApiCall& call) {
   Text roomId;
   if (const int32_t code = CheckEditable(meeting)) return call.Fail(code);
   if (!call.args.ReadNonEmpty("uuid", roomId)) return call.Fail(JsError::BadArguments);
-  return Answer(call, meeting->DeleteBreakoutRoom(roomId));
+  return call.Answer(meeting->DeleteBreakoutRoom(roomId));
 }
 
 int MeetingJsSdkHandler::j2cRenameBreakoutRoom(ApiCall& call) {
@@ -135,19 +133,19 @@ int MeetingJsSdkHandler::j2cRenameBreakoutRoom(ApiCall& call) {
   if (const int32_t code = CheckEditable(meeting)) return call.Fail(code);
   if (!call.args.ReadNonEmpty("name", name) || !call.args.ReadNonEmpty("uuid", roomId))
     return call.Fail(JsError::BadArguments);
-  return Answer(call, meeting->RenameBreakoutRoom(roomId, name));
+  return call.Answer(meeting->RenameBreakoutRoom(roomId, name));
 }
 
 int MeetingJsSdkHandler::j2cOpenBreakoutRooms(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   if (const int32_t code = CheckManagePrivilege(meeting)) return call.Fail(code);
-  return Answer(call, meeting->OpenBreakoutRooms());
+  return call.Answer(meeting->OpenBreakoutRooms());
 }
 
 int MeetingJsSdkHandler::j2cCloseBreakoutRooms(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   if (const int32_t code = CheckManagePrivilege(meeting)) return call.Fail(code);
-  return Answer(call, meeting->CloseBreakoutRooms());
+  return call.Answer(meeting->CloseBreakoutRooms());
 }
 
 int MeetingJsSdkHandler::j2cConfigureBreakoutRooms(ApiCall& call) {
@@ -172,14 +170,14 @@ int MeetingJsSdkHandler::j2cAssignParticipantToBreakoutRoom(ApiCall& call) {
   call.args.Read("uuid", roomId);
   if (call.args.ReadNonEmpty("participantUUID", uuid)) {
     if (!meeting->IsParticipantUUIDInMeeting(uuid)) return call.Fail(JsError::BadArguments);
-    return Answer(call, meeting->AssignParticipantToBreakoutRoom(roomId, uuid));
+    return call.Answer(meeting->AssignParticipantToBreakoutRoom(roomId, uuid));
   }
   if (!call.args.Read("participantId", oldId)) call.args.Read("participant", oldId);
   if (oldId.IsEmpty()) return call.Fail(JsError::BadArguments);
   uint32_t userId = 0;
   const bool isKnown = Kor::StringToUInt(oldId, userId) && meeting->FindParticipantUUID(userId, uuid);
   const int32_t code = isKnown ? meeting->AssignParticipantToBreakoutRoom(roomId, uuid) : int32_t{JsError::BadArguments};
-  return WarnOfOldId(call, true, Answer(call, code));
+  return WarnOfOldId(call, true, call.Answer(code));
 }
 
 int MeetingJsSdkHandler::j2cChangeBreakoutRoom(ApiCall& call) {

@@ -91,10 +91,7 @@ Text ContextOf(const ApiCall& call, const Text& webviewId) {
 int MeetingJsSdkHandler::j2cStartCollaborate(ApiCall& call) {
   RemoveCollaborateInvitationTimer(call.appId);
   if (const int32_t code = CheckStart(call)) return call.Fail(code);
-  if (!call.args.IsObject()) {
-    Log(kLogFailure, "ParseJ2CStartCollaborateParams") << "fail to parse json data";
-    return call.Fail(JsError::BadArguments);
-  }
+  if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
   CollaborateRequest request;
   call.args.Read("shareScreen", request.shareScreen);
   call.args.Read("messageText", request.messageText);
@@ -182,7 +179,7 @@ int MeetingJsSdkHandler::j2cQxConfirmCollaborate(ApiCall& call) {
   if (!call.Sink()) return call.Fail(JsError::Failed);
   const auto closePrompt = [&](int32_t code) {
     call.Sink().Call(&IVexaServiceUISink::CloseCollaborateRequest, call.webviewId, call.appId, 0u);
-    return code ? call.Fail(code) : call.Ok();
+    return call.Answer(code);
   };
   bool starts = false;
   if (!call.args.IsObject()) return closePrompt(JsError::Failed);
@@ -250,7 +247,7 @@ int MeetingJsSdkHandler::j2cQxSetCollaborateButtonState(ApiCall& call) {
   if (!call.Sink()) return call.Fail(JsError::Failed);
   int32_t code = JsError::Ok;
   call.Sink().Call(&IVexaServiceUISink::SetCollaborateButtonState, call.webviewId, call, state, code);
-  return code ? call.Fail(code) : call.Ok();
+  return call.Answer(code);
 }
 
 // --- A second page of the app, beside the one that takes part

@@ -44,11 +44,6 @@ bool CanChangeDynamicIndicator(const ApiCall& call, bool toRemove = false) {
   return CanUseDynamicIndicator(call, toRemove) && !QuolAppDataCache::GetInstance()->IsWebinarAttendee();
 }
 
-bool HasArguments(const ApiCall& call, const char* parser) {
-  if (!call.args.IsObject()) Log(kLogFailure, parser) << " Failed to parse json data";
-  return call.args.IsObject();
-}
-
 template <size_t N>
 uint32_t NumberOf(const char* const (&words)[N], const Text& word) {
   const auto found = std::find(std::begin(words), std::end(words), word);
@@ -181,7 +176,7 @@ int MeetingJsSdkHandler::j2cSetDynamicIndicator(ApiCall& call) {
   DynamicIndicatorInfo wanted;
   wanted.appId = ResolveDynamicIndicatorAppId(call);
   if (!CanChangeDynamicIndicator(call)) return call.Fail(JsError::MeetingDropdownDisabled);
-  if (!HasArguments(call, "ParseJ2CSetDynamicIndicator")) return call.Fail(JsError::BadArguments);
+  if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
   if (const int32_t code = ReadIndicatorRequest(call.args, wanted)) return call.Fail(code);
   VexaServiceHelperConf* services = call.MeetingServices();
   IConfAppDelegate* meeting = call.Meeting();
@@ -204,7 +199,7 @@ int MeetingJsSdkHandler::j2cExtendDynamicIndicator(ApiCall& call) {
   constexpr uint64_t kForEver = std::numeric_limits<uint64_t>::max();
   const Text appId = ResolveDynamicIndicatorAppId(call);
   uint64_t duration = 0;
-  if (HasArguments(call, "ParseJ2CExtendDynamicIndicator")) call.args.Read("extendDuration", duration);
+  call.args.Read("extendDuration", duration);
   if (!duration || duration == kForEver) return call.Fail(JsError::BadArguments);
   VexaServiceHelperConf* services = call.MeetingServices();
   IConfAppDelegate* meeting = call.Meeting();
@@ -249,7 +244,7 @@ int MeetingJsSdkHandler::j2cSetDynamicIndicatorStyle(ApiCall& call) {
   VexaServiceHelperConf* services = call.MeetingServices();
   int32_t code = JsError::Failed;
   if (!services || !services->CanUpdateTimerSetting(appId, code)) return call.Fail(code);
-  if (!HasArguments(call, "ParseJ2CSetDynamicIndicatorStyle")) return call.Fail(JsError::BadArguments);
+  if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
   DynamicIndicatorInfo indicator;
   if (!services->FindDynamicIndicator(appId, indicator)) return call.Fail(JsError::NoIndicator);
   IConfAppDelegate* meeting = call.Meeting();

@@ -112,7 +112,7 @@ int MeetingJsSdkHandler::j2cPromptShareScreen(ApiCall& call) {
   if (!sink) return call.Fail(JsError::Failed);
   int32_t code = JsError::Ok;
   sink.Call(&IVexaServiceUISink::PromptShareScreen, code, options);
-  return code ? call.Fail(code) : call.Ok();
+  return call.Answer(code);
 }
 
 int MeetingJsSdkHandler::j2cStopShareScreen(ApiCall& call) {

@@ -129,7 +129,7 @@ void EndCameraContext(const ApiCall& call) {
 
 int Answer(ApiCall& call, bool isFinal, int32_t code) {
   if (!isFinal) return call.Later();
-  return code ? call.Fail(code) : call.Ok();
+  return call.Answer(code);
 }
 
 int AnswerFromMeeting(ApiCall& call, bool done) { return done ? call.Ok() : call.Fail(JsError::Failed); }

@@ -13,7 +13,7 @@ int InMeeting(ApiCall& call, int32_t elsewhere, Act&& act) {
   if (call.runningEnv != kMeetingEnv) return call.Fail(elsewhere);
   VexaServiceHelperConf* services = call.MeetingServices();
   const int32_t code = services && call.Meeting() ? act(*services) : int32_t{JsError::Failed};
-  return code == JsError::Ok ? call.Ok() : call.Fail(code);
+  return call.Answer(code);
 }
 
 }  // namespace

@@ -144,7 +144,7 @@ int MeetingJsSdkHandler::j2cAddParticipantSpotlight(ApiCall& call) {
   Log(kLogInfo, "j2cAddParticipantSpotlight") << " bPendingReq:" << waits << ", pending req size:" << ahead;
   if (waits) return call.Later();
   TakeSpotlightRequest(call.requestId);
-  return code ? call.Fail(code) : call.Ok();
+  return call.Answer(code);
 }
 
 // True when the request has to wait: for the host's answer, or until the meeting follows the host's video order, which the

@@ -10,7 +10,7 @@ int SetStatus(ApiCall& call, int32_t (IConfAppDelegate::*set)(bool start)) {
   call.args.Read("status", status);
   if (status != "start" && status != "stop") return call.Fail(JsError::BadArguments);
   const int32_t code = call.Meeting() ? (call.Meeting()->*set)(status == "start") : int32_t{JsError::Failed};
-  return code ? call.Fail(code) : call.Ok();
+  return call.Answer(code);
 }
 
 int GetStatus(ApiCall& call, bool (IConfAppDelegate::*get)(Text& status)) {

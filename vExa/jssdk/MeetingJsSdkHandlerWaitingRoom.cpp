@@ -30,7 +30,7 @@ int MeetingJsSdkHandler::j2cSetWaitingRoomState(ApiCall& call) {
 static int SwitchWaitingRoom(ApiCall& call, bool on) {
   if (!call.Meeting()) return call.Fail(JsError::Failed);
   const int32_t code = call.Meeting()->SetWaitingRoomState(on);
-  return code ? call.Fail(code) : call.Ok();
+  return call.Answer(code);
 }
 
 int MeetingJsSdkHandler::FinishWaitingRoomOn(ApiCall& call) { return SwitchWaitingRoom(call, true); }
@@ -73,7 +73,7 @@ int MeetingJsSdkHandler::FinishWaitingRoomMove(ApiCall& call) {
   if (!call.Meeting() || !call.args.ReadNonEmpty("participantUUID", uuid)) return call.Fail(JsError::Failed);
   const bool put = call.funcName == "putParticipantToWaitingRoom";
   const int32_t code = call.Meeting()->AdmitOrPutParticipantToWaitingRoom(uuid, put);
-  return code ? call.Fail(code) : call.Ok();
+  return call.Answer(code);
 }
 
 // --- A webinar's attendees
@@ -103,7 +103,7 @@ int LetSpeak(ApiCall& call, bool allow) {
   if (!ReadAttendees(call, attendees)) return call.Fail(JsError::BadArguments);
   if (!call.Meeting()) return call.Fail(JsError::Failed);
   const int32_t code = call.Meeting()->HandleAttendeesToSpeak(allow, attendees);
-  return code ? call.Fail(code) : call.Ok();
+  return call.Answer(code);
 }
 
 int32_t CheckWebinarHostPrivilege(IConfAppDelegate* meeting) {
@@ -129,7 +129,7 @@ int MeetingJsSdkHandler::j2cRemoveWebinarAttendees(ApiCall& call) {
   }
   if (!MeetingRole::IsHostOrCoHost(meeting->GetUserRole(0))) return call.Fail(JsError::OnlyHost);
   const int32_t code = meeting->ExpelWebinarAttendees(attendees);
-  return code ? call.Fail(code) : call.Ok();
+  return call.Answer(code);
 }
 
 int MeetingJsSdkHandler::j2cQxPromoteToPanelist(ApiCall& call) {

@@ -119,7 +119,7 @@ void QuolAppJsSdkHandler::OnJsSdkCallReturnFromUI(const Text& requestId, int32_t
   J2CAPIInfo waiting;
   if (!VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, waiting)) return;
   ApiCall call(*this, requestId, waiting);
-  call.Fail(error);
+  call.Answer(error);
   const int returned = RunContinuations(call, static_cast<ConsentItem>(result.action), text);
   call.result.extraErrMsg = text;
   call.Finish(returned);

@@ -52,7 +52,7 @@ int DeleteBackground(Handler& handler, ApiCall& call) {
   Text id;
   if (!call.args.ReadNonEmpty("backgroundId", id)) return call.Fail(JsError::BadArguments);
   const int32_t code = handler.DeleteVirtualBackground(id);
-  return code ? call.Fail(code) : call.Ok();
+  return call.Answer(code);
 }
 
 // The marketplace may hold an app at its own choice, and an app may not take a full list's place.

@@ -50,7 +50,7 @@ int VExaCommonJsSdkHandler::HandleAppWindowAction(ApiCall& call, const AppWindow
       code = sink.Call(&IVexaSink::OnJ2cSendAppToBackground, call.webviewId, handled);
     if (action.action == AppWindowActionInfo::Close)
       code = sink.Call(&IVexaSink::OnJ2cCloseApp, call.webviewId, handled);
-    call.Fail(code);
+    call.Answer(code);
   }
   if (!handled) {
     call.Fail(JsError::Failed);

@@ -46,7 +46,7 @@ int VexaServiceHelperConf::JoinMeeting(ApiCall& call, const JoinLeaveMeetingInfo
   json["runningEnv"] = static_cast<int32_t>(call.runningEnv);
   json["jsError"] = success;
   if (!SendToPt(ProcessMessage::JoinMeetingAndOpenApp, json)) return call.Fail(JsError::JoinMeetingFailed);
-  if (asHost ? LeaveAsHost(Sink()) : toNewHost ? LeaveToNewHost(info.newHost) : Leave()) return call.Fail(success);
+  if (asHost ? LeaveAsHost(Sink()) : toNewHost ? LeaveToNewHost(info.newHost) : Leave()) return call.Answer(success);
   ClearJoinMeetingAndOpenAppInfo();  // else the user lands there whenever this meeting ends
   return call.Fail(JsError::JoinMeetingFailed);
 }
@@ -56,8 +56,9 @@ int VexaServiceHelperConf::LeaveMeeting(ApiCall& call, const JoinLeaveMeetingInf
   switch (info.consentKind) {
     case JoinLeaveMeetingInfo::LeaveAsHost:
       if (!Sink()) return call.Fail(JsError::Failed);
-      return call.Fail(LeaveAsHost(Sink()) ? JsError::Ok : JsError::LeaveMeetingFailed);
-    case JoinLeaveMeetingInfo::LeaveToNewHost: return call.Fail(LeaveToNewHost(info.newHost) ? JsError::Ok : JsError::LeaveMeetingFailed);
+      return call.Answer(LeaveAsHost(Sink()) ? JsError::Ok : JsError::LeaveMeetingFailed);
+    case JoinLeaveMeetingInfo::LeaveToNewHost:
+      return call.Answer(LeaveToNewHost(info.newHost) ? JsError::Ok : JsError::LeaveMeetingFailed);
     case JoinLeaveMeetingInfo::Leave:
       if (!Leave()) return call.Fail(JsError::LeaveMeetingFailed);
       return info.newHost.IsEmpty() ? call.Ok() : call.Fail(JsError::NewHostIgnored);
