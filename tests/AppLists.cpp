@@ -66,6 +66,61 @@ TEST_F(AppLists, CanBeAskedForAgainAfterAFailure) {
   EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::OnInstallAppsListUpdated).size(), 3u);
 }
 
+// Until the last page has come, an app that is missing may still be installed.
+TEST_F(AppLists, EndTheOpeningOfAppsThatAreGone) {
+  Text requestId;
+  for (const char* appId : {"app-1", "app-3", "gone"})
+    ASSERT_TRUE(host.service().SetAutoOpenAppInfo(appId, kAutoOpenAlways, requestId));
+  AnswerInPages<KX_webservice::MarketplaceVexaGetInstallAppsListInfo>(host);
+  std::vector<VexaHead> known;
+  EXPECT_TRUE(host.service().GetInstallAppsListInfo(known));
+  host.Run();
+  std::vector<AutoOpenAppEntry> entries;
+  EXPECT_TRUE(host.service().GetAutoOpenAppsInfo(entries, requestId));
+  std::set<Text> opening;
+  for (const AutoOpenAppEntry& entry : entries) opening.insert(entry.appId);
+  EXPECT_EQ(opening, (std::set<Text>{"app-1", "app-3"}));
+}
+
+// The metadata is fetched for the first link that the user points at.
+TEST_F(AppLists, KnowTheAppsOfTheMetadataAsInstalled) {
+  VexaUserRecord user = *platform::MainClient::Lock()->userRecords.at(0);
+  user.flags |= VexaUserRecord::kInstalledAppsMetadata;
+  platform::MainClient::SetUserRecord(0, user);
+  platform::WebServer::Lock()->accessKey = "key";
+  host.marketplace.On(KX_webservice::MarketplaceVexaGetInstalledAppsMetadata::kType, tests::Parse(R"({"data": [
+      {"id": "app-7", "display_name": "Seven", "darkModeIcon": "dark", "options": "1"}, {"id": ""}, 7]})"));
+  Text appId;
+  host.apps().GetHoverLinkAppInfo("https://docs.example/", appId);
+  host.Run();
+  std::vector<VexaHead> known;
+  EXPECT_TRUE(host.service().GetInstallAppsListInfo(known));
+  ASSERT_EQ(known.size(), 1u);
+  EXPECT_EQ(known[0].appId + " " + known[0].displayName + " " + known[0].darkModeIcon, "app-7 Seven dark");
+}
+
+TEST_F(AppLists, OfAQueueReachWhoeverAsked) {
+  static struct : IWPXAppsListCallback {
+    void OnGetWPXAppsList(const Text& reference, const Text& queue, const std::vector<VexaNavAppItem>& apps) override {
+      heard = reference + " " + queue + ":";
+      for (const VexaNavAppItem& app : apps) heard += " " + app.appId + "=" + app.displayName + (app.isBetaApp ? "*" : "");
+    }
+    Text heard;
+  } waiter;
+  VexaUserRecord user;
+  user.launcherAppId = "launcher";
+  platform::MainClient::SetUserRecord(kContactCenterEnv, user);
+  Json::Value list = tests::Parse(R"({"data": [
+      {"id": "a", "display_name": "A", "beta_app": true}, {"id": ""}, 7, {"id": "b", "display_name": "B"}]})");
+  for (const bool success : {true, false}) {
+    list["success"] = success;
+    host.marketplace.On(KX_webservice::MarketplaceVexaGetWPXAppsListInfoInQueue::kType, list);
+    EXPECT_TRUE(host.service().GetWPXAppsListInfoInQueue("mine", "sales", &waiter));
+    host.Run();
+    EXPECT_EQ(waiter.heard, success ? "mine sales: a=A* b=B" : "mine sales:");
+  }
+}
+
 // The meeting's list is fetched once, and again when a page of it was lost.
 TEST(AppListsInMeeting, AreFetchedUntilTheyAreWhole) {
   tests::Host host({.process = Kor::kMeetingProcess});

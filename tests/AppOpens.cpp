@@ -99,4 +99,68 @@ TEST_F(AppOpens, FollowTheContext) {
   }
 }
 
+TEST_F(AppOpens, OfALobbyAlwaysStartWithItsDomainAndItsToken) {
+  VexaUserRecord user;
+  user.launcherAppId = "launcher";
+  user.lobbyDomain = "known.example.com";
+  platform::MainClient::SetUserRecord(kLobbyEnv, user);
+  const struct { const char *domain, *token, *domainInUse; bool opens; } cases[] = {
+      {"lobby.example.com", "first", "lobby.example.com", true},
+      {"", "second", "known.example.com", true},
+      {"", "", "known.example.com", false}};
+  for (const auto& c : cases) {
+    platform::MainClient::Lock()->lobbyDomain = c.domain;
+    platform::MainClient::Lock()->lobbyToken = c.token;
+    const Page page(platform::WebView::Create());
+    host.Run();
+    EXPECT_EQ(host.apps().OpenApp(page.id(), {"app-1", kOpenLobby, kLobbyEnv}, host.sink.get()), c.opens) << c.token;
+    EXPECT_EQ(platform::WebServer::Lock()->domains[false], (std::pair<Text, int32_t>(c.domainInUse, 1)));
+    EXPECT_EQ(page.url(), c.opens ? "https://app-1.example.com/index.html" : "") << c.token;
+  }
+  const auto tokens = host.marketplace.Sent<KX_webservice::MarketplaceVexaLauncherToken>();
+  ASSERT_EQ(tokens.size(), 2u);
+  EXPECT_EQ(tokens[0]->lobbyToken_, "first");
+  EXPECT_EQ(tokens[1]->lobbyToken_, "second");
+  EXPECT_EQ(tokens[1]->tokenKinds_, 8);
+}
+
+TEST_F(AppOpens, TellTheClientWhyAnAppIsDisabled) {
+  constexpr int32_t kQuietly = 23;
+  host.OpenApp("app-1");  // its name is known from now on
+  const struct { int32_t code; bool isDisabled; int32_t purpose; std::vector<int32_t> told; } cases[] = {
+      {4034, true, kOpenByHost, {4034}}, {4039, true, kOpenByHost, {4039}}, {4046, true, kOpenByHost, {4046}},
+      {4035, true, kOpenByHost, {0}},    {4040, true, kOpenByHost, {0}},    {4038, false, kOpenByHost, {}},
+      {4038, true, kQuietly, {}}};
+  size_t seen = 0;
+  for (const auto& c : cases) {
+    host.marketplace.On(3502, [c](const MarketplaceRequest&) {
+      return platform::WebReply{.status = 403, .webErrorCode = c.code, .appStatusError = c.isDisabled};
+    });
+    EXPECT_EQ(host.OpenApp({"app-1", c.purpose, 0}).url(), "");
+    const OpenAppResult result = std::get<1>(host.sink->Calls(&IVexaSink::OnAppOpen).back());
+    EXPECT_EQ(result.errorCode, c.code);
+    EXPECT_EQ(result.isDisabled, c.isDisabled) << c.code;
+    std::vector<int32_t> told;
+    for (const auto calls = host.ui->Calls(&IVexaServiceUISink::OnMarketplaceAppEvent); seen < calls.size(); ++seen) {
+      const auto& [appId, name, code] = calls[seen];
+      EXPECT_EQ(appId + " " + name, "app-1 app-1");
+      told.push_back(code);
+    }
+    EXPECT_EQ(told, c.told) << c.code;
+  }
+}
+
+TEST_F(AppOpens, TellTheClientWhichProductTokenHasExpired) {
+  for (const int32_t code : {40103, 40105, 40104}) {
+    host.marketplace.On(3510, [code](const MarketplaceRequest&) {
+      return platform::WebReply{.status = 401, .webErrorCode = code};
+    });
+    const Page page = host.OpenApp("app-1");
+    EXPECT_EQ(page.url(), "") << code;
+    page.view().Close();  // every open web view would hear of the next
+    host.Run();
+  }
+  EXPECT_EQ(host.sink->Calls(&IVexaSink::OnProductTokenExpired), (std::vector<std::tuple<int32_t>>{{0}, {1}}));
+}
+
 }  // namespace

@@ -98,6 +98,45 @@ TEST_F(CallVerification, TheConfigurationDecidesWithoutACheck) {
   EXPECT_EQ(Checks(), 0u);
 }
 
+// An API's first cache control counts, and a rate limit joins it.
+TEST_F(CallVerification, TheConfigurationBringsVerdictsForSingleApis) {
+  Json::Value config = tests::Parse(R"({"result": true, "cache_info": {
+      "cache_controls": [
+        {"cache_control": {"valid_count": 2, "on_valid_count_exceeded": 7}, "apis": [{"api": "alpha"}]},
+        {"cache_control": {"valid_count": 1}, "apis": [{"api": "alpha"}, {"api": "beta"}]}],
+      "rate_limits": [{"rate_limit": {"valid_count": 1}, "apis": [{"api": "beta"}, {"api": "gamma"}]}]}})");
+  for (Json::Value& list : config["cache_info"])
+    for (Json::Value& entry : list)
+      entry[entry.isMember("rate_limit") ? "rate_limit" : "cache_control"]["valid_for"] =
+          Json::Int64(Kor::Time::Now().ToMicroseconds() / 1000 + 60000);
+  host.marketplace.On(kConfig, config);
+  Page page = OpenConfigured({"alpha", "beta", "gamma"});
+  const std::pair<const char*, const char*> cases[] = {{"alpha", "free free 10033 10033 "},
+                                                       {"beta", "free checked checked 10033 "},
+                                                       {"gamma", "checked checked 10033 10033 "}};
+  for (const auto& [api, expected] : cases) {
+    std::string fates;
+    for (int i = 0; i < 4; ++i) {
+      const size_t before = Checks();
+      const std::string error = page.Call(api, {}, "m").error();
+      fates += (!error.empty() ? error : Checks() > before ? "checked" : "free") + " ";
+    }
+    EXPECT_EQ(fates, expected) << api;
+  }
+}
+
+TEST_F(CallVerification, TheMarketplaceListsTheSupportedApis) {
+  constexpr uint32_t kSupportedApis = 3507;
+  Page page = OpenConfigured({"getSupportedJsApis"});
+  host.marketplace.On(kSupportedApis,
+                      tests::Parse(R"({"apis": [{"method": "b"}, {"method": "a"}, "c", {"name": "d"}, {"method": "a"}]})"));
+  EXPECT_EQ(page.Call("getSupportedJsApis").result(), tests::Parse(R"({"supportedApis": ["b", "a", "a"]})"));
+  host.marketplace.On(kSupportedApis, tests::Parse(R"({"apis": {}})"));
+  EXPECT_EQ(page.Call("getSupportedJsApis").error(), "10013");
+  host.marketplace.On(kSupportedApis, 429);
+  EXPECT_EQ(page.Call("getSupportedJsApis").error(), "10035");
+}
+
 TEST_F(CallVerification, AFailedCheckLeavesTheVerdictThatIsKept) {
   bool asksTheUser = false;
   host.RegisterApi("m", "delta", [&](const Text&, const JsApiCallInfo& call) { asksTheUser = call.popup; });

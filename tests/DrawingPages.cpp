@@ -155,6 +155,19 @@ TEST_F(DrawingPages, MakeTheWindowShowAScene) {
   EXPECT_EQ(draw.result()["imageId"], "7");
 }
 
+TEST_F(DrawingPages, RunInTheViewThatTheyDraw) {
+  tests::Page drawing = OpenPage({.env = 1});
+  const auto contextOf = [](tests::Page& asking) { return asking.Call("getRunningContext").result(); };
+  for (const auto& [view, context] : {std::pair{"camera", "inCamera"}, {"immersive", "inImmersive"}}) {
+    host.service().SetRenderedAppState("app-1", view, page.id(), kPerson);
+    host.service().TriggerJsEventOnRenderedAppOpened("app-1", drawing.id(), false);
+    EXPECT_EQ(contextOf(drawing), context);
+    EXPECT_EQ(contextOf(page), "inMeeting") << "the page that started it";
+    host.service().RemoveRenderedAppState("app-1");
+    EXPECT_EQ(contextOf(drawing), "inMeeting");
+  }
+}
+
 TEST_F(DrawingPages, PutAFilterOverMyVideo) {
   TryAll({{"deleteVideoFilter", "{}", "10195"}, {"setVideoFilter", R"({"imageData": "x"})", "10002"}});
   const tests::Reply set = page.Call("setVideoFilter", tests::Parse(kImage));

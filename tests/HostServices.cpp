@@ -57,6 +57,24 @@ TEST_F(HostServices, DeepLinksReachTheirApp) {
   EXPECT_EQ(host.core().ExtractVexaMtgParam({{"userId", "user-1"}}, 1), 1);
 }
 
+TEST_F(HostServices, DeepLinksThatAreNotModalOpenTheirApp) {
+  Page running = host.OpenPage({.appId = "app-1"});
+  running.Call("config", tests::Parse(R"({"js_api_lists":["qxOnDeeplink"]})"));
+  const struct { const char *user, *version; bool opens; } cases[] = {
+      {"USER-1", "", true}, {"user-2", "", false}, {"user-2", "2", true}};
+  for (const auto& [user, version, opens] : cases) {
+    Page page(platform::WebView::Create());
+    host.ui->On(&IVexaServiceUISink::PrepareOpenInWebview,
+                [id = page.id()](const Text&, const VexaContext&, Text& webviewId, Text&) { webviewId = id; });
+    const std::map<Text, Text> link = {
+        {"userId", user}, {"clientId", "app-1"}, {"action", "go"}, {"target", "panel"}, {"deeplinkVersion", version}};
+    EXPECT_EQ(host.core().ExtractVexaMtgParam(link, 1), 1);
+    EXPECT_EQ(page.url(), opens ? "https://app-1.example.com/index.html" : "") << user << version;
+  }
+  EXPECT_EQ(host.marketplace.Sent<KX_webservice::MarketplaceVexaGetAppContext>().at(0)->hostAppText_, "go");
+  EXPECT_TRUE(running.Events("qxOnDeeplink").empty());
+}
+
 // A page that was loaded again uses its ids again, and so may any other page.
 TEST_F(HostServices, PickedFilesAreFoundByTheirIds) {
   host.core().OnFileSelected("call", {{"/tmp/a", "a", 1}, {"/tmp/b", "b", 2}});

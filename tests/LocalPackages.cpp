@@ -14,6 +14,7 @@
 #include "vExa/core/ModuleLock.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
+#include "vExa/launcher/JsApiIds.h"
 #include "vExa/launcher/QuolAppDataCache.h"
 
 namespace {
@@ -21,11 +22,24 @@ namespace {
 using quol_apps::QuolAppDataCache;
 
 constexpr const char* kUrl = "https://cdn.example.com/local.zip";
+constexpr const char* kRemoteLauncher = "https://launcher.example.com/";
 constexpr const char* kVersionsKey = "com.quol.client.vexa.app.resource.version";
 
 std::string HexDigest(const std::string& content) {
   const auto sum = platform::Sha256(content);
   return Kor::StringToHex(Text(reinterpret_cast<const char*>(sum.data()), sum.size())).Str();
+}
+
+// A configuration's list with one name: words of 63 bits, the last word first.
+Text BitsOf(const std::string& name) {
+  constexpr int kBits = 63, kIds = 577;
+  for (int bit = 0; bit < kIds; ++bit) {
+    if (const char* known = quol_apps::FindJsApiName(bit + 1); !known || known != name) continue;
+    std::string words = std::to_string(uint64_t{1} << bit % kBits);
+    for (int word = 0; word < bit / kBits; ++word) words += ",0";
+    return words;
+  }
+  return {};
 }
 
 struct LocalPackages : tests::HostTest {
@@ -42,7 +56,9 @@ struct LocalPackages : tests::HostTest {
   void Configure() {
     quol_apps::VexaUserRecord user;
     user.launcherAppId = "launcher";
-    user.appRecords["local"] = app;
+    user.launcherHomeUrl = kRemoteLauncher;
+    user.contextText = "context";
+    user.appRecords[app.clientId] = app;
     platform::MainClient::SetUserRecord(0, user);
   }
   // As the client opens an app that has no web view yet.
@@ -56,6 +72,13 @@ struct LocalPackages : tests::HostTest {
     host.service().OpenApp(param, requestId);
     host.Run();
     return tests::Page(view);
+  }
+  // Ends the one download that is under way.
+  void FinishDownload() {
+    const std::vector<platform::WebDownload> downloads = platform::WebServer::Lock()->downloads;
+    ASSERT_EQ(downloads.size(), 1u);
+    platform::WebServer::FinishDownload(downloads[0].requestId);
+    host.Run();
   }
   void Store(const std::string& content, uint64_t version) {
     quol_apps::ModuleLock::Hold hold;
@@ -131,6 +154,49 @@ TEST_F(LocalPackages, GiveWayToASoundUpdateOnly) {
     EXPECT_EQ(Check(), c.version == 5 ? QuolAppDataCache::kPackageIsLatest : QuolAppDataCache::kPackageIsOlder);
     EXPECT_FALSE(Kor::CFileName(update.localPath).IsExists());
   }
+}
+
+TEST_F(LocalPackages, ComeOnceForAllOpensThatWait) {
+  platform::WebServer::Lock()->holdsDownloads = true;
+  const tests::Page pages[] = {Open("#/first"), Open("#/second")};
+  size_t given = 0;
+  host.ui->On(&quol_apps::IVexaServiceUISink::PrepareOpenInWebview,
+              [&](const Text&, const quol_apps::VexaContext&, Text& id, Text&) { id = pages[given++ % 2].id(); });
+  EXPECT_EQ(pages[0].url() + pages[1].url(), "");
+  FinishDownload();
+  EXPECT_EQ(given, 2u);
+  EXPECT_EQ(pages[0].url(), "https://apps.localhost/index.html#/first");
+  EXPECT_EQ(pages[1].url(), "https://apps.localhost/index.html#/second");
+}
+
+TEST_F(LocalPackages, ComeInTheBackgroundForAnAppThatNeedNotWait) {
+  platform::WebServer::Lock()->holdsDownloads = true;
+  app.staticResourceConf.needResourceDownloaded = false;
+  Configure();
+  host.marketplace.Add({.id = "local", .homeUrl = "https://local.example.com/"});
+  const tests::Page early = Open();
+  FinishDownload();
+  EXPECT_EQ(early.url(), "https://local.example.com/");
+  EXPECT_EQ(Open().url(), "https://apps.localhost/index.html");
+}
+
+// The page is configured without the marketplace, and stays while its update comes.
+TEST_F(LocalPackages, TellTheirPageOfASoundUpdate) {
+  platform::WebServer::Lock()->holdsDownloads = true;
+  app.sdkBitArray = BitsOf("qxOnAppUpdated");
+  Configure();
+  Store("package 4", 4);
+  for (const bool isSound : {false, true}) {
+    platform::WebServer::Lock()->files[kUrl] = isSound ? "package 5" : "forged";
+    tests::Page page = Open();
+    const tests::Reply config = page.Call("config", tests::Parse(R"({"js_api_lists": ["qxOnAppUpdated"]})"));
+    EXPECT_EQ(config.result()["runningContext"], "inMainClient");
+    EXPECT_TRUE(page.Events("qxOnAppUpdated").empty());
+    FinishDownload();
+    EXPECT_EQ(page.Events("qxOnAppUpdated").size(), isSound ? 1u : 0u);
+    EXPECT_EQ(page.recorded().Loads().size(), 1u);
+  }
+  EXPECT_TRUE(host.marketplace.Sent<KX_webservice::MarketplaceVexaJsSdkConfig>().empty());
 }
 
 TEST_F(LocalPackages, CountByTheirVersion) {
@@ -228,6 +294,68 @@ TEST_F(LocalPackages, AndTheirAppsRemotePagesEachKeepTheirOwnRights) {
   expectRights(local, true);
   Open();
   expectRights(remote, false);
+}
+
+struct LocalLauncher : LocalPackages {
+  LocalLauncher() {
+    platform::WebServer::Lock()->accessKey = "key";
+    app.clientId = "launcher";
+    app.sdkBitArray = BitsOf("onUserAction");
+    Configure();
+  }
+  tests::Page OpenLauncher(const quol_apps::OpenLauncherParam& param = {}, bool loadsPackages = true) {
+    platform::WebView* view = platform::WebView::Create();
+    view->SetLocalLoad(loadsPackages, loadsPackages);
+    host.Run();
+    EXPECT_TRUE(host.apps().OpenAppLauncher(view->GetWebviewId(), param, host.sink.get()));
+    host.Run();
+    return tests::Page(view);
+  }
+  quol_apps::OpenLauncherResult NextResult() {
+    return std::get<1>(host.sink->Calls(&quol_apps::IVexaSink::OnLauncherOpen).at(results++));
+  }
+
+  size_t results = 0;
+};
+
+TEST_F(LocalLauncher, OpensFromItsPackageWhereItMay) {
+  for (int i = 0; i < 2; ++i) {
+    const auto loads = OpenLauncher().recorded().Loads();
+    ASSERT_EQ(loads.size(), 1u) << i;
+    EXPECT_EQ(loads[0].localFolder, quol_apps::VexaUtil::GetAppResourceZipPath("launcher"));
+    EXPECT_TRUE(NextResult().bSuccess);
+    platform::WebServer::Lock()->files.clear();
+  }
+  EXPECT_EQ(OpenLauncher({.forceRemote = true}).url(), kRemoteLauncher);
+  const Text oauth = "https://launcher.example.com/oauth";
+  EXPECT_EQ(OpenLauncher({.purpose = quol_apps::kLauncherOauth, .inClientOauthUrl = oauth}).url(), oauth);
+}
+
+TEST_F(LocalLauncher, OpensFromItsAddressWhenThePackageDoesNotCome) {
+  platform::WebServer::Lock()->files.clear();
+  EXPECT_EQ(OpenLauncher().url(), kRemoteLauncher);
+  EXPECT_TRUE(NextResult().bSuccess);
+
+  EXPECT_EQ(OpenLauncher({}, false).url(), "") << "the client decides for a web view that loads no packages";
+  const quol_apps::OpenLauncherResult result = NextResult();
+  EXPECT_FALSE(result.bSuccess);
+  EXPECT_TRUE(result.localLoadFailed);
+}
+
+// A package has one page. It learns which app to show as soon as it listens, and turns to the next without loading.
+TEST_F(LocalLauncher, IsToldWhichAppToShow) {
+  tests::Page page = OpenLauncher({.purpose = quol_apps::kLauncherAppPage, .appId = "app-1"});
+  const quol_apps::VexaAppInstanceInfo shown{"launcher", page.url(), 0, page.id(), 1};
+  host.ui->On(&quol_apps::IVexaServiceUISink::GetAppInstanceList,
+              [shown](std::vector<quol_apps::VexaAppInstanceInfo>& list) { list = {shown}; });
+  EXPECT_EQ(page.Call("config", tests::Parse(R"({"js_api_lists": ["onUserAction"]})")).error(), "");
+  EXPECT_TRUE(host.apps().OpenAppLauncher(page.id(), {.purpose = quol_apps::kLauncherAppPage, .appId = "app-2"}, nullptr));
+  const std::vector<Json::Value> actions = page.Events("onUserAction");
+  ASSERT_EQ(actions.size(), 2u);
+  EXPECT_EQ(actions[0]["appId"], "app-1");
+  EXPECT_EQ(actions[1]["appId"], "app-2");
+  EXPECT_EQ(page.recorded().Loads().size(), 1u);
+  EXPECT_TRUE(host.marketplace.Sent<KX_webservice::MarketplaceVexaJsSdkConfig>().empty());
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <ostream>
 
+#include "platform/PtApp.h"
 #include "tests/support/PageTest.h"
 
 namespace {
@@ -65,6 +66,11 @@ void Reload(tests::Host& host, bool stateFlag, uint32_t stateCode, bool newBreak
   host.service().ReloadEnvData();
 }
 
+void TellRemoved(tests::Host& host, const Text& appId) {
+  constexpr int32_t kAppEventCode = 2;
+  host.service().HandleMessageFromPt(kAppEventCode, R"({"eventCode": 4034, "appID": ")" + appId + "\"}");
+}
+
 constexpr unsigned kOfTheMeeting = kToken | kEvents | kVerdict;
 const End kEnds[] = {
     {"SignOff", kMainClient, [](auto& host, auto&) { host.core().SignOff(); }, kEverything, kNothing},
@@ -85,6 +91,8 @@ const End kEnds[] = {
      kConsent, kNothing},
     {"MeetingIsOverElsewhere", kMainClient, [](auto& host, auto&) { host.service().ClearMeetingEnvAppStates(); }, kNothing,
      kEverything},
+    {"AppIsRemoved", kMeeting, [](auto& host, auto&) { TellRemoved(host, "app-1"); }, kToken, kEvents},
+    {"AnotherAppIsRemoved", kMeeting, [](auto& host, auto&) { TellRemoved(host, "app-2"); }, kNothing, kEverything},
     {"NextUser", kMeeting, [](auto& host, auto&) { host.service().TriggerJsEventOnPtStatusChange(0, "ada", "ben"); },
      kToken, kEvents},
 };
@@ -101,5 +109,26 @@ TEST_P(WhatIsForgotten, HasToBeGotAgain) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Ends, WhatIsForgotten, testing::ValuesIn(kEnds));
+
+using WhatAnOpenBrought = tests::HostTest;
+
+TEST_F(WhatAnOpenBrought, IsClearedForItsAppInItsEnvironment) {
+  constexpr VExaRunningEnv kChat = 11, kChannel = 12;
+  platform::MainClient::SetUserRecord(kChat, {.launcherAppId = "launcher"});
+  OpenAppParam param("app-1", kOpenByHost, kChat, "invitation", "action");
+  param.SetExtra(OpenExtra::SessionId, "session");
+  tests::Page page = host.OpenApp(param);
+  const auto known = [&] {
+    const Json::Value config = page.Call("config", Parse(R"({"js_api_lists": ["qxGetChatInfo"]})")).result();
+    EXPECT_EQ(config["runningContext"], "inChat");
+    return config["action"].asString() + "," + config["invitationId"].asString() + "," +
+           page.Call("qxGetChatInfo").result()["session_id"].asString();
+  };
+  host.core().ClearAppStateForEnv("app-2", page.id(), kChat);
+  host.core().ClearAppStateForEnv("app-1", page.id(), kChannel);
+  EXPECT_EQ(known(), "action,invitation,session");
+  host.core().ClearAppStateForEnv("app-1", page.id(), kChat);
+  EXPECT_EQ(known(), ",,");
+}
 
 }  // namespace
