@@ -16,7 +16,6 @@ namespace {
 
 constexpr int kChildsSocket = 3;
 constexpr int kSecondsToEnd = 30;  // a build machine may have much else to do
-constexpr int32_t kNoMeeting = 0, kInMeeting = 2;
 
 }  // namespace
 
@@ -44,8 +43,8 @@ void MeetingProcess::Start() {
   g_child_watch_add(pid_, [](GPid, int status, gpointer self) { static_cast<MeetingProcess*>(self)->OnEnded(status); }, this);
   channel->SetReceiver([&service = service_](int32_t type, const Text& text) { service.OnConfMessageReceived(type, text); });
   platform::MainClient::Lock()->toConf = channel;
-  platform::MainClient::Lock()->meetingState = kInMeeting;
-  service_.OnMeetingStatusChanged(kInMeeting);
+  platform::MainClient::Lock()->meetingState = PtMeetingState::kInMeeting;
+  service_.OnMeetingStatusChanged(PtMeetingState::kInMeeting);
 }
 
 bool MeetingProcess::End() {
@@ -67,8 +66,8 @@ void MeetingProcess::OnEnded(int status) {
   ending_ = status == 0 ? Ending::Well : killed ? Ending::Killed : Ending::Badly;
   hasFailed_ |= ending_ == Ending::Badly;
   platform::MainClient::Lock()->toConf = nullptr;
-  platform::MainClient::Lock()->meetingState = kNoMeeting;
-  service_.OnMeetingStatusChanged(kNoMeeting);
+  platform::MainClient::Lock()->meetingState = PtMeetingState::kNoMeeting;
+  service_.OnMeetingStatusChanged(PtMeetingState::kNoMeeting);
   service_.ClearMeetingEnvAppStates();  // this client takes over no page from the meeting
 }
 

@@ -89,7 +89,7 @@ class Api final : public IKXPTAppAPI {
     return true;
   }
 
-  bool IsInMeeting(int32_t, int32_t) override { return MainClient::Lock()->meetingState == 2; }
+  bool IsInMeeting(int32_t, int32_t) override { return MainClient::Lock()->meetingState == PtMeetingState::kInMeeting; }
   int32_t GetMeetingState() override { return MainClient::Lock()->meetingState; }
   bool IsCurrentMeeting(const Text& urlOrNumber) override {
     return !urlOrNumber.IsEmpty() && MainClient::Lock()->currentMeeting == urlOrNumber;

@@ -11,6 +11,7 @@
 
 #include "platform/KorString.h"
 #include "platform/Locked.h"
+#include "platform/MeetingStates.h"
 #include "platform/ProcessChannel.h"
 #include "platform/Telemetry.h"
 #include "platform/UserRecord.h"
@@ -48,7 +49,7 @@ class IKXPTAppAPI {
   virtual bool GetAccountFlag(const Text& argument) = 0;
 
   // The client.
-  virtual int32_t GetState() = 0;  // 0 is ready
+  virtual int32_t GetState() = 0;  // a VexaEnableState
   virtual int32_t GetStatusCode() = 0;
   virtual int32_t GetOption() = 0;
   virtual bool IsNotificationSuppressed() = 0;
@@ -64,7 +65,7 @@ class IKXPTAppAPI {
 
   // Meetings.
   virtual bool IsInMeeting(int32_t, int32_t) = 0;
-  virtual int32_t GetMeetingState() = 0;  // 0 none, 1, 2 in a meeting
+  virtual int32_t GetMeetingState() = 0;  // a PtMeetingState
   virtual bool IsCurrentMeeting(const Text& urlOrNumber) = 0;
   virtual bool Join(const Text& url) = 0;
   virtual bool Start() = 0;  // false when it was started
@@ -106,7 +107,7 @@ struct MainClientState {
   Text lobbyDomain, lobbyToken;        // empty: the question is answered with false
   std::map<Text, Text> resolvedUrls;  // an address that isn't here resolves to itself
 
-  int32_t meetingState = 0;
+  int32_t meetingState = PtMeetingState::kNoMeeting;
   Text currentMeeting;                 // its join URL or number
   bool joinsMeetings = true;
   std::set<Text> joinLinks;            // the addresses that are links into a meeting

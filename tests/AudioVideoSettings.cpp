@@ -89,7 +89,7 @@ TEST_F(AudioVideoSettings, ReachTheMeetingAndItsWindow) {
   EXPECT_TRUE(Meeting::Lock()->Here().media.originalRatio);
   EXPECT_TRUE(std::get<bool>(host.ui->Calls(&IVexaServiceUISink::SetDisplayParticipantNames).at(0)));
   EXPECT_FALSE(std::get<bool>(host.ui->Calls(&IVexaServiceUISink::SetHideNonVideoParticipants).at(0)));
-  EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::OnVexaStateChanged),
+  EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::NotifyVirtualBackgroundChange),
             (std::vector<std::tuple<uint32_t>>{{14}, {5}, {6}, {10}}));
 
   EXPECT_EQ(Set("setAudioSettings", R"({"speakerDeviceId": "speaker-2", "backgroundNoiseSuppression": "low"})"), "");

@@ -19,7 +19,7 @@ using platform::MeetingRoom;
 using tests::Parse;
 using UI = IVexaServiceUISink;
 using Item = HostBackgroundItem;
-using Setting = ConfBackgroundSettings;
+using Setting = VirtualBackgroundSettings;
 
 constexpr const char* kPixel = R"("width": 1, "height": 1, "bitmap": "AAAA/w==")";
 

@@ -254,7 +254,7 @@ TEST_F(BridgeEvents, NeedNobodyToBeThere) {
       sink.OnContentAppListChanged(true);
       sink.OnLvsxAppInstanceEnded(stream);
       sink.OnDocPropertyChanged(1, 0, {1, "a", "b", "c"});
-      sink.OnDocParticipantChange(adaId);
+      sink.HandleOnParticipantChangeForDoc(adaId);
     });
     Meeting::RaiseShare([](ShareEvents& sink) { sink.OnMyShareStarted(1), sink.OnMySoundShareStarted(); },
                         MeetingPlace::Main);
@@ -311,7 +311,7 @@ TEST_F(SharedDocument, LetsInWhoWasInvited) {
   const auto changed = [this](Events& sink) { sink.OnDocPropertyChanged(source, 0, document); };
   EXPECT_THAT(Sent(changed), ElementsAre(Line("SendDocumentGrant " + own + " doc 1 ", 2),
                                          Line("SendDocumentGrant " + own + " doc 0 no", 3)));
-  const auto comes = [](int person) { return [=](Events& sink) { sink.OnDocParticipantChange(Meeting::UserId(person)); }; };
+  const auto comes = [](int person) { return [=](Events& sink) { sink.HandleOnParticipantChangeForDoc(Meeting::UserId(person)); }; };
   EXPECT_THAT(Sent(comes(2)), ElementsAre(Line("SendDocumentGrant " + own + " doc 1 ", 2)));
   EXPECT_THAT(Sent(comes(3)), ElementsAre(Line("SendDocumentGrant " + own + " doc 0 no", 3)));
   EXPECT_THAT(Sent(comes(4)), ElementsAre());  // a guest has no address to ask for, and stands for no other guest

@@ -106,7 +106,7 @@ TEST_F(MediaStreamApps, BlockedOrOutsideOfAMeetingDontStart) {
   Change([](platform::MeetingRoom& room) { room.lvsxStartModes = {0, {{"app-1", 3}}}; });
   EXPECT_EQ(Try("startLVSX"), "10320");
   host.Run();  // the window hears of it once the app's name is known
-  EXPECT_THAT(host.ui->Calls(&IVexaServiceUISink::OnLvsxStatusNotice), ElementsAre(FieldsAre(kLvsxRefused, Not(""))));
+  EXPECT_THAT(host.ui->Calls(&IVexaServiceUISink::OnAppHeadArrived), ElementsAre(FieldsAre(kLvsxRefused, Not(""))));
   Change([](platform::MeetingRoom& room) { room.app.lvsx = false; });
   EXPECT_EQ(Try("startLVSX"), "10307");
 }
@@ -120,7 +120,7 @@ TEST_F(MediaStreamApps, ANoticeDoesNotWaitForANameThatIsAtHand) {
   EXPECT_EQ(Try("startLVSX"), "10320");
   host.Run();
   const auto notice = FieldsAre(kLvsxRefused, Not(""));
-  EXPECT_THAT(host.ui->Calls(&IVexaServiceUISink::OnLvsxStatusNotice), ElementsAre(notice, notice));
+  EXPECT_THAT(host.ui->Calls(&IVexaServiceUISink::OnAppHeadArrived), ElementsAre(notice, notice));
 }
 
 TEST_F(MediaStreamApps, HearThatTheMeetingRefusedTheirStart) {

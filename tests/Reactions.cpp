@@ -70,7 +70,7 @@ TEST_F(Reactions, SayWhatTheyMeanOnce) {
   });
   EXPECT_THAT((*Meeting::Lock())[platform::MeetingPlace::Main].calls,
               testing::ElementsAre("SendReaction 👏", "SendReaction 👍🏿", "SendReaction 👍🏿"));  // the tone is kept
-  EXPECT_THAT(host.ui->Calls(&IVexaServiceUISink::OnVexaStateChanged),
+  EXPECT_THAT(host.ui->Calls(&IVexaServiceUISink::NotifyVirtualBackgroundChange),
               testing::Contains(testing::FieldsAre(kStateEmojiReaction)).Times(3));
 }
 

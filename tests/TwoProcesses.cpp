@@ -200,7 +200,7 @@ TEST_F(TwoProcesses, APageOfTheMainClientManagesTheMeetingsBackgrounds) {
     std::ofstream(thumbnail.Str()) << "small";
     Meeting::ChangePerson(1, [](ConfUser& me) { me.video = {1, 1, 0, 0, 0}; });
     Meeting::Lock()->Here().media.backgrounds = {{"beach", "Beach", image, thumbnail, HostBackgroundItem::kImage}};
-    Meeting::Lock()->Here().media.background = {1, ConfBackgroundSettings::kImage, 0, 0, image, {}};
+    Meeting::Lock()->Here().media.background = {1, VirtualBackgroundSettings::kImage, 0, 0, image, {}};
     host.ui->On(&UI::RunJsCallInUI, [&host](const Text& requestId, uint32_t, const JsCallConsentRequest&) {
       host.service().OnJsSdkCallReturnFromUI(requestId, 0, {}, {});
     });

@@ -97,7 +97,7 @@ void IHaveABackground(Scene&) {
     const Text path = VexaUtil::GetTempBmpPath("beach");
     std::ofstream(path.Str()) << "picture";
     room.media.backgrounds = {{"beach", "Beach", path, path, HostBackgroundItem::kImage}};
-    room.media.background = {1, ConfBackgroundSettings::kImage, 0, 0, path, {}};
+    room.media.background = {1, VirtualBackgroundSettings::kImage, 0, 0, path, {}};
   });
 }
 
@@ -201,9 +201,9 @@ const Wish kWishes[] = {
 
     // My backgrounds
     {9, "removeVirtualBackground", "{}",
-     [](Scene&) { return Room().media.background.kind == ConfBackgroundSettings::kNone; }, IHaveABackground},
+     [](Scene&) { return Room().media.background.kind == VirtualBackgroundSettings::kNone; }, IHaveABackground},
     {10, "setVirtualBackground", R"({"blur": true})",
-     [](Scene&) { return Room().media.background.kind == ConfBackgroundSettings::kBlur; }, IHaveABackground},
+     [](Scene&) { return Room().media.background.kind == VirtualBackgroundSettings::kBlur; }, IHaveABackground},
     {11, "setVirtualBackground", R"({"width": 1, "height": 1, "bitmap": "AAAA/w=="})", ClientDidIt, FromTheMarketplace},
     {46, "addVirtualBackground", R"({"type": "image", "width": 1, "height": 1, "bitmap": "AAAA/w=="})",
      [](Scene&) { return !Room().media.backgrounds.empty(); }},

@@ -113,10 +113,10 @@ struct IVexasEventSink {
 
   // Documents of outside services.
   virtual void OnDocPropertyChanged(uint32_t shareSourceId, uint32_t value, const quol_apps::CollaborateEntry& document) {}
-  virtual void OnDocGrantResult(uint32_t shareSourceId, uint32_t value, bool collaborate, const Text& reason) {}
-  virtual void OnDocCredentialsRequested(uint32_t shareSourceId, const Text& url) {}
+  virtual void OnThirdPartyDocCollaborationGrantResult(uint32_t shareSourceId, uint32_t value, bool collaborate, const Text& reason) {}
+  virtual void OnThirdPartyDocCollaborationCredentialsRequested(uint32_t shareSourceId, const Text& url) {}
   virtual void OnDocCredentialsResponded(uint32_t viewerId, const Text& url, const Text& email) {}
-  virtual void OnDocParticipantChange(uint32_t userId) {}
+  virtual void HandleOnParticipantChangeForDoc(uint32_t userId) {}
 };
 
 struct IQXBMultiShareEventSink {

@@ -182,8 +182,8 @@ struct IConfVideo {
   virtual IVideoSettings* Settings() = 0;
 
   virtual IBackgroundList* Backgrounds() = 0;
-  virtual ConfBackgroundSettings ReadBackground() = 0;
-  virtual bool ApplyBackground(const ConfBackgroundSettings& settings) = 0;
+  virtual VirtualBackgroundSettings ReadBackground() = 0;
+  virtual bool ApplyBackground(const VirtualBackgroundSettings& settings) = 0;
   virtual IBackgroundComponent* BackgroundComponent() = 0;
   virtual bool SceneValue(uint32_t& value) = 0;
   virtual bool CanShowVideo(bool greenScreen) = 0;

@@ -179,7 +179,7 @@ struct ConfInstInfo {
   bool canControlQuestion = false;
 };
 
-struct ConfBackgroundSettings {
+struct VirtualBackgroundSettings {
   enum Kind : uint32_t { kNone = 0, kImage = 1, kVideo = 2, kBlur = 3 };
 
   uint32_t mode = 0;  // 0: in front of a green screen

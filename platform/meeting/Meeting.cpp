@@ -5,6 +5,7 @@
 #include <atomic>
 #include <utility>
 
+#include "platform/MeetingStates.h"
 #include "platform/MessageQueue.h"
 #include "platform/meeting/MeetingObjects.h"
 
@@ -166,7 +167,7 @@ void Furnish(MeetingState& state) {
     info.loginAccountId = Meeting::AccountId(1);
     info.userMeetingToken = "token-of-" + name;
     info.kind = kKinds[index];
-    info.confStatus = 15;
+    info.confStatus = ConfStatus::kInMeeting;
     info.joinUrlAvailable = info.hasAuthFlag = info.stateFlag = info.emailQueryEnabled = true;
     info.hostPresence = info.hostAcceptsApproval = 1;
     room.identity.isOriginalHost = room.identity.hasAuthFlag = true;

@@ -48,7 +48,7 @@ struct MeetingMedia {
   std::vector<ConfVideoFilter> recentFilters;
   bool avatarOn = false;
 
-  ConfBackgroundSettings background;
+  VirtualBackgroundSettings background;
   std::vector<quol_apps::HostBackgroundItem> backgrounds;
   bool inImmersiveScene = false;
   bool canShowVideo = true;

@@ -205,8 +205,8 @@ class Room final : public IConfInst,
   std::vector<quol_apps::HostBackgroundItem> Items() override { return Lock()->media.backgrounds; }
   bool AddItem(const Text& path, const Text& name, bool) override;
   bool RemoveItem(const Text& path) override;
-  ConfBackgroundSettings ReadBackground() override { return Lock()->media.background; }
-  bool ApplyBackground(const ConfBackgroundSettings& settings) override {
+  VirtualBackgroundSettings ReadBackground() override { return Lock()->media.background; }
+  bool ApplyBackground(const VirtualBackgroundSettings& settings) override {
     if (!Set(&MeetingMedia::background, settings)) return false;
     ConfBackgroundChange change{settings.kind, settings.imagePath};
     Meeting::RaiseUI([=](IKorConfUIAPI& sink) { sink.OnVirtualBackgroundChange(change); });

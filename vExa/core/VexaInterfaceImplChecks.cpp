@@ -9,11 +9,6 @@
 #include "vExa/webservice/QuolAppWebService.h"
 
 namespace quol_apps {
-namespace {
-
-constexpr uint32_t kMeetingInProgress = 13;
-
-}  // namespace
 
 VexaRunningAppInfo VexaInterfaceImpl::GetRunningAppInfo(const Text& appId, const Text& webviewId, VExaRunningEnv env) const {
   const VexaRunningAppInfo* app = mRunningApps.Find({appId, env, webviewId});
@@ -92,8 +87,8 @@ bool VexaInterfaceImpl::IsAppConnectedAfterMeeting(const Text& appId, VExaRunnin
   if (!mDataCache || !mDataCache->GetConnectedAppStatus(kMainClientEnv, appId, connection)) return false;
   if (connection.state != VexaConnectStatus::kConnected || connection.targetId.IsEmpty()) return false;
   if (env == kMeetingEnv) {
-    if (mConfAppDelegate && mConfAppDelegate->GetConfStatus() >= kMeetingInProgress) return false;
-  } else if (env != kMainClientEnv || !mPtAppDelegate || mPtAppDelegate->GetMeetingState() != 0) {
+    if (mConfAppDelegate && ConfStatus::HasBegun(mConfAppDelegate->GetConfStatus())) return false;
+  } else if (env != kMainClientEnv || !mPtAppDelegate || mPtAppDelegate->GetMeetingState() != PtMeetingState::kNoMeeting) {
     return false;
   }
   webviewId = connection.targetId;

@@ -88,7 +88,7 @@ void VexaInterfaceImplV2::ClearRenderingContext(const Text& appWebviewId) {
   if (webview)
     HostPtr(Kor::GetTolvaWebViewPrivService())
         .Call(&ITolvaWebViewPrivService::CloseChildTolvaWebView, webview.Get(), 1, 1);
-  GetRenderingContextHandler(1).Call(&IVexaServiceUISink::OnVexaStateChanged, kStateRenderingContext);
+  GetRenderingContextHandler(1).Call(&IVexaServiceUISink::NotifyVirtualBackgroundChange, kStateRenderingContext);
 }
 
 void VexaInterfaceImplV2::EndRenderingContextOfRenderingWebView(const Text& renderingWebviewId) {
@@ -140,7 +140,7 @@ bool VexaInterfaceImplV2::OnJ2cRunRenderingContextForControllerMode(const Text& 
 
   if (IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate()) meeting->StartControllerModeRendering();
   AnnounceRenderedApp(call.appId, child.webviewId, env);
-  GetRenderingContextHandler(env).Call(&IVexaServiceUISink::OnVexaStateChanged, kStateRenderingContext);
+  GetRenderingContextHandler(env).Call(&IVexaServiceUISink::NotifyVirtualBackgroundChange, kStateRenderingContext);
   return Answer(true, code);
 }
 

@@ -218,7 +218,7 @@ int MeetingJsSdkHandler::j2cClearImage(ApiCall& call) {
 }
 
 int MeetingJsSdkHandler::FinishClearImage(ApiCall& call) {
-  call.Sink().Call(&IVexaServiceUISink::OnVexaStateChanged, kStateForeground);
+  call.Sink().Call(&IVexaServiceUISink::NotifyVirtualBackgroundChange, kStateForeground);
   return call.Ok();
 }
 

@@ -125,7 +125,7 @@ int MeetingJsSdkHandler::FinishMirrorMyVideo(ApiCall& call) {
   auto request = cameraRequests_.extract(call.requestId);
   IConfAppDelegate* meeting = call.Meeting();
   if (!request || !meeting || !meeting->SetMirrorMyVideo(request.mapped().mirror)) return call.Fail(JsError::Failed);
-  call.Sink().Call(&IVexaServiceUISink::OnVexaStateChanged, kStateMirrorVideo);
+  call.Sink().Call(&IVexaServiceUISink::NotifyVirtualBackgroundChange, kStateMirrorVideo);
   return call.Ok();
 }
 
@@ -176,7 +176,7 @@ int MeetingJsSdkHandler::FinishSetCamera(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   if (!meeting) return call.Fail(JsError::Failed);
   meeting->SelectCamera(camera.deviceId, camera.deviceName, request.mapped().save);
-  call.Sink().Call(&IVexaServiceUISink::OnVexaStateChanged, kStateCamera);
+  call.Sink().Call(&IVexaServiceUISink::NotifyVirtualBackgroundChange, kStateCamera);
   return call.Ok();
 }
 
@@ -245,7 +245,7 @@ int MeetingJsSdkHandler::FinishDeleteVideoFilter(ApiCall& call) {
   if (!meeting->DeleteVideoFilter()) return call.Fail(JsError::VideoFilterNotChanged);
   const HostPtr<IVexaServiceUISink> sink = call.Sink();
   if (!sink) return call.Fail(JsError::Failed);
-  sink.Call(&IVexaServiceUISink::OnVexaStateChanged, kStateVideoFilter);
+  sink.Call(&IVexaServiceUISink::NotifyVirtualBackgroundChange, kStateVideoFilter);
   return call.Ok();
 }
 

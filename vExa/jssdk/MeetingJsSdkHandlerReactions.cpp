@@ -65,7 +65,7 @@ int MeetingJsSdkHandler::j2cSetEmojiReaction(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   if (!meeting || !call.Sink()) return call.Fail(JsError::Failed);
   if (int32_t code = JsError::Failed; !meeting->SetEmojiReaction(emoji, tone, code)) return call.Fail(code);
-  call.Sink().Call(&IVexaServiceUISink::OnVexaStateChanged, kStateEmojiReaction);
+  call.Sink().Call(&IVexaServiceUISink::NotifyVirtualBackgroundChange, kStateEmojiReaction);
   return call.Ok();
 }
 

@@ -95,13 +95,13 @@ int PreMeetingJsSdkHandler::LaunchAppInMeeting(ApiCall& call) {
   Text joinUrl;
   call.args.Read("joinURL", joinUrl);
 
-  enum { kNoMeeting = 0, kMeetingOnTheWay = 1, kInMeeting = 2 };
   const int32_t state = client->GetMeetingState();
-  const bool elsewhere = state == kInMeeting && !joinUrl.IsEmpty() && !client->IsCurrentMeeting(joinUrl);
-  if (state == kNoMeeting || elsewhere)
+  const bool elsewhere = state == PtMeetingState::kInMeeting && !joinUrl.IsEmpty() && !client->IsCurrentMeeting(joinUrl);
+  if (state == PtMeetingState::kNoMeeting || elsewhere)
     return JoinMeetingFor(call.appId, joinUrl) ? call.Ok() : call.Fail(JsError::LaunchInMeetingFailed);
-  if (state == kMeetingOnTheWay) pendingLaunchAppId_ = call.appId;
-  if (state == kInMeeting) call.Sink().Call(&IVexaServiceUISink::OpenAppInCurrentMeeting, call.appId, false);
+  if (state == PtMeetingState::kOnTheWay) pendingLaunchAppId_ = call.appId;
+  if (state == PtMeetingState::kInMeeting)
+    call.Sink().Call(&IVexaServiceUISink::OpenAppInCurrentMeeting, call.appId, false);
   return call.Ok();
 }
 

@@ -14,7 +14,6 @@
 namespace quol_apps {
 namespace {
 
-constexpr int32_t kMeetingEnding = 9;  // the main client's state in which the meeting takes no more messages
 
 bool IsOneOf(const Text& name, std::initializer_list<const char*> names) {
   return std::any_of(names.begin(), names.end(), [&](const char* other) { return name == other; });
@@ -48,7 +47,7 @@ int QuolAppJsSdkHandler::SwitchMeetingFromMainClient(ApiCall& call) {
   }
 
   IPtAppDelegate* client = call.MainClient();
-  if (!client || client->GetPtAppState() == kMeetingEnding) return call.Fail(JsError::Failed);
+  if (!client || client->GetPtAppState() == VexaEnableState::kClosedToMeeting) return call.Fail(JsError::Failed);
   Json::Value message;
   message["funcName"] = ToJson(call.funcName);
   message["reqId"] = ToJson(call.requestId);
@@ -63,7 +62,7 @@ int QuolAppJsSdkHandler::SwitchMeetingFromMainClient(ApiCall& call) {
 
 bool RequestJoinMeetingFromPt(const Text& joinUrl, const Text& appId) {
   IPtAppDelegate* client = VexaInterfaceImpl::GetPtAppDelegate();
-  if (!client || client->GetMeetingState() != 0) return false;
+  if (!client || client->GetMeetingState() != PtMeetingState::kNoMeeting) return false;
   QuolAppJsSdkHandler* sdk = GetQuolAppJsSdkHandler();
   return sdk && sdk->PreMeetingHandler().JoinMeetingFor(appId, joinUrl);
 }

@@ -46,10 +46,9 @@ int32_t ReadWord(const CallArgs& args, const char* key, const Word (&words)[coun
 // Instances of the second kind are listed in a meeting only, and only in some states of its app service.
 bool IsListed(const VexaAppInstanceInfo& instance, VExaRunningEnv env) {
   constexpr int32_t kSecondKind = 2;
-  constexpr uint32_t kStatesThatListIt[] = {5, 10, 11};
   if (instance.flag != kSecondKind) return true;
   IConfAppDelegate* meeting = IsMeetingEnv(env) ? VexaInterfaceImpl::GetConfAppDelegate() : nullptr;
-  return meeting && std::ranges::count(kStatesThatListIt, meeting->GetMeetingAppServiceState()) > 0;
+  return meeting && VexaEnableState::IsServedInPart(meeting->GetMeetingAppServiceState());
 }
 
 // The app is added by being opened; the host then does its part.

@@ -188,7 +188,7 @@ int VExaCommonJsSdkHandler::ContinueAddVirtualBackground(ApiCall& call) {
 bool VExaCommonJsSdkHandler::AddVirtualBackground(const Text& path, const Text& name, uint32_t appLocation) {
   IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
   if (!meeting || !meeting->AddVirtualBackgroundItem(path, name, appLocation == kImageGenerator)) return false;
-  GetMeetingUISink().Call(&IVexaServiceUISink::OnVexaStateChanged, kStateBackgroundAdded);
+  GetMeetingUISink().Call(&IVexaServiceUISink::NotifyVirtualBackgroundChange, kStateBackgroundAdded);
   return true;
 }
 
@@ -201,7 +201,7 @@ int32_t VExaCommonJsSdkHandler::DeleteVirtualBackground(const Text& backgroundId
   const HostPtr<IVexaServiceUISink> sink = GetMeetingUISink();
   if (!meeting || !sink) return JsError::Failed;
   if (const int32_t code = meeting->DeleteVirtualBackground(backgroundId)) return code;
-  sink.Call(&IVexaServiceUISink::OnVexaStateChanged, kStateBackgroundDeleted);
+  sink.Call(&IVexaServiceUISink::NotifyVirtualBackgroundChange, kStateBackgroundDeleted);
   return JsError::Ok;
 }
 

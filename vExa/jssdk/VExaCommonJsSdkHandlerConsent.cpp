@@ -17,7 +17,7 @@ int RemoveBackground(Handler&, ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   if (!meeting) return call.Fail(JsError::Failed);
   if (!meeting->RemoveVirtualBackground()) return call.Fail(JsError::BackgroundNotChanged);
-  call.Sink().Call(&IVexaServiceUISink::OnVexaStateChanged, kStateBackgroundRemoved);
+  call.Sink().Call(&IVexaServiceUISink::NotifyVirtualBackgroundChange, kStateBackgroundRemoved);
   return call.Ok();
 }
 
@@ -25,7 +25,7 @@ int SetBlur(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   if (!meeting) return call.Fail(JsError::Failed);
   if (const int32_t code = meeting->SetBlurBackground()) return call.Fail(code);
-  call.Sink().Call(&IVexaServiceUISink::OnVexaStateChanged, kStateBlurSet);
+  call.Sink().Call(&IVexaServiceUISink::NotifyVirtualBackgroundChange, kStateBlurSet);
   return call.Ok();
 }
 

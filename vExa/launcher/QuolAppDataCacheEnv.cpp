@@ -19,10 +19,6 @@ constexpr int32_t kLauncherIndex = 2;  // of the lab environment's own launcher,
 IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
 IPtAppDelegate* MainClient() { return VexaInterfaceImpl::GetPtAppDelegate(); }
 
-// The states of the meeting's app service.
-bool IsServed(uint32_t state) { return state == 0; }
-bool IsServedWithoutAccount(uint32_t state) { return state == 10 || state == 11; }
-
 }  // namespace
 
 VexaUserRecordPtr QuolAppDataCache::GetUserRecord(VExaRunningEnv env) const {
@@ -33,12 +29,12 @@ VexaUserRecordPtr QuolAppDataCache::GetUserRecord(VExaRunningEnv env) const {
 
 bool QuolAppDataCache::IsRunningEnvReady(VExaRunningEnv env) const {
   IPtAppDelegate* client = MainClient();
-  if (env != kMeetingEnv) return !client || client->GetPtAppState() == 0;
+  if (env != kMeetingEnv) return !client || client->GetPtAppState() == VexaEnableState::kEnable;
   IConfAppDelegate* meeting = Meeting();
   if (!meeting) return true;
   const uint32_t state = meeting->GetMeetingAppServiceState();
-  if (IsServed(state)) return true;
-  return (IsServedWithoutAccount(state) || IsMeetingGuestUser(kMeetingEnv)) && meeting->IsMeetingEnvReady();
+  if (state == VexaEnableState::kEnable) return true;
+  return (VexaEnableState::IsServedWithoutAccount(state) || IsMeetingGuestUser(kMeetingEnv)) && meeting->IsMeetingEnvReady();
 }
 
 bool QuolAppDataCache::IsWebinarAttendee() const {
@@ -60,7 +56,7 @@ bool QuolAppDataCache::IsGuestLauncherEnabled(VExaRunningEnv env) const {
 bool QuolAppDataCache::IsLauncherContextAvailable(VExaRunningEnv env) const {
   IConfAppDelegate* meeting = Meeting();
   return IsRunningEnvReady(env) || env == kLabEnv || IsGuestLauncherEnabled(env) ||
-         (env == kMeetingEnv && meeting && IsServedWithoutAccount(meeting->GetMeetingAppServiceState()));
+         (env == kMeetingEnv && meeting && VexaEnableState::IsServedWithoutAccount(meeting->GetMeetingAppServiceState()));
 }
 
 Text QuolAppDataCache::GetDiscoverUrl(VExaRunningEnv env) const {
@@ -78,7 +74,7 @@ Text QuolAppDataCache::GetChannelUrl(VExaRunningEnv env, const Text& channelId) 
 bool QuolAppDataCache::IsMeetingLauncherSource(VExaRunningEnv env) const {
   IConfAppDelegate* meeting = Meeting();
   return env == kMeetingEnv && meeting && meeting->IsUserMeetingTokenEnabled() && !meeting->IsWebinar() &&
-         IsServed(meeting->GetMeetingAppServiceState()) &&
+         meeting->GetMeetingAppServiceState() == VexaEnableState::kEnable &&
          GetUserRecord(kMeetingEnv)->Has(VexaUserRecord::kMeetingLauncherSource);
 }
 

@@ -15,7 +15,6 @@
 namespace quol_apps {
 namespace {
 
-constexpr uint32_t kServedByAnotherAccount = 11;  // a state of the meeting's app service
 
 std::vector<int64_t> GetAppOptions(VExaRunningEnv env) {
   if (IConfAppDelegate* meeting = IsMeetingEnv(env) ? VexaInterfaceImpl::GetConfAppDelegate() : nullptr)
@@ -47,7 +46,8 @@ Text QuolAppDataCache::GetFeatureOptionMask(VExaRunningEnv env) const {
 Text QuolAppDataCache::GetAuthFeatureOption(VExaRunningEnv env) {
   IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
   if (env != kMeetingEnv || !meeting) return {};
-  uint32_t value = !IsWebinarAttendee() && meeting->GetMeetingAppServiceState() == kServedByAnotherAccount ? 1 : 0;
+  uint32_t value =
+      !IsWebinarAttendee() && meeting->GetMeetingAppServiceState() == VexaEnableState::kServedByAnotherAccount ? 1 : 0;
   // The launcher was refreshed so often that its tokens themselves must be the trouble: ask for new ones, once.
   if (IsUserMeetingTokenEnabled(kMeetingEnv) &&
       mAuthFeatureOptionCount >= static_cast<uint32_t>(GetUserRecord(kMeetingEnv)->authRefreshLimit)) {

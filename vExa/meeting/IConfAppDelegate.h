@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "platform/KorString.h"
+#include "platform/MeetingStates.h"
 #include "platform/Rect64.h"
 #include "platform/Telemetry.h"
 #include "platform/Time.h"
@@ -138,7 +139,7 @@ class IConfAppDelegate {
   virtual uint32_t GetMyAppActionMask(bool inWebinar) = 0;
   virtual bool SendIpcToPt(int32_t messageType, const Text& json) = 0;
   virtual VexaUserRecordPtr GetMeetingUserRecord() = 0;  // never null
-  virtual uint32_t GetMeetingAppServiceState() = 0;
+  virtual uint32_t GetMeetingAppServiceState() = 0;  // a VexaEnableState
   virtual bool IsMeetingEnvReady() = 0;
   virtual bool GetRenderSize(uint32_t& width, uint32_t& height) = 0;
   virtual Text GetConfMgrText() = 0;
@@ -192,7 +193,7 @@ class IConfAppDelegate {
   virtual bool IsMyVideoSending() = 0;
   virtual bool SendAppInvitationToUser(const VexaShareInfo& invitation, const Text& notice, uint32_t chatMsgType,
                                        uint32_t userId) = 0;
-  virtual uint32_t GetConfStatus() = 0;  // 13 to 15: in progress; 15: I am in the meeting
+  virtual uint32_t GetConfStatus() = 0;  // a ConfStatus
   virtual bool GetMyMeetingUserToken(uint32_t& requestNumber) = 0;  // the token comes to the core's OnGetMyMeetingUserToken
   virtual uint32_t GetMyUserStateCode() = 0;
   virtual bool CanControlCloudRecording() = 0;

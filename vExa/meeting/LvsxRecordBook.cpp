@@ -1,6 +1,7 @@
 #include "vExa/meeting/LvsxRecordBook.h"
 
 #include <algorithm>
+#include <set>
 #include <tuple>
 
 #include "platform/Time.h"
@@ -14,6 +15,8 @@ namespace quol_apps {
 namespace {
 
 constexpr unsigned kStartTimeout = 120000;  // ms
+
+constexpr uint32_t kStartFlag = 1u << 0, kAccessFlag = 1u << 4;  // of a report's flags
 
 // What the meeting is sent for a user's action: an answer to the app that waits, and the state that it shall have.
 struct Step {
@@ -31,7 +34,15 @@ IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
 
 int64_t Now() { return Kor::Time::Now().ToMicroseconds(); }
 
-bool StartedByItself(const LvsxAppStatusInfo& report) { return (report.flags & 1) != 0; }
+bool StartedByItself(const LvsxAppStatusInfo& report) { return (report.flags & kStartFlag) != 0; }
+
+// Who waits for the host comes first, then the records of the owners in `mine`, then the latest.
+bool CompareLvsxAppRecords(const LvsxAppRecord& a, const LvsxAppRecord& b, const std::set<uint32_t>& mine) {
+  const auto rank = [&](const LvsxAppRecord& record) {
+    return std::tuple(record.status != kLvsxAsksHost, !mine.contains(record.ownerIndex), -record.updateTime);
+  };
+  return rank(a) < rank(b);
+}
 
 }  // namespace
 
@@ -54,7 +65,7 @@ LvsxAppRecord* LvsxRecordBook::Find(uint32_t owner, const Text& appId) {
   return found == records.end() ? nullptr : &*found;
 }
 
-LvsxAppRecord LvsxRecordBook::Get(uint32_t owner, const Text& appId) const {
+LvsxAppRecord LvsxRecordBook::FindLvsxAppRecord(uint32_t owner, const Text& appId) const {
   const LvsxAppRecord* found = const_cast<LvsxRecordBook*>(this)->Find(owner, appId);
   return found ? *found : LvsxAppRecord();
 }
@@ -65,8 +76,8 @@ void LvsxRecordBook::SetStatus(LvsxAppRecord& record, uint32_t status) {
   record.status = status;
 }
 
-void LvsxRecordBook::Update(uint32_t owner, const Text& appId, uint32_t status, uint32_t appInstId, uint32_t instId,
-                            uint32_t appFeatureOptions) {
+void LvsxRecordBook::UpdateLvsxAppInstance(uint32_t owner, const Text& appId, uint32_t status, uint32_t appInstId,
+                                           uint32_t instId, uint32_t appFeatureOptions) {
   LvsxAppRecord* record = Find(owner, appId);
   if (!record) {
     record = &records.emplace_back();
@@ -83,7 +94,7 @@ void LvsxRecordBook::Update(uint32_t owner, const Text& appId, uint32_t status, 
 }
 
 void LvsxRecordBook::TakeOver(const LvsxAppStatusInfo& report, uint32_t status) {
-  Update(report.ownerIndex, report.appId, status, report.appInstId, 0, report.appFeatureOptions);
+  UpdateLvsxAppInstance(report.ownerIndex, report.appId, status, report.appInstId, 0, report.appFeatureOptions);
   ++mReportCounts[{report.appId, report.ownerIndex}];
   LvsxAppRecord* record = Find(report.ownerIndex, report.appId);
   record->startFlag = StartedByItself(report);
@@ -101,20 +112,20 @@ void LvsxRecordBook::Sync() {
   std::vector<LvsxAppStatusInfo> reports;
   if (!Meeting() || !Meeting()->GetLvsxAppInstanceList(instances)) return;
   for (const LvsxAppInstanceEntry& entry : instances) {
-    uint32_t status = StatusOf(entry.ownerIndex, entry.appId);
-    MapState(entry.state, status);
+    uint32_t status = GetLvsxAppStatus(entry.ownerIndex, entry.appId);
+    MapLvsxStateToStatus(entry.state, status);
     if (LvsxAppRecord* known = Find(entry.ownerIndex, entry.appId); known && known->appInstId) {
       if (entry.instId) known->instId = entry.instId;
       if (entry.appFeatureOptions) known->appFeatureOptions = entry.appFeatureOptions;
       continue;
     }
-    Update(entry.ownerIndex, entry.appId, status, 0, entry.instId, entry.appFeatureOptions);
+    UpdateLvsxAppInstance(entry.ownerIndex, entry.appId, status, 0, entry.instId, entry.appFeatureOptions);
   }
   if (Meeting()) Meeting()->GetLvsxAANList(reports);
   for (const LvsxAppStatusInfo& report : reports) {
-    if (!ShouldReport(report)) continue;
-    const uint32_t status = Resolve(report);
-    TakeOver(report, status != kLvsxNone ? status : StatusOf(report.ownerIndex, report.appId));
+    if (!ShouldReportLvsxStatus(report)) continue;
+    const uint32_t status = ResolveLvsxAppStatus(report);
+    TakeOver(report, status != kLvsxNone ? status : GetLvsxAppStatus(report.ownerIndex, report.appId));
     Find(report.ownerIndex, report.appId)->ownerName = report.ownerName;
   }
 }
@@ -122,20 +133,20 @@ void LvsxRecordBook::Sync() {
 // --- What the meeting's numbers mean
 
 // A start that timed out concerns who asked for it, and the host.
-bool LvsxRecordBook::ShouldReport(const LvsxAppStatusInfo& report) {
-  if (!Meeting() || report.state == 0 || report.state == kReportConnects) return false;
+bool LvsxRecordBook::ShouldReportLvsxStatus(const LvsxAppStatusInfo& report) {
+  if (!Meeting() || report.state == kReportNothing || report.state == kReportConnects) return false;
   if (report.state != kReportEnded || report.reason != kReasonTimedOut) return true;
   return IsMine(report.ownerIndex) || (Meeting() && Meeting()->IsMyselfHost());
 }
 
-void LvsxRecordBook::MapState(uint32_t answer, uint32_t& status) {
+void LvsxRecordBook::MapLvsxStateToStatus(uint32_t answer, uint32_t& status) {
   if (answer == kAnswerAllowed) status = Meeting() && Meeting()->IsMyselfHost() ? kLvsxNotStarted : kLvsxStarting;
   if (answer == kAnswerDenied) status = kLvsxRefused;
   if (answer == kAnswerTaken) status = kLvsxNotStarted;
   if (answer == kAnswerDropped) status = kLvsxBlocked;
 }
 
-uint32_t LvsxRecordBook::Resolve(const LvsxAppStatusInfo& report) const {
+uint32_t LvsxRecordBook::ResolveLvsxAppStatus(const LvsxAppStatusInfo& report) const {
   if (!Meeting()) return kLvsxNone;
   if (report.state == kReportPaused) return kLvsxPaused;
   if (report.state == kReportWaits) return kLvsxBlocked;
@@ -149,28 +160,28 @@ uint32_t LvsxRecordBook::Resolve(const LvsxAppStatusInfo& report) const {
   if (report.state != kReportEnded) return kLvsxNone;
   if (report.reason == kReasonTimedOut)
     return Meeting()->IsMyselfHost() && !IsMine(report.ownerIndex) ? kLvsxNotStarted : kLvsxTimedOut;
-  const uint32_t before = StatusOf(report.ownerIndex, report.appId);
+  const uint32_t before = GetLvsxAppStatus(report.ownerIndex, report.appId);
   const bool ran = before == kLvsxRunning || before == kLvsxRunningMine || before == kLvsxStopped || before == kLvsxPaused;
   return ran ? kLvsxStopped : kLvsxNotStarted;
 }
 
 // --- What users do
 
-bool LvsxRecordBook::RespondPermissionRequests(const std::vector<Text>& appIds, uint32_t owner, bool allow) {
+bool LvsxRecordBook::RespondLvsxPermissionRequests(const std::vector<Text>& appIds, uint32_t owner, bool allow) {
   const uint32_t answer = allow ? kAnswerAllowed : kAnswerDenied;
   bool done = false;
   for (const Text& appId : appIds)
-    done = Meeting() && Meeting()->RespondLvsxAppRequest(owner, appId, Get(owner, appId).appFeatureOptions, answer);
+    done = Meeting() && Meeting()->RespondLvsxAppRequest(owner, appId, GetLvsxAppFeatureOptions(owner, appId), answer);
   return done;
 }
 
-uint32_t LvsxRecordBook::UpdateState(uint32_t owner, const Text& appId, uint32_t action) {
+uint32_t LvsxRecordBook::UpdateLvsxAppState(uint32_t owner, const Text& appId, uint32_t action) {
   if (!Meeting()) return 0;
   const bool isMine = IsMine(owner);
   const bool isHost = Meeting() && Meeting()->IsMyselfHost();
   if (!isHost && !isMine) return 0;
 
-  const LvsxAppRecord record = Get(owner, appId);
+  const LvsxAppRecord record = FindLvsxAppRecord(owner, appId);
   Step step{action, kNoAnswer, kNoState};
   for (const Step& known : kSteps)
     if (known.action == action) step = known;
@@ -185,13 +196,13 @@ uint32_t LvsxRecordBook::UpdateState(uint32_t owner, const Text& appId, uint32_t
 
   // The host starts it for somebody else, whose own client will tell how it goes.
   const uint32_t status = isHost && !isMine ? kLvsxNotStarted : kLvsxStarting;
-  Update(owner, appId, status, Get(owner, appId).appInstId, 0, 0);
-  if (status == kLvsxStarting) StartTimer(appId, owner);
+  UpdateLvsxAppInstance(owner, appId, status, GetLvsxAppInstanceId(owner, appId), 0, 0);
+  if (status == kLvsxStarting) StartLvsxStartTimer(appId, owner);
   listener_.tell(owner, appId, status);
   return 1;
 }
 
-void LvsxRecordBook::StartTimer(const Text& appId, uint32_t owner) {
+void LvsxRecordBook::StartLvsxStartTimer(const Text& appId, uint32_t owner) {
   if (appId.IsEmpty() || !owner) return;
   std::unique_ptr<RunLoopTimer>& timer = startTimers_[{appId, owner}];
   if (timer) return;
@@ -233,7 +244,6 @@ void LvsxRecordBook::FillNames(std::vector<LvsxAppRecord>& from) {
 }
 
 void LvsxRecordBook::Describe(const std::vector<LvsxAppRecord>& from, bool withExtras, std::vector<LvsxAANAppInfo>& apps) {
-  constexpr uint32_t kAccessFlag = 1u << 4;
   std::vector<LvsxAppStatusInfo> reports;
   if (!Meeting()) return;
   Meeting()->GetLvsxAANList(reports);
@@ -272,9 +282,7 @@ void LvsxRecordBook::List(std::vector<LvsxAppRecord> others, std::vector<LvsxAAN
   std::set<uint32_t> mine;
   for (const LvsxAppRecord& record : from)
     if (IsMine(record.ownerIndex)) mine.insert(record.ownerIndex);
-  std::ranges::stable_sort(from, std::less(), [&](const LvsxAppRecord& record) {
-    return std::tuple(record.status != kLvsxAsksHost, !mine.count(record.ownerIndex), -record.updateTime);
-  });
+  std::ranges::stable_sort(from, [&](const auto& a, const auto& b) { return CompareLvsxAppRecords(a, b, mine); });
   Describe(from, true, apps);
 }
 

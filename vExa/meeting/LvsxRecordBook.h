@@ -39,6 +39,7 @@ enum LvsxStatus : uint32_t {
 
 // The state in a report of the meeting, and the one reason that matters.
 enum LvsxReportState : uint32_t {
+  kReportNothing = 0,
   kReportRuns = 1,
   kReportPaused = 2,
   kReportEnded = 3,
@@ -78,19 +79,25 @@ class LvsxRecordBook : public Kor::CTimerProc {
   void Sync();
 
   // Carries out an LvsxAction. Only the host and the owner may. 0 when it was refused.
-  uint32_t UpdateState(uint32_t owner, const Text& appId, uint32_t action);
-  bool RespondPermissionRequests(const std::vector<Text>& appIds, uint32_t owner, bool allow);
+  uint32_t UpdateLvsxAppState(uint32_t owner, const Text& appId, uint32_t action);
+  bool RespondLvsxPermissionRequests(const std::vector<Text>& appIds, uint32_t owner, bool allow);
 
   // Writes a record, or makes it. An instance id or options of 0 are not known and change nothing.
-  void Update(uint32_t owner, const Text& appId, uint32_t status, uint32_t appInstId, uint32_t instId,
-              uint32_t appFeatureOptions);
+  void UpdateLvsxAppInstance(uint32_t owner, const Text& appId, uint32_t status, uint32_t appInstId, uint32_t instId,
+                             uint32_t appFeatureOptions);
   void TakeOver(const LvsxAppStatusInfo& report, uint32_t status);  // the same, with the report's flag and name
   void Erase(const LvsxAppRecord& record);                          // one of `records`
-  void StartTimer(const Text& appId, uint32_t owner);  // a running one goes on
+  void StartLvsxStartTimer(const Text& appId, uint32_t owner);  // a running one goes on
 
-  LvsxAppRecord* Find(uint32_t owner, const Text& appId);      // good until the next call to the host
-  LvsxAppRecord Get(uint32_t owner, const Text& appId) const;  // an empty record when there is none
-  uint32_t StatusOf(uint32_t owner, const Text& appId) const { return Get(owner, appId).status; }
+  LvsxAppRecord* Find(uint32_t owner, const Text& appId);                    // good until the next call to the host
+  LvsxAppRecord FindLvsxAppRecord(uint32_t owner, const Text& appId) const;  // an empty record when there is none
+  uint32_t GetLvsxAppStatus(uint32_t owner, const Text& appId) const { return FindLvsxAppRecord(owner, appId).status; }
+  uint32_t GetLvsxAppFeatureOptions(uint32_t owner, const Text& appId) const {
+    return FindLvsxAppRecord(owner, appId).appFeatureOptions;
+  }
+  uint32_t GetLvsxAppInstanceId(uint32_t owner, const Text& appId) const {
+    return FindLvsxAppRecord(owner, appId).appInstId;
+  }
   std::vector<LvsxAppRecord> records;
 
   // The list for the meeting's window, of the streams and `others`: who waits for the host first, then mine, then the latest.
@@ -101,10 +108,10 @@ class LvsxRecordBook : public Kor::CTimerProc {
   static bool FindHead(const Text& appId, VexaHead& head);  // what is known of the app's name and icon
   static uint32_t UserOf(uint32_t owner);  // the owner's user id in the main meeting, or 0
   static bool IsMine(uint32_t owner);
-  static bool ShouldReport(const LvsxAppStatusInfo& report);
-  static void MapState(uint32_t answer, uint32_t& status);  // without an answer `status` stays
+  static bool ShouldReportLvsxStatus(const LvsxAppStatusInfo& report);
+  static void MapLvsxStateToStatus(uint32_t answer, uint32_t& status);  // without an answer `status` stays
   // The status that a report leads to, from that of its record. kLvsxNone for a state without a rule.
-  uint32_t Resolve(const LvsxAppStatusInfo& report) const;
+  uint32_t ResolveLvsxAppStatus(const LvsxAppStatusInfo& report) const;
 
   void OnTimer(uint64_t, uint64_t, void* timer, uint64_t) override;
 

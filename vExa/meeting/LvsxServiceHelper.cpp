@@ -49,12 +49,12 @@ void LvsxServiceHelper::UpdateLvsxAANInfoForOwner(uint32_t ownerIndex, std::vect
 
 uint32_t LvsxServiceHelper::UpdateLvsxAppState(uint32_t ownerIndex, const Text& appId, uint32_t action) {
   ModuleLock::Hold hold;
-  return book_.UpdateState(ownerIndex, appId, action);
+  return book_.UpdateLvsxAppState(ownerIndex, appId, action);
 }
 
 bool LvsxServiceHelper::RespondLvsxPermissionRequests(const std::vector<Text>& appIds, uint32_t ownerIndex, bool allow) {
   ModuleLock::Hold hold;
-  return book_.RespondPermissionRequests(appIds, ownerIndex, allow);
+  return book_.RespondLvsxPermissionRequests(appIds, ownerIndex, allow);
 }
 
 void LvsxServiceHelper::GetLvsxAppList(std::vector<Text>& appIds) {

@@ -62,7 +62,7 @@ void VexaMeetingBridgeVexaSinkHandle::OnDocPropertyChanged(uint32_t shareSourceI
   if (!unknown.empty()) meeting->RequestThirdPartyDocCollaborationCredentials(shareSourceId, unknown);
 }
 
-void VexaMeetingBridgeVexaSinkHandle::OnDocGrantResult(uint32_t shareSourceId, uint32_t value, bool collaborate,
+void VexaMeetingBridgeVexaSinkHandle::OnThirdPartyDocCollaborationGrantResult(uint32_t shareSourceId, uint32_t value, bool collaborate,
                                                        const Text& reason) {
   ModuleLock::Hold hold;
   IConfAppDelegate* meeting = GetMeeting();
@@ -73,7 +73,7 @@ void VexaMeetingBridgeVexaSinkHandle::OnDocGrantResult(uint32_t shareSourceId, u
   GetMeetingUI().Call(&IVexaServiceUISink::OnThirdPartyDocCollaborationGrantResult, sharerId, value, collaborate, reason);
 }
 
-void VexaMeetingBridgeVexaSinkHandle::OnDocCredentialsRequested(uint32_t shareSourceId, const Text& url) {
+void VexaMeetingBridgeVexaSinkHandle::OnThirdPartyDocCollaborationCredentialsRequested(uint32_t shareSourceId, const Text& url) {
   ModuleLock::Hold hold;
   IConfAppDelegate* meeting = GetMeeting();
   if (!GetConfServiceHelper() || !meeting) return;
@@ -103,7 +103,7 @@ void VexaMeetingBridgeVexaSinkHandle::OnDocCredentialsResponded(uint32_t viewerI
   if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->OnParticipantDetails(email);
 }
 
-void VexaMeetingBridgeVexaSinkHandle::OnDocParticipantChange(uint32_t userId) {
+void VexaMeetingBridgeVexaSinkHandle::HandleOnParticipantChangeForDoc(uint32_t userId) {
   ModuleLock::Hold hold;
   IConfAppDelegate* meeting = GetMeeting();
   if (!GetConfServiceHelper() || !meeting) return;

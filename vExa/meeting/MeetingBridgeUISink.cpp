@@ -34,7 +34,6 @@ enum ConfEvent : uint64_t {
   kQueryPrivilegeChanged = 286,
 };
 
-constexpr uint32_t kInMeeting = 15;       // of the conference status
 constexpr uint32_t kWaitingRoomList = 2;  // of the lists that can change
 constexpr uint32_t kAppChannel = 8;       // of the data between participants
 
@@ -73,7 +72,7 @@ void VexaMeetingBridgeUISinkHandle::OnUserEvent(uint32_t command, uint32_t userI
   if (std::ranges::find(kHeard, command) == std::end(kHeard)) return;
   ModuleLock::Hold hold;
   IConfAppDelegate* meeting = GetMeeting();
-  if (!GetConfServiceHelper() || !meeting || meeting->GetConfStatus() != kInMeeting) return;
+  if (!GetConfServiceHelper() || !meeting || meeting->GetConfStatus() != ConfStatus::kInMeeting) return;
   const bool isMe = meeting->IsMyselfInMainMeeting(userId);
   // Pages read both spellings of a co-host, each with its event.
   auto myRole = [&](const char* coHost) {
@@ -171,10 +170,10 @@ void VexaMeetingBridgeUISinkHandle::OnConfEvent(uint32_t command, uint64_t value
 void VexaMeetingBridgeUISinkHandle::OnVirtualBackgroundChange(const ConfBackgroundChange& change) {
   ModuleLock::Hold hold;
   if (!GetConfServiceHelper() || !GetMeetingJsSdkHandler() || !GetMeeting()) return;
-  if (change.type == ConfBackgroundSettings::kNone) return TriggerJsEventBroadcastToAll("onRemoveVirtualBackground", {});
+  if (change.type == VirtualBackgroundSettings::kNone) return TriggerJsEventBroadcastToAll("onRemoveVirtualBackground", {});
 
   Json::Value setting;
-  if (change.type == ConfBackgroundSettings::kBlur) {
+  if (change.type == VirtualBackgroundSettings::kBlur) {
     setting["backgroundSetting"] = "blur";
   } else {
     VirtualBackgroundItem item;

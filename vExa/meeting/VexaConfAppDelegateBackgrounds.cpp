@@ -7,7 +7,7 @@ namespace quol_apps {
 namespace {
 
 using Item = HostBackgroundItem;
-using Settings = ConfBackgroundSettings;
+using Settings = VirtualBackgroundSettings;
 
 constexpr uint8_t kFixed = 3;  // the two low bits of an item's flags
 

@@ -116,7 +116,7 @@ bool VexaConfAppDelegate::IsMeetingEnvReady() { return App().envReady; }
 // A meeting that cannot say how it is counts as not ready, like none at all.
 uint32_t VexaConfAppDelegate::GetMeetingAppServiceState() {
   const uint32_t state = App().state;
-  return state == MeetingAppInfo::kNoState ? 1 : state;
+  return state == MeetingAppInfo::kNoState ? uint32_t{VexaEnableState::kNotReady} : state;
 }
 
 uint32_t VexaConfAppDelegate::QueryMeetingAppFlag(uint32_t value) {

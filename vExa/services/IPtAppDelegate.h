@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "platform/KorString.h"
+#include "platform/MeetingStates.h"
 #include "platform/Telemetry.h"
 #include "platform/UserRecord.h"
 #include "vExa/core/RunningEnv.h"
@@ -45,7 +46,7 @@ class IPtAppDelegate {
   virtual bool IsNotificationSuppressed() = 0;  // do not disturb
 
   virtual bool IsInMeeting() = 0;
-  virtual int32_t GetMeetingState() = 0;  // 0 none, 1 on the way, 2 in a meeting
+  virtual int32_t GetMeetingState() = 0;  // a PtMeetingState
   // JSON text {"dateFormat", "dateFormatMMdd", "shortDateFormat", "is24TimeFormat", "isLogEnabled"}; may stay untouched.
   virtual void GetDateFormat(Text& settings) = 0;
   virtual bool IsCurrentMeeting(const Text& urlOrNumber) = 0;
@@ -57,7 +58,7 @@ class IPtAppDelegate {
 
   virtual bool GetLobbyDomain(Text& domain) = 0;
   virtual bool GetLobbyToken(Text& token) = 0;
-  virtual int32_t GetPtAppState() = 0;  // 0 ready, 3 without the main client
+  virtual int32_t GetPtAppState() = 0;  // a VexaEnableState
   virtual bool SendMessageToConf(int32_t type, const Text& text) = 0;
   virtual VexaUserRecordPtr GetUserRecord(VExaRunningEnv env) = 0;
 

@@ -52,7 +52,7 @@ struct VexaNotificationInfo;
 struct VexaUpgradePrompt;
 struct VexaUpgradeResult;
 
-// What changed in the meeting or the client by an app's doing (OnVexaStateChanged).
+// What changed in the meeting or the client by an app's doing (NotifyVirtualBackgroundChange).
 enum VexaState : uint32_t {
   kStateBackgroundRemoved = 0,
   kStateBlurSet = 1,
@@ -82,7 +82,7 @@ class IVexaServiceUISink {
   virtual void ShowJsCallConsent(const Text& requestId, const JsCallConsentRequest& request) = 0;
   virtual void RunJsCallInUI(const Text& requestId, uint32_t runningEnv, const JsCallConsentRequest& request) = 0;
   virtual void PerformAppAction(const Text& requestId, const VexaAppActionRequest& action) = 0;
-  virtual void OnVexaStateChanged(uint32_t state) = 0;
+  virtual void NotifyVirtualBackgroundChange(uint32_t state) = 0;  // any VexaState, not only the background's
 
   // The running apps and their web views.
   virtual void GetAppInstanceList(std::vector<VexaAppInstanceInfo>& instances) = 0;  // appended
@@ -256,7 +256,7 @@ class IVexaServiceUISink {
 
   // Live media streams to apps. `status` is an LVSX status code, `owner` the owner index of the stream.
   virtual void OnLvsxAppsInfo(const std::vector<VexaLvsxAppInfo>& apps) = 0;
-  virtual void OnLvsxStatusNotice(uint32_t status, const Text& appName) = 0;
+  virtual void OnAppHeadArrived(uint32_t status, const Text& appName) = 0;  // a notice, once the app's name is known
   virtual void OnLvsxAppStatusChanged(uint32_t owner, const Text& appId, uint32_t status) = 0;
   virtual void OnLvsxAppOwnerChanged(uint32_t owner, const Text& appId, uint32_t status) = 0;
   virtual void OnLvsxAppRemoved(const LvsxAppRecord& record, uint32_t owner) = 0;

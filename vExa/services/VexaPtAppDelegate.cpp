@@ -71,7 +71,7 @@ bool VexaPtAppDelegate::IsInMeeting() { return PtApi().Call(&IKXPTAppAPI::IsInMe
 
 int32_t VexaPtAppDelegate::GetMeetingState() {
   const int32_t state = PtApi().Call(&IKXPTAppAPI::GetMeetingState);
-  return state == 1 || state == 2 ? state : 0;
+  return state == PtMeetingState::kOnTheWay || state == PtMeetingState::kInMeeting ? state : PtMeetingState::kNoMeeting;
 }
 
 bool VexaPtAppDelegate::IsCurrentMeeting(const Text& urlOrNumber) {
@@ -102,7 +102,7 @@ bool VexaPtAppDelegate::SendMessageToConf(int32_t type, const Text& text) {
 
 int32_t VexaPtAppDelegate::GetPtAppState() {
   const auto api = PtApi();
-  return api ? api.Call(&IKXPTAppAPI::GetState) : 3;
+  return api ? api.Call(&IKXPTAppAPI::GetState) : VexaEnableState::kNoMainClient;
 }
 
 int32_t VexaPtAppDelegate::GetPtAppOption() { return PtApi().Call(&IKXPTAppAPI::GetOption); }

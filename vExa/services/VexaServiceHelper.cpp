@@ -38,7 +38,7 @@ VExaRunningEnv EnvOfServiceType(uint32_t serviceType) {
 }  // namespace
 
 // What the policy provider knows of a helper.
-class VexaServiceHelper::PolicyDoor : public qpref::IPolicyUpdateObserver {
+class VexaServiceHelper::PolicyDoor final : public qpref::IPolicyUpdateObserver {
  public:
   explicit PolicyDoor(VexaServiceHelper* target) : target(target) {}
   void OnPolicyUpdated(const std::set<int32_t>& changed) override {
@@ -165,11 +165,10 @@ IVexaService* GetVexaServiceHelper(VExaRunningEnv runningEnv) {
 bool IsDelegateStateReady(VExaRunningEnv runningEnv) {
   if (runningEnv == 1) {
     IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
-    const uint32_t status = meeting ? meeting->GetConfStatus() : 0;
-    return status >= 13 && status <= 15;
+    return meeting && ConfStatus::IsInProgress(meeting->GetConfStatus());
   }
   IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
-  return mainClient && mainClient->GetMeetingState() == 2;
+  return mainClient && mainClient->GetMeetingState() == PtMeetingState::kInMeeting;
 }
 
 }  // namespace quol_apps

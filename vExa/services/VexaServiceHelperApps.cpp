@@ -267,17 +267,18 @@ bool VexaServiceHelper::CheckOpenAppResultCode(const Text& requestId, const Vexa
   if (!mJudgedOpens.contains(requestId)) return false;
   if (context.errorCode == 40326 || (context.errorCode >= 4037 && context.errorCode <= 4039)) return true;
   IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
-  return context.homeUrl.IsEmpty() && meeting && meeting->GetMeetingAppServiceState() == 11;
+  return context.homeUrl.IsEmpty() && meeting &&
+         meeting->GetMeetingAppServiceState() == VexaEnableState::kServedByAnotherAccount;
 }
 
 void VexaServiceHelper::ShowAppDetail(const VexaContext& context, VExaRunningEnv runningEnv) {
-  int32_t state = 0;
+  int32_t state = VexaEnableState::kEnable;
   if (IsMeetingEnv(runningEnv)) {
     if (IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate()) state = meeting->GetMeetingAppServiceState();
   } else if (IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate()) {
     state = mainClient->GetPtAppState();
   }
-  if (state != 0 && state != 5 && state != 11) {
+  if (!VexaEnableState::ShowsAppDetails(state)) {
     if (!context.shareLink.IsEmpty())
       VexaInterfaceImplV2::GetInstance().OpenUrlInSystemBrowser(context.shareLink, runningEnv);
     return;

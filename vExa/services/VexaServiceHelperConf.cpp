@@ -21,7 +21,6 @@ namespace quol_apps {
 namespace {
 
 constexpr uint32_t kChatMessageEvent = 2;  // "OnChatMessage" of the app bridge
-constexpr uint32_t kConnecting = 13;       // the lowest status of a meeting that has begun
 constexpr int32_t kNotifiedLabApp = 20;
 
 VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
@@ -111,11 +110,11 @@ void VexaServiceHelperConf::ReloadEnvData() {
 
 void VexaServiceHelperConf::ResetMeetingEnvData() {
   ModuleLock::Hold hold;
-  if (!Meeting() || !IsRunningEnvReady() || Meeting()->GetConfStatus() < kConnecting) return;
+  if (!Meeting() || !IsRunningEnvReady() || !ConfStatus::HasBegun(Meeting()->GetConfStatus())) return;
   // A breakout room of the new kind is the same meeting.
   if (!Meeting()->IsNewBreakoutRoomEnabled()) {
     const uint32_t state = Meeting()->GetMeetingStateCode();
-    if (!Meeting()->HasMeetingStateFlag() || state == 7 || state == 8) {
+    if (!Meeting()->HasMeetingStateFlag() || MeetingStateCode::EndsMeetingData(state)) {
       Cache()->ResetMeetingEnvData();
       Core()->ClearMeetingRunningApps();
     }
@@ -228,7 +227,7 @@ MeetingLabAppInfo VexaServiceHelperConf::GetMeetingLabAppInfo(uint32_t kind) {
   if (kind == 0) {
     if (!Meeting()->IsUserMeetingTokenEnabled()) return {};
     const uint32_t state = Meeting()->GetMeetingAppServiceState();
-    if (state != 0 && state != 5 && state != 10 && state != 11) return {};
+    if (state != VexaEnableState::kEnable && !VexaEnableState::IsServedInPart(state)) return {};
   } else if (IsUnauthenticatedUser() || !Meeting()->IsLoggedIn()) {
     return {};
   }

@@ -107,7 +107,7 @@ bool VexaServiceHelperConf::IsCollaborateSupported() {
   ModuleLock::Hold hold;
   IConfAppDelegate* meeting = Meeting();
   return meeting && !meeting->IsWebinar() && meeting->IsCollaborationEnabled() &&
-         meeting->GetMeetingAppServiceState() == 0 && meeting->IsUserMeetingTokenEnabled() &&
+         meeting->GetMeetingAppServiceState() == VexaEnableState::kEnable && meeting->IsUserMeetingTokenEnabled() &&
          Cache()->GetUserRecord(Env())->Has(VexaUserRecord::kCollaboration);
 }
 

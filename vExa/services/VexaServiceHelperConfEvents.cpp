@@ -71,8 +71,11 @@ Json::Value ToJson(const std::vector<Text>& texts) {
 // The meeting has begun for me.
 void VexaServiceHelperConf::AutoOpenAppsInMeeting() {
   Log(kLogInfo, "AutoOpenAppsInMeeting") << "Begin";
-  if (!Meeting() || Meeting()->IsWebinar() || IsConfInBreakoutRoom()) return;
-  if (!Meeting() || Meeting()->GetMeetingAppServiceState() != 0) return;
+  const auto stop = [](const char* reason) { Log(kLogInfo, "AutoOpenAppsInMeeting") << reason; };
+  if (!Meeting()) return stop("nullptr == pConfMgr");
+  if (Meeting()->IsWebinar()) return stop("pConfMgr->IsWebinar");
+  if (IsConfInBreakoutRoom()) return stop("IsInBoMeeting");
+  if (Meeting()->GetMeetingAppServiceState() != VexaEnableState::kEnable) return stop("not VexaEnableState_Enable");
   const std::set<Text> appIds = Cache()->GetUserRecord(1)->autoOpenAppIds;
   Log(kLogInfo, "AutoOpenAppsInMeeting") << "appIds size = " << appIds.size();
   if (!appIds.empty()) Sink().Call(&IVexaServiceUISink::AutoOpenApps, appIds);
@@ -204,7 +207,7 @@ void VexaServiceHelperConf::TriggerJsEventOnLeaveBoMeeting() {
   if (!Meeting()) return;
   if (!Meeting()->IsNewBreakoutRoomEnabled()) {
     const uint32_t state = Meeting()->GetMeetingStateCode();
-    if (!Meeting()->HasMeetingStateFlag() || state == 5 || state == 6) return;
+    if (!Meeting()->HasMeetingStateFlag() || MeetingStateCode::IsChangingRooms(state)) return;
   }
   const auto send = [](const char* action, const Text& room) {
     if (room.IsEmpty() || !IsApiListedByAnyRunningApp("onBreakoutRoomChange")) return;

@@ -90,12 +90,12 @@ void VexaServiceHelperConf::UpdateLvsxAANInfoForOwner(uint32_t owner, std::vecto
 
 uint32_t VexaServiceHelperConf::UpdateLvsxAppState(uint32_t owner, const Text& appId, uint32_t action) {
   ModuleLock::Hold hold;
-  return mLvsxApps.UpdateState(owner, Text(appId), action);
+  return mLvsxApps.UpdateLvsxAppState(owner, Text(appId), action);
 }
 
 void VexaServiceHelperConf::RespondLvsxPermissionRequests(const std::vector<Text>& appIds, uint32_t owner, bool allow) {
   ModuleLock::Hold hold;
-  mLvsxApps.RespondPermissionRequests(std::vector<Text>(appIds), owner, allow);
+  mLvsxApps.RespondLvsxPermissionRequests(std::vector<Text>(appIds), owner, allow);
 }
 
 void VexaServiceHelperConf::GetLvsxAppList(std::vector<Text>& appIds) { mLvsxService.GetLvsxAppList(appIds); }
@@ -152,15 +152,15 @@ void VexaServiceHelperConf::OpenLvsxApps(const std::vector<AutoOpenAppEntry>& ap
 
 void VexaServiceHelperConf::AutoOpenForLvsxApp() {
   ModuleLock::Hold hold;
-  constexpr uint32_t kReady = 0, kGuestsToo = 11;
   IConfAppDelegate* meeting = Meeting();
   if (!meeting) return;
   const bool opens = meeting->IsUserMeetingTokenEnabled() && !meeting->IsInBreakoutRoom() && !IsWebinarAttendee() &&
                      !meeting->IsAutoOpenBlocked();
   const uint32_t state = meeting->GetMeetingAppServiceState();
-  if (opens && (state == kGuestsToo || (state == kReady && !meeting->IsLoggedIn()))) {
+  const bool isEnabled = state == VexaEnableState::kEnable;
+  if (opens && (state == VexaEnableState::kServedByAnotherAccount || (isEnabled && !meeting->IsLoggedIn()))) {
     for (const Text& appId : meeting->GetLvsxInstanceInfoList()) OpenLvsxApp(appId);
-  } else if (opens && state == kReady) {
+  } else if (opens && isEnabled) {
     std::vector<AutoOpenAppEntry> apps;
     Text requestId = Kor::KorGUID().ToText();
     const Text id = requestId;
@@ -209,8 +209,8 @@ void VexaServiceHelperConf::OnGetVexaLvsxInfo(bool success, const Text& requestI
   if (purpose == kShowLvsxInfo) Sink().Call(&IVexaServiceUISink::OnLvsxAppsInfo, infos);
   if (purpose == kStartLvsx)
     for (const VexaLvsxAppInfo& info : infos) {
-      mLvsxApps.Update(me, info.id, kLvsxStarting, 0, 0, info.featureBits);
-      mLvsxApps.StartTimer(info.id, me);
+      mLvsxApps.UpdateLvsxAppInstance(me, info.id, kLvsxStarting, 0, 0, info.featureBits);
+      mLvsxApps.StartLvsxStartTimer(info.id, me);
       UpdateLvsxAppState(me, info.id, kActionStart);
     }
   if (purpose != kAskHostForLvsx) return;
@@ -245,7 +245,7 @@ bool VexaServiceHelperConf::RefreshLvsxAppStatus(const Text& app, uint32_t owner
     NotifyLvsxAppStatusToUI(appId, kLvsxRefused);
     return false;
   }
-  const LvsxAppRecord record = mLvsxApps.Get(owner, appId);
+  const LvsxAppRecord record = mLvsxApps.FindLvsxAppRecord(owner, appId);
   if (record.status == kLvsxStopped) return UpdateLvsxAppState(owner, appId, kActionStartAgain);
   if (record.appFeatureOptions) return UpdateLvsxAppState(owner, appId, kActionStart);
   return RequestLvsxAppsInfoForPurpose({appId}, kStartLvsx);
@@ -259,7 +259,7 @@ bool VexaServiceHelperConf::StartLvsx(const Text& app) {
   const uint32_t me = meeting->GetMyUserNodeId();
   const bool needsNoApproval =
       meeting->IsMyselfHost() || (mLvsxHostMode != kForbidden && GetLvsxStartMode(appId) == kAuthorized);
-  const uint32_t status = mLvsxApps.StatusOf(me, appId);
+  const uint32_t status = mLvsxApps.GetLvsxAppStatus(me, appId);
   if (needsNoApproval) return !kRunning.contains(status) && RefreshLvsxAppStatus(appId, me);
   if (mLvsxHostMode == kAllowed) return RefreshLvsxAppStatus(appId, me);
   if (mLvsxHostMode == kByApproval) return StartLvsxWithApproval(appId, me);
@@ -271,7 +271,7 @@ bool VexaServiceHelperConf::StartLvsx(const Text& app) {
 
 // Only the first start needs the host's word. The window shows the user what the app wants before the host is asked.
 bool VexaServiceHelperConf::StartLvsxWithApproval(const Text& appId, uint32_t me) {
-  const uint32_t status = mLvsxApps.StatusOf(me, appId);
+  const uint32_t status = mLvsxApps.GetLvsxAppStatus(me, appId);
   if (status == kLvsxTimedOut || status == kLvsxNotStarted) return RequestLvsxAppsInfoForPurpose({appId}, kStartLvsx);
   if (status == kLvsxStopped) return UpdateLvsxAppState(me, appId, kActionStartAgain);
   if (status == kLvsxPaused) return UpdateLvsxAppState(me, appId, kActionResume);
@@ -289,7 +289,7 @@ bool VexaServiceHelperConf::StartLvsxWithApproval(const Text& appId, uint32_t me
 // An app that the meeting started by itself isn't the user's to control.
 bool VexaServiceHelperConf::ControlLvsx(const Text& appId, uint32_t action, const std::set<uint32_t>& from) {
   const uint32_t me = Meeting()->GetMyUserNodeId();
-  const LvsxAppRecord record = mLvsxApps.Get(me, appId);
+  const LvsxAppRecord record = mLvsxApps.FindLvsxAppRecord(me, appId);
   return !record.startFlag && from.contains(record.status) && GetLvsxAppAccessState() &&
          UpdateLvsxAppState(me, appId, action);
 }
@@ -355,7 +355,7 @@ Json::Value VexaServiceHelperConf::GetLvsxStatus(const Text& app) {
   Json::Value list = Json::arrayValue;
   for (const LvsxAppStatusInfo& report : reports) {
     if (report.appId != appId) continue;
-    const uint32_t status = report.state == kReportConnects ? uint32_t{kLvsxStarting} : mLvsxApps.Resolve(report);
+    const uint32_t status = report.state == kReportConnects ? uint32_t{kLvsxStarting} : mLvsxApps.ResolveLvsxAppStatus(report);
     if (const Json::Value data = DescribeLvsxStatus(report, status, false); !data.isNull()) list.append(data);
   }
   return list;
@@ -366,7 +366,7 @@ void VexaServiceHelperConf::NotifyLvsxAppStatusToUI(const Text& app, uint32_t st
   VexaHead head;
   if (!Sink()) return;
   if (GetCachedVexaHead(appId, head) && !head.displayName.IsEmpty()) {
-    Sink().Call(&IVexaServiceUISink::OnLvsxStatusNotice, status, head.displayName);
+    Sink().Call(&IVexaServiceUISink::OnAppHeadArrived, status, head.displayName);
     return;
   }
   std::vector<PendingLvsxStatus>& waiting = QuolAppDataCache::GetInstance()->mLvsxAppStatusList;
@@ -385,7 +385,7 @@ void VexaServiceHelperConf::ReplayPendingLvsxStatus(const VexaHead& head) {
   const std::vector<PendingLvsxStatus> arrived(others, waiting.end());
   waiting.erase(others, waiting.end());
   for (const PendingLvsxStatus& status : arrived)
-    Sink().Call(&IVexaServiceUISink::OnLvsxStatusNotice, status.status, head.displayName);
+    Sink().Call(&IVexaServiceUISink::OnAppHeadArrived, status.status, head.displayName);
 }
 
 // --- What the meeting reports of streams
@@ -401,11 +401,11 @@ void VexaServiceHelperConf::OnLvsxAppStatusChange(const LvsxAppStatusInfo& repor
     TellPagesLvsxStatus(info, kLvsxStarting, false);
     if (LvsxAppRecord* record = mLvsxApps.Find(info.ownerIndex, info.appId)) record->appInstId = info.appInstId;
   }
-  if (!LvsxRecordBook::ShouldReport(info)) return;
+  if (!LvsxRecordBook::ShouldReportLvsxStatus(info)) return;
 
   const bool runs = info.state == kReportRuns;
-  const LvsxAppRecord before = mLvsxApps.Get(info.ownerIndex, info.appId);
-  const uint32_t status = mLvsxApps.Resolve(info);
+  const LvsxAppRecord before = mLvsxApps.FindLvsxAppRecord(info.ownerIndex, info.appId);
+  const uint32_t status = mLvsxApps.ResolveLvsxAppStatus(info);
   TellPagesLvsxStatus(info, status, runs && before.status == kLvsxPaused);
   if (runs && !before.appId.IsEmpty() && !before.instId && IsMyselfHost() && Meeting())
     Meeting()->RespondLvsxAppRequest(info.ownerIndex, info.appId, info.appFeatureOptions, kAnswerTaken);
@@ -424,7 +424,7 @@ void VexaServiceHelperConf::OnLVSXAppInstanceOwnerIndexUpdated(const LvsxAppStat
   Log(kLogInfo, "OnLVSXAppInstanceOwnerIndexUpdated")
       << ", appId : " << info.appId << ", ownerIndex : " << info.ownerIndex << ", status : " << info.state;
   if (!Meeting() || !Sink()) return;
-  const uint32_t status = mLvsxApps.Resolve(info);
+  const uint32_t status = mLvsxApps.ResolveLvsxAppStatus(info);
   if (LvsxAppRecord* known = FindById(mLvsxApps.records, &LvsxAppRecord::appInstId, info.appInstId)) {
     known->ownerIndex = info.ownerIndex;
     known->ownerName = info.ownerName;
@@ -436,7 +436,7 @@ void VexaServiceHelperConf::OnLVSXAppInstanceOwnerIndexUpdated(const LvsxAppStat
 
 void VexaServiceHelperConf::OnLVSXAppInstanceEnded(const LvsxAppStatusInfo& report) {
   const LvsxAppStatusInfo info = report;
-  if (mLvsxApps.StatusOf(info.ownerIndex, info.appId) != kLvsxStopped) TellPagesLvsxStatus(info, kLvsxStopped, false);
+  if (mLvsxApps.GetLvsxAppStatus(info.ownerIndex, info.appId) != kLvsxStopped) TellPagesLvsxStatus(info, kLvsxStopped, false);
   OnLVSXAppDataDeleted(info.appInstId, true);
 }
 
@@ -460,8 +460,8 @@ void VexaServiceHelperConf::OnCreateLVSXSessionFailed(int64_t errorCode, const T
   WriteLvsxDiagLog(kDiagNoSession, appId, std::to_string(errorCode) + ", " + reason);
   if (!Meeting() || !Sink()) return;
   const uint32_t me = Meeting()->GetMyUserNodeId();
-  const LvsxAppRecord record = mLvsxApps.Get(me, appId);
-  if (!record.appId.IsEmpty()) mLvsxApps.Update(me, appId, kLvsxTimedOut, record.appInstId, 0, 0);
+  const LvsxAppRecord record = mLvsxApps.FindLvsxAppRecord(me, appId);
+  if (!record.appId.IsEmpty()) mLvsxApps.UpdateLvsxAppInstance(me, appId, kLvsxTimedOut, record.appInstId, 0, 0);
   TellLvsxStatus(me, appId, kLvsxTimedOut);
   if (errorCode == kBlockedError) return NotifyLvsxAppStatusToUI(appId, kLvsxBlocked);
   if (errorCode == kRefusedError) return NotifyLvsxAppStatusToUI(appId, kLvsxRefused);
@@ -481,7 +481,7 @@ void VexaServiceHelperConf::OnLVSXAppPermissionRequestReceived(const KorLVSXRequ
   if (!Meeting() || !Sink()) return;
   const bool isHost = Meeting()->IsMyselfHost();
   if (isHost == LvsxRecordBook::IsMine(request.ownerIndex)) return;
-  mLvsxApps.Update(request.ownerIndex, request.appId, kLvsxAsksHost, 0, request.instId, request.appFeatureOptions);
+  mLvsxApps.UpdateLvsxAppInstance(request.ownerIndex, request.appId, kLvsxAsksHost, 0, request.instId, request.appFeatureOptions);
   if (isHost)
     Sink().Call(&IVexaServiceUISink::OnLvsxPermissionRequest, request.appId, request.ownerIndex, request.appFeatureOptions);
   else
@@ -503,14 +503,14 @@ void VexaServiceHelperConf::OnLVSXAppPermissionResultReceived(const KorLVSXReque
     mDeferredLvsxResults.emplace_back(request, confInstType);
     return;
   }
-  const uint32_t appInstId = mLvsxApps.Get(request.ownerIndex, request.appId).appInstId;
+  const uint32_t appInstId = mLvsxApps.GetLvsxAppInstanceId(request.ownerIndex, request.appId);
   if (request.state == kAnswerAllowed && LvsxRecordBook::IsMine(request.ownerIndex)) {
     if (!appInstId && !IsWebinarAttendee()) RefreshLvsxAppStatus(request.appId, request.ownerIndex);
     return;
   }
   uint32_t status = kLvsxNone;
-  LvsxRecordBook::MapState(request.state, status);
-  mLvsxApps.Update(request.ownerIndex, request.appId, status, 0, request.instId, request.appFeatureOptions);
+  LvsxRecordBook::MapLvsxStateToStatus(request.state, status);
+  mLvsxApps.UpdateLvsxAppInstance(request.ownerIndex, request.appId, status, 0, request.instId, request.appFeatureOptions);
   if (request.state == kAnswerDenied)
     WriteLvsxDiagLog(kDiagDenied, request.appId, "denied");
   else if (isAnswer || !appInstId)
@@ -568,11 +568,10 @@ void VexaServiceHelperConf::OnHostChangeForLvsx() {
 
 // Back in the main meeting: my apps start here, as far as the host lets them.
 void VexaServiceHelperConf::OnLeavedGreenRoomForLvsx() {
-  constexpr uint32_t kChangingRooms[] = {5, 6};  // of the meeting's states
   IConfAppDelegate* meeting = Meeting();
   if (!meeting || !Sink() || IsWebinarAttendee()) return;
   const bool isHost = meeting->IsMyselfHost();
-  if (isHost && meeting->IsOriginalHost() && !std::ranges::count(kChangingRooms, meeting->GetMeetingStateCode())) return;
+  if (isHost && meeting->IsOriginalHost() && !MeetingStateCode::IsChangingRooms(meeting->GetMeetingStateCode())) return;
 
   const uint32_t me = meeting->GetMyUserNodeId();
   const std::vector<LvsxAppRecord> records = mLvsxApps.records;

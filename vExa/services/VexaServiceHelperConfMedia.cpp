@@ -361,7 +361,7 @@ int VexaServiceHelperConf::ApplyVideoSettings(ApiCall& call) {
   const auto pending = mPendingVideoSettings.extract(call.requestId);
   if (!pending || !Meeting() || !Sink()) return call.Fail(JsError::Failed);
   const VideoSettingsRequest& wanted = pending.mapped();
-  const auto tell = [this](VexaState state) { Sink().Call(&IVexaServiceUISink::OnVexaStateChanged, state); };
+  const auto tell = [this](VexaState state) { Sink().Call(&IVexaServiceUISink::NotifyVirtualBackgroundChange, state); };
   if (wanted.camera) {
     CameraDeviceRecord camera;
     if (const int32_t code = FindLiveCamera(wanted.camera->deviceId, camera); code != JsError::Ok) return call.Fail(code);
@@ -416,7 +416,7 @@ int VexaServiceHelperConf::ApplyAudioSettings(ApiCall& call) {
         (!Meeting()->IsLoggedIn() || !Sink().Call(&IVexaServiceUISink::IsAudioIsolationPackageReady)))
       return fail("audio profile", profile);
     if (Meeting()) Meeting()->SetAudioProfile(profile);
-    Sink().Call(&IVexaServiceUISink::OnVexaStateChanged, kStateAudioSettings);
+    Sink().Call(&IVexaServiceUISink::NotifyVirtualBackgroundChange, kStateAudioSettings);
     if (!Meeting() || Meeting()->GetAudioProfile() != profile) return fail("audio profile", profile);
   }
   if (wanted.originalSound) {
@@ -449,7 +449,7 @@ int VexaServiceHelperConf::ApplyAudioSettings(ApiCall& call) {
     return fail("echo cancellation", *wanted.echoCancellation);
   if (wanted.stereo && !set(&IConfAppDelegate::SetStereo, &IConfAppDelegate::IsStereoEnabled, *wanted.stereo))
     return fail("stereo", *wanted.stereo);
-  Sink().Call(&IVexaServiceUISink::OnVexaStateChanged, kStateAudioSettings);
+  Sink().Call(&IVexaServiceUISink::NotifyVirtualBackgroundChange, kStateAudioSettings);
   Sink().Call(&IVexaServiceUISink::OnAudioSettingsApplied);
   return call.Ok();
 }

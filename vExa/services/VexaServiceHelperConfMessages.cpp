@@ -456,8 +456,7 @@ void VexaServiceHelperConf::OnSendIpcToCheckVB(const Text& text) {
   if (!ParseMessage(text, "OnSendIpcToCheckVB", json)) return;
   Read(json, "reqId", requestId);
   Read(json, "action", action);
-  const uint32_t status = Meeting()->GetConfStatus();
-  if (status == 0 || status == 6 || status == 13 || status == 15) {
+  if (ConfStatus::AllowsBackgrounds(Meeting()->GetConfStatus())) {
     result = Meeting()->CheckCanRemoveVirtualBackground(action == VexaServiceHelperPt::kRemoveVB);
     if (result == JsError::Ok && action == VexaServiceHelperPt::kSetVB)
       result = Meeting()->CanSupportSetVirtualBackgroundResource(false);
@@ -478,7 +477,7 @@ void VexaServiceHelperConf::OnSendIpcToSetVB(const Text& text) {
   if (!Meeting() || !Sink()) return SendRequestResultToPt(requestId, JsError::Failed);
   if (action == VexaServiceHelperPt::kRemoveVB) {
     if (!Meeting()->RemoveVirtualBackground()) return SendRequestResultToPt(requestId, JsError::BackgroundNotChanged);
-    Sink().Call(&IVexaServiceUISink::OnVexaStateChanged, kStateBackgroundRemoved);
+    Sink().Call(&IVexaServiceUISink::NotifyVirtualBackgroundChange, kStateBackgroundRemoved);
     return SendRequestResultToPt(requestId, JsError::Ok);
   }
   if (!mVBRequestsFromPt.emplace(requestId, action).second) return;
@@ -498,7 +497,7 @@ bool VexaServiceHelperConf::FinishVBRequestFromPt(const Text& requestId, int32_t
   const Text id = request.key();
   if (errorType == JsError::Ok && request.mapped() == VexaServiceHelperPt::kSetBlur) {
     errorType = Meeting() ? Meeting()->SetBlurBackground() : JsError::Failed;
-    if (errorType == JsError::Ok) Sink().Call(&IVexaServiceUISink::OnVexaStateChanged, kStateBlurSet);
+    if (errorType == JsError::Ok) Sink().Call(&IVexaServiceUISink::NotifyVirtualBackgroundChange, kStateBlurSet);
   }
   SendRequestResultToPt(id, errorType);
   return true;

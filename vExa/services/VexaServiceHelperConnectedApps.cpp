@@ -121,7 +121,7 @@ void VexaServiceHelper::TriggerJsEventOnMeeting(uint32_t status) {
   ModuleLock::Hold hold;
   if (IsConfService()) return;
   Json::Value data;
-  if (status == 0) data["action"] = "ended";
+  if (status == PtMeetingState::kNoMeeting) data["action"] = "ended";
   const Text json = VexaUtil::JsonToString(data);
   std::vector<VexaConnectStatus> connections;
   for (const auto& [key, connection] : Cache()->mConnectStatus)

@@ -94,14 +94,14 @@ bool VexaServiceHelperPt::GetEmojiInfo(const Text& text, EmojiInfo& emoji, uint3
 
 bool VexaServiceHelperPt::IsMeetingEnded() {
   ModuleLock::Hold hold;
-  return MainClient() && MainClient()->GetMeetingState() == 0;
+  return MainClient() && MainClient()->GetMeetingState() == PtMeetingState::kNoMeeting;
 }
 
 void VexaServiceHelperPt::OnMeetingStatusChanged(uint32_t status) {
   ModuleLock::Hold hold;
-  if (status != 0) return;
+  if (status != PtMeetingState::kNoMeeting) return;
   OnOtherProcessGone();
-  TriggerJsEventOnMeeting(0);
+  TriggerJsEventOnMeeting(status);
   AppStatusNotice notice;
   notice.meetingEnded = true;
   if (MainClient()) MainClient()->NotifyAppStatusToHost(notice);

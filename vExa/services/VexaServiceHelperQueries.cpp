@@ -49,7 +49,7 @@ bool VexaServiceHelper::CanUseAppFeatureOption4(const Text& appId) {
   const Text app = appId;
   if (mServiceType == kMeetingService) {
     IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
-    if (!meeting || meeting->GetMeetingAppServiceState() != 0 || !meeting->IsLoggedIn() ||
+    if (!meeting || meeting->GetMeetingAppServiceState() != VexaEnableState::kEnable || !meeting->IsLoggedIn() ||
         (meeting->HasMyAuthFlag() && !meeting->HasMeetingAuthFlag()) || meeting->IsWebinar() || meeting->IsInBreakoutRoom())
       return false;
   }
