@@ -14,7 +14,6 @@
 namespace quol_apps {
 namespace {
 
-
 bool IsOneOf(const Text& name, std::initializer_list<const char*> names) {
   return std::any_of(names.begin(), names.end(), [&](const char* other) { return name == other; });
 }

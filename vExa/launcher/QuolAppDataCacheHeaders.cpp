@@ -15,7 +15,6 @@
 namespace quol_apps {
 namespace {
 
-
 std::vector<int64_t> GetAppOptions(VExaRunningEnv env) {
   if (IConfAppDelegate* meeting = IsMeetingEnv(env) ? VexaInterfaceImpl::GetConfAppDelegate() : nullptr)
     return meeting->GetAppFeatureOptions();

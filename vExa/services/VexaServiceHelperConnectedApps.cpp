@@ -1,4 +1,5 @@
 // An app of the meeting and its counterpart in the main client.
+#include "platform/MeetingStates.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
