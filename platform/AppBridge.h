@@ -13,6 +13,8 @@ inline constexpr int32_t kDesktopLinkMessage = 6;
 
 // A request to another component: {"action", "params"} as JSON text.
 struct AppBridgeActionRecord {
+  enum Kind : int32_t { ToMainClient = 1, ToPhone = 3, FromMeetingToMainClient = 8 };
+
   int32_t kind = 0;
   Text webviewId;
   Text json;

@@ -136,7 +136,7 @@ class FileService final : public KX_webservice::IQuolFileService {
 
 class DigestUtil final : public KX_webservice::IDigestUtil {
  public:
-  bool Sha256(const void* bytes, uint32_t length, uint8_t digest[32]) override {
+  bool ComputeHash(const void* bytes, uint32_t length, uint8_t digest[32]) override {
     const auto sum = platform::Sha256({static_cast<const char*>(bytes), bytes ? length : 0});
     std::copy(sum.begin(), sum.end(), digest);
     return true;

@@ -160,7 +160,7 @@ struct DownloadOptions {
 class IDigestUtil {
  public:
   virtual ~IDigestUtil() = default;
-  virtual bool Sha256(const void* bytes, uint32_t length, uint8_t digest[32]) = 0;
+  virtual bool ComputeHash(const void* bytes, uint32_t length, uint8_t digest[32]) = 0;  // SHA-256
   virtual bool Sha256OfFile(const Text& path, Text& digest) = 0;  // lower-case hex
 };
 

@@ -24,6 +24,7 @@ enum OpenPurpose : int32_t {
   kOpenToRefresh = 12,
   kOpenByPage = 13,
   kOpenAgain = 14,
+  kOpenWithoutQuickLaunch = 16,  // by a page
   kOpenToReload = 20,
   kOpenAutomatically = 21,
   kOpenSidecar = 24,  // beside a collaboration

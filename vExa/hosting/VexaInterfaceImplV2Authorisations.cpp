@@ -110,6 +110,8 @@ bool VexaInterfaceImplV2::HandleVexaAuthorizeResult(const J2CAPIInfo& call, cons
   core->UpdateRunningAppInfo(call.appId, call.webviewId, env, {});
   core->TriggerJsEventToPage({info.clientId, asker}, "onAuthorized", ComposeAuthResultJson(info));
   if (info.result) core->PumpMsg_RefreshAppAfterAuthDone(info.clientId, asker, info.targetUrl);
+  Log(kLogInfo, "HandleVexaAuthorizeResult")
+      << " handled by VexaInterfaceImplV2::HandleVexaAuthorizeResult, appId:" << info.clientId << ", result:" << info.result;
   return true;
 }
 

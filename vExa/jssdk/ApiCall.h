@@ -44,7 +44,7 @@ class CallArgs {
   mutable std::optional<Json::Value> json_;  // parsed when first asked for
 };
 
-// A body returns what Ok, Fail, Answer or Later gives. Services may also run a body for a call that waits in the core:
+// A body returns what Ok, Fail, Answer, Done or Later gives. Services may also run a body for a call that waits in the core:
 //   ApiCall call(sdk, requestId, record);
 //   call.Finish(sdk.CommonHandler().j2cRemoveVirtualBackground(call));
 class ApiCall : public J2CAPIInfo {
@@ -63,6 +63,8 @@ class ApiCall : public J2CAPIInfo {
   int Fail(int32_t code, const Text& detail = {}) { return SetResult(code, {}, detail); }
   // For a code that may be success, a warning or a failure.
   int Answer(int32_t code) { return SetResult(code, {}, {}); }
+  // The answer stands in `result` already.
+  int Done() { return 1; }
   // Somebody else answers, with DeliverJsSdkCallResult(requestId, ...).
   int Later() { return 0; }
   // Delivers the result unless the body left the answer to somebody else.
@@ -82,7 +84,7 @@ class ApiCall : public J2CAPIInfo {
  private:
   int SetResult(int32_t code, const Text& json, const Text& detail) {
     result = {code, json, detail};
-    return 1;
+    return Done();
   }
 };
 

@@ -87,11 +87,13 @@ struct J2COpenAppParam {
 
 // "qxShowActionMenu".
 struct ActionMenuInfo {
+  enum Item : int32_t { CopyShareLink = 1, AutoOpen = 2, AppDetails = 3, ManageApp = 4, CloseApp = 5, Share = 6 };
+
   int32_t x = 0;
   int32_t y = 0;
   Text appId;
   Text appName;
-  std::vector<int32_t> items;  // 1 copy link, 2 auto-open in meeting, 3 details, 4 manage, 5 close, 6 share
+  std::vector<int32_t> items;  // each an Item
   Text shareLink;
   Text manageLink;
   Text webviewId;

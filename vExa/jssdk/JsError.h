@@ -16,6 +16,7 @@ enum Code : int32_t {
 // TooManySpotlights and TooFewPanelists hold a "%d" for the limit.
 const char* TextOf(int32_t code);
 
-constexpr bool IsWarning(int32_t code) { return code >= 40001; }
+inline constexpr int32_t kFirstWarning = 40001;
+constexpr bool IsWarning(int32_t code) { return code >= kFirstWarning; }
 
 }  // namespace quol_apps::JsError

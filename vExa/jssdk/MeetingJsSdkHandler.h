@@ -108,6 +108,8 @@ class MeetingJsSdkHandler final : public Kor::CTimerProc {
 
   // Whom the app may invite, as bits; 0 for nobody.
   uint32_t CanSendAppInvitation(const Text& appId) const;
+  // Asks the main client to open the calling app and connect it with this page. False when the message was not sent.
+  bool ConnectWithAppInPT(const J2CAPIInfo& call);
   // {"languages": [...]}; a page API's code when there are none to tell.
   int32_t GetMeetingLanguages(Text& json) const;
   // The word that pages know a view by; empty for a view that they don't.

@@ -20,7 +20,7 @@ int MeetingJsSdkHandler::j2cExpandApp(ApiCall& call) {
   return call.Ok();
 }
 
-int MeetingJsSdkHandler::j2cConnect(ApiCall& call) {
+bool MeetingJsSdkHandler::ConnectWithAppInPT(const J2CAPIInfo& call) {
   // Entered before it is sent: the main client may be quicker than the return. Its answer looks under the meeting's own
   // environment, wherever in the meeting the page is.
   QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
@@ -30,13 +30,19 @@ int MeetingJsSdkHandler::j2cConnect(ApiCall& call) {
   Json::Value message;
   message["appId"] = ToJson(call.appId);
   message["srcWebviewId"] = ToJson(call.webviewId);
+  Log(kLogInfo, "JSAPI:connect") << "ConnectWithAppInPT, Key:CUSTOM_IPC_TYPE_VEXA_CONNECT_APP_IN_PT appId:" << call.appId
+                                 << ", srcWebviewId:" << call.webviewId;
   if (!SendToPt(ProcessMessage::ConnectAppInPt, message)) {
     cache->UpdateConnectedAppStatus(kMeetingEnv, call.appId, before.sourceId, before.targetId, before.currentUrl,
                                     before.state);
-    return call.Fail(JsError::NotConnectedInMainClient);
+    return false;
   }
   Log(kLogInfo, "JSAPI:connect") << "ConnectWithAppInPT, this app will be opened, appId = " << call.appId;
-  return call.Ok();
+  return true;
+}
+
+int MeetingJsSdkHandler::j2cConnect(ApiCall& call) {
+  return ConnectWithAppInPT(call) ? call.Ok() : call.Fail(JsError::NotConnectedInMainClient);
 }
 
 int MeetingJsSdkHandler::j2cQxHideWebview(ApiCall& call) {

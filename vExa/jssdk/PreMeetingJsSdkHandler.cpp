@@ -14,7 +14,6 @@ namespace {
 
 constexpr int64_t kListedLabApp = 1;  // a bit of a lab app's options
 constexpr int kChatTabOfPage = 5;     // shows a web page
-constexpr int32_t kToMainClient = 1;  // a kind of request on the app bridge
 
 // The conversation in which the user picked something to add: the calling page's own one, if it was opened from such a
 // picker, else any.
@@ -76,7 +75,7 @@ int PreMeetingJsSdkHandler::j2cAddTab(ApiCall& call) {
   tab["applicationId"] = ToJson(call.appId);
   JsSdkApiResult taken(JsError::Failed, {}, {});
   HostPtr<IAppBridge> bridge = Kor::GetAppBridge();
-  const AppBridgeActionRecord action{kToMainClient, {}, VexaUtil::JsonToString(request)};
+  const AppBridgeActionRecord action{AppBridgeActionRecord::ToMainClient, {}, VexaUtil::JsonToString(request)};
   const bool sent = bridge.Call(&IAppBridge::SendAppBridgeRequest, action, call.requestId, taken);
   return sent && taken.errCode == JsError::Ok ? call.Ok() : call.Fail(JsError::Failed);
 }
@@ -106,14 +105,14 @@ int PreMeetingJsSdkHandler::LaunchAppInMeeting(ApiCall& call) {
 }
 
 int PreMeetingJsSdkHandler::ContinueJsCallAfterConsent(ApiCall& call, ConsentItem item, const Text& hostText) {
-  if (call.result.errCode != JsError::Ok) return 1;
+  if (call.result.errCode != JsError::Ok) return call.Done();
   if (call.funcName == "launchAppInMeeting") return LaunchAppInMeeting(call);
-  if (call.runningEnv != kMainClientEnv) return 1;
+  if (call.runningEnv != kMainClientEnv) return call.Done();
 
   // The meeting process serves the settings; what it answered or the user decided comes back here.
   if (call.funcName == "getVideoSettings" || call.funcName == "getAudioSettings") {
     call.result.result = hostText;
-    return 1;
+    return call.Done();
   }
   if (call.funcName == "setVideoSettings" || call.funcName == "setAudioSettings") {
     VexaServiceHelperPt* services = call.MainClientServices();
@@ -124,7 +123,7 @@ int PreMeetingJsSdkHandler::ContinueJsCallAfterConsent(ApiCall& call, ConsentIte
       return call.Later();
     return call.Fail(JsError::Failed);
   }
-  return 1;
+  return call.Done();
 }
 
 }  // namespace quol_apps

@@ -21,6 +21,7 @@ JsCallConsentRequest::JsCallConsentRequest(const JsApiCallInfo& call, ConsentIte
       rememberedDecision(remembered) {}
 
 HostPtr<IVexaServiceUISink> QuolAppJsSdkHandler::GetVexaServiceUISink(VExaRunningEnv env) const {
+  Log(kLogInfo, "GetVexaServiceUISink") << ", runningEnv:" << env;
   const auto sink = QuolAppDataCache::GetInstance()->GetServiceUISink(env == kLabEnv ? kMainClientEnv : env);
   if (!sink) Log(kLogInfo, "GetVexaServiceUISink") << ", cannot find vexa UI sink ";
   return sink;

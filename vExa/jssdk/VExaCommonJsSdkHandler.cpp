@@ -44,7 +44,9 @@ int VExaCommonJsSdkHandler::AskMeetingSwitch(ApiCall& call, ConsentItem item, co
 
 bool VExaCommonJsSdkHandler::TakeMeetingSwitch(const Text& requestId, JoinLeaveMeetingInfo& info) {
   auto waiting = meetingSwitches_.extract(requestId);
-  return waiting && (info = std::move(waiting.mapped()), true);
+  if (!waiting) return false;
+  info = std::move(waiting.mapped());
+  return true;
 }
 
 void VExaCommonJsSdkHandler::AddUrlSession(const Text& webRequestId, const UrlSessionInfo& session) {
@@ -53,7 +55,9 @@ void VExaCommonJsSdkHandler::AddUrlSession(const Text& webRequestId, const UrlSe
 
 bool VExaCommonJsSdkHandler::TakeUrlSession(const Text& webRequestId, UrlSessionInfo& session) {
   auto waiting = urlSessions_.extract(webRequestId);
-  return waiting && (session = std::move(waiting.mapped()), true);
+  if (!waiting) return false;
+  session = std::move(waiting.mapped());
+  return true;
 }
 
 void VExaCommonJsSdkHandler::ForgetCall(const Text& requestId, int32_t code) {

@@ -81,6 +81,7 @@ class VExaCommonJsSdkHandler {
   void OnSignOff();
 
  private:
+  int HandleAppBridgePubSub(ApiCall& call, bool publish);
   int AskMeetingSwitch(ApiCall& call, ConsentItem item, const Text& newHostName, const JoinLeaveMeetingInfo& info);
   Text NewBackgroundFile(const Text& requestId);  // where the call's picture lies until the call ends
 

@@ -32,8 +32,9 @@ Text FindWord(const Text& text, std::initializer_list<const char*> words, const 
   return found == words.end() ? otherwise : *found;
 }
 
-bool MayInvite(const ApiCall& call, const Text& appId) {
-  return call.runningEnv == kMeetingEnv && call.sdk.MeetingHandler().CanSendAppInvitation(appId) != 0;
+// Whom the user may invite to the app; 0 for nobody.
+uint32_t GetAppInvitationPrivilege(const ApiCall& call, const Text& appId) {
+  return call.runningEnv == kMeetingEnv ? call.sdk.MeetingHandler().CanSendAppInvitation(appId) : 0;
 }
 
 // 0, or why the arguments are refused.
@@ -65,8 +66,6 @@ int32_t ReadInvitationDialog(const ApiCall& call, InvitationDialogInfo& info) {
 
 // --- "qxShowActionMenu"
 
-enum MenuItem : int32_t { kCopyShareLink = 1, kAutoOpen = 2, kAppDetails = 3, kManageApp = 4, kCloseApp = 5, kShare = 6 };
-
 bool ReadCoordinate(const Json::Value& position, const char* key, int32_t& out) {
   using Limits = std::numeric_limits<int32_t>;
   double number = 0;
@@ -78,7 +77,7 @@ bool ReadCoordinate(const Json::Value& position, const char* key, int32_t& out) 
 bool MayShare(const ApiCall& call, const Text& appId) {
   if (IsMeetingEnv(call.runningEnv)) {
     IConfAppDelegate* meeting = call.Meeting();
-    return (!meeting || !meeting->IsWebinar()) && MayInvite(call, appId);
+    return (!meeting || !meeting->IsWebinar()) && GetAppInvitationPrivilege(call, appId) != 0;
   }
   IPtAppDelegate* client = call.MainClient();
   return client && client->IsPtAccountStateTwo();
@@ -98,18 +97,18 @@ bool AddMenuItem(const ApiCall& call, const Json::Value& item, ActionMenuInfo& m
     if (!data || !data->isObject()) return false;
     if (link.IsEmpty()) return true;
     const bool shares = is("copyShareLink");
-    menu.items.push_back(shares ? kCopyShareLink : kManageApp);
+    menu.items.push_back(shares ? ActionMenuInfo::CopyShareLink : ActionMenuInfo::ManageApp);
     (shares ? menu.shareLink : menu.manageLink) = link;
   } else if (is("autoOpenInMeeting")) {
     const VexaUserRecordPtr user = QuolAppDataCache::GetInstance()->GetUserRecord(call.runningEnv);
-    if (user->Has(VexaUserRecord::kAutoOpenApps)) menu.items.push_back(kAutoOpen);
+    if (user->Has(VexaUserRecord::kAutoOpenApps)) menu.items.push_back(ActionMenuInfo::AutoOpen);
   } else if (is("appDetails")) {
-    menu.items.push_back(kAppDetails);
+    menu.items.push_back(ActionMenuInfo::AppDetails);
   } else if (is("closeApp")) {
-    menu.items.push_back(kCloseApp);
+    menu.items.push_back(ActionMenuInfo::CloseApp);
   } else if (is("share") && MayShare(call, menu.appId)) {
     if (menu.shareLink.IsEmpty()) menu.shareLink = link;
-    menu.items.push_back(kShare);
+    menu.items.push_back(ActionMenuInfo::Share);
   }
   return true;
 }
@@ -137,7 +136,7 @@ Text NormalizeDeclineButtonText(const Text& text) {
 int VExaCommonJsSdkHandler::j2cShowAppInvitationDialog(ApiCall& call) {
   InvitationDialogInfo info;
   if (call.runningEnv == kMeetingEnv) {
-    if (!MayInvite(call, call.appId)) return call.Fail(JsError::MayNotInvite);
+    if (!GetAppInvitationPrivilege(call, call.appId)) return call.Fail(JsError::MayNotInvite);
     const int32_t code = call.params.IsEmpty() ? int32_t{JsError::Ok} : ReadInvitationDialog(call, info);
     if (code) return call.Fail(code);
   }

@@ -19,8 +19,7 @@
 namespace quol_apps {
 namespace {
 
-constexpr int32_t kOpenWithoutQuickLaunch = 16;  // the host's number
-constexpr int32_t kStatusOfLabApp = 3;           // in the list of opened apps; the others have their instance's kind
+constexpr int32_t kStatusOfLabApp = 3;  // in the list of opened apps; the others have their instance's kind
 
 struct Word {
   const char* word;
@@ -101,13 +100,6 @@ bool SendInMeeting(const ApiCall& call) {
   return true;
 }
 
-int AskAppBridge(ApiCall& call, bool publish) {
-  HostPtr<ITolvaWebViewServiceEx> service = Kor::GetTolvaWebViewServiceEx();
-  if (!service) return call.Fail(JsError::Failed);
-  const AppBridgePubSubInfo info{call.appId, call.jsCallId, {}, {}, call.params, Kor::Time::Now(), call.webviewId};
-  return service.Call(&ITolvaWebViewServiceEx::HandleJsApiCall, publish, info, call.result);
-}
-
 }  // namespace
 
 int VExaCommonJsSdkHandler::j2cGetMyOpenedAppList(ApiCall& call) {
@@ -178,7 +170,14 @@ int VExaCommonJsSdkHandler::j2cEndSyncData(ApiCall& call) {
   return services ? services->HandleEndSyncDataApi(call.requestId, call, call.result) : call.Fail(JsError::Failed);
 }
 
-int VExaCommonJsSdkHandler::j2cQxAppBridgePub(ApiCall& call) { return AskAppBridge(call, true); }
-int VExaCommonJsSdkHandler::j2cQxAppBridgeSub(ApiCall& call) { return AskAppBridge(call, false); }
+int VExaCommonJsSdkHandler::HandleAppBridgePubSub(ApiCall& call, bool publish) {
+  HostPtr<ITolvaWebViewServiceEx> service = Kor::GetTolvaWebViewServiceEx();
+  if (!service) return call.Fail(JsError::Failed);
+  const AppBridgePubSubInfo info{call.appId, call.jsCallId, {}, {}, call.params, Kor::Time::Now(), call.webviewId};
+  return service.Call(&ITolvaWebViewServiceEx::HandleJsApiCall, publish, info, call.result);
+}
+
+int VExaCommonJsSdkHandler::j2cQxAppBridgePub(ApiCall& call) { return HandleAppBridgePubSub(call, /*publish=*/true); }
+int VExaCommonJsSdkHandler::j2cQxAppBridgeSub(ApiCall& call) { return HandleAppBridgePubSub(call, /*publish=*/false); }
 
 }  // namespace quol_apps

@@ -21,20 +21,49 @@ namespace {
 
 constexpr uint32_t kImageGenerator = 2;  // an app location: its pictures are made by a machine
 
+// The arguments of "setVirtualBackground" and "addVirtualBackground".
+struct VirtualBackgroundParam {
+  bool blur = false;
+  Text backgroundId;  // one of the user's list
+  VexaImageParas image;
+  Text name;  // of the image
+};
+
 HostPtr<IVexaServiceUISink> GetMeetingUISink() {
   QuolAppJsSdkHandler* sdk = GetQuolAppJsSdkHandler();
   return sdk ? sdk->GetVexaServiceUISink(kMeetingEnv) : nullptr;
 }
 
-Text ReadName(const ApiCall& call) {
+Text ComposeVirtualBackgroundName(const Text& appDisplayName) {
   static constexpr const char* kMonths[] = {"Jan", "Feb", "Mar", "Apr", "May", "Jun",
                                             "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
-  Text name;
-  if (call.args.ReadNonEmpty("name", name)) return name;
   const Kor::Time::Exploded today = Kor::Time::Now().Explode(true);
-  name.Format("Set by %s_%s %d %d", call.appDisplayName.c_str(), kMonths[std::clamp(today.month, 1, 12) - 1],
+  Text name;
+  name.Format("Set by %s_%s %d %d", appDisplayName.c_str(), kMonths[std::clamp(today.month, 1, 12) - 1],
               today.dayOfMonth, today.year);
   return name;
+}
+
+Text ReadName(const ApiCall& call) {
+  Text name;
+  return call.args.ReadNonEmpty("name", name) ? name : ComposeVirtualBackgroundName(call.appDisplayName);
+}
+
+bool ReadImage(const ApiCall& call, VirtualBackgroundParam& param) {
+  param.name = ReadName(call);
+  return VexaUtil::ParseJ2CImageParas(call.args.Json(), param.image);
+}
+
+bool ParseJ2CSetVirtualBackgroundParas(const ApiCall& call, VirtualBackgroundParam& param) {
+  if (!call.args.IsObject()) return false;
+  call.args.Read("blur", param.blur);
+  call.args.Read("backgroundId", param.backgroundId);
+  return param.blur || !param.backgroundId.IsEmpty() || ReadImage(call, param);
+}
+
+bool ParseJ2CAddVirtualBackground(const ApiCall& call, VirtualBackgroundParam& param) {
+  Text type;
+  return call.args.ReadNonEmpty("type", type) && ReadImage(call, param);
 }
 
 uint32_t GetLaunchAppLocation(const ApiCall& call) {
@@ -47,7 +76,7 @@ uint32_t GetLaunchAppLocation(const ApiCall& call) {
 
 bool IsGeneratedImage(const Text& file) {
   IWebServiceDelegate* web = VexaInterfaceImpl::GetWebServiceDelegate();
-  const Text hash = web ? web->Sha256(file.c_str(), static_cast<uint32_t>(file.GetLength())) : Text();
+  const Text hash = web ? web->ComputeHash(file.c_str(), static_cast<uint32_t>(file.GetLength())) : Text();
   return !hash.IsEmpty() && std::ranges::count(QuolAppDataCache::GetInstance()->mDeliveredImageIds, hash) > 0;
 }
 
@@ -77,14 +106,6 @@ int32_t CheckCanShowImage(const ApiCall& call) {
   if (!IsMeetingEnv(call.runningEnv)) return JsError::Ok;
   IConfAppDelegate* meeting = call.Meeting();
   return meeting ? meeting->CanSupportSetVirtualBackgroundResource(false) : int32_t{JsError::Failed};
-}
-
-int32_t SaveNewBackground(const ApiCall& call, const Text& path) {
-  Text type;
-  VexaImageParas image;
-  if (!call.args.ReadNonEmpty("type", type) || !VexaUtil::ParseJ2CImageParas(call.args.Json(), image))
-    return JsError::BadArguments;
-  return PrepareVirtualBackgroundResource(image, path);
 }
 
 // Whether the user is asked, and who sets the background then.
@@ -121,32 +142,26 @@ int32_t CheckCanSetVirtualBackground(bool removing) {
 // --- Setting
 
 int VExaCommonJsSdkHandler::ShowConsentForSetVB(ApiCall& call) {
-  bool blur = false;
-  Text backgroundId;
-  VexaImageParas image;
-  call.args.Read("blur", blur);
-  call.args.Read("backgroundId", backgroundId);
-  const bool isRead =
-      call.args.IsObject() && (blur || !backgroundId.IsEmpty() || VexaUtil::ParseJ2CImageParas(call.args.Json(), image));
-  if (!isRead) {
+  VirtualBackgroundParam param;
+  if (!ParseJ2CSetVirtualBackgroundParas(call, param)) {
     Log(kLogFailure, "ShowConsentForSetVB") << " Image parse failed.";
     return call.Fail(JsError::BadArguments);
   }
 
-  JsCallConsentRequest request = NewSetRequest(call, blur);
-  if (blur) return AskConsent(call, request);
-  request.background.id = backgroundId;
-  if (!backgroundId.IsEmpty()) return AskConsent(call, request);
+  JsCallConsentRequest request = NewSetRequest(call, param.blur);
+  if (param.blur) return AskConsent(call, request);
+  request.background.id = param.backgroundId;
+  if (!param.backgroundId.IsEmpty()) return AskConsent(call, request);
 
   const Text path = NewBackgroundFile(call.requestId);
   int32_t code = CheckCanShowImage(call);
-  if (!code) code = PrepareVirtualBackgroundResource(image, path);
+  if (!code) code = PrepareVirtualBackgroundResource(param.image, path);
   if (code) {
     Log(kLogFailure, "ShowConsentForSetVB") << " SetVirtualBackground, errType = " << code;
     return call.Fail(code);
   }
   request.background.filePath = path;
-  request.background.name = ReadName(call);
+  request.background.name = param.name;
   return AskConsent(call, request);
 }
 
@@ -180,9 +195,11 @@ int VExaCommonJsSdkHandler::HandleAddVBBeforeShowConsent(ApiCall& call) {
 
 int VExaCommonJsSdkHandler::ContinueAddVirtualBackground(ApiCall& call) {
   const Text path = NewBackgroundFile(call.requestId);
-  if (const int32_t code = SaveNewBackground(call, path)) return call.Fail(code);
+  VirtualBackgroundParam param;
+  if (!ParseJ2CAddVirtualBackground(call, param)) return call.Fail(JsError::BadArguments);
+  if (const int32_t code = PrepareVirtualBackgroundResource(param.image, path)) return call.Fail(code);
   const uint32_t location = IsMeetingEnv(call.runningEnv) ? GetLaunchAppLocation(call) : 0;
-  return AddVirtualBackground(path, ReadName(call), location) ? call.Ok() : call.Fail(JsError::Failed);
+  return AddVirtualBackground(path, param.name, location) ? call.Ok() : call.Fail(JsError::Failed);
 }
 
 bool VExaCommonJsSdkHandler::AddVirtualBackground(const Text& path, const Text& name, uint32_t appLocation) {
@@ -237,9 +254,11 @@ int VExaCommonJsSdkHandler::HandleVBInPt(ApiCall& call) {
   Json::Value request;
   if (call.funcName == "addVirtualBackground") {
     const Text path = NewBackgroundFile(call.requestId);
-    if (const int32_t code = SaveNewBackground(call, path)) return call.Fail(code);
+    VirtualBackgroundParam param;
+    if (!ParseJ2CAddVirtualBackground(call, param)) return call.Fail(JsError::BadArguments);
+    if (const int32_t code = PrepareVirtualBackgroundResource(param.image, path)) return call.Fail(code);
     request["vbPath"] = ToJson(path);
-    request["vbName"] = ToJson(ReadName(call));
+    request["vbName"] = ToJson(param.name);
   } else {
     Text id;
     if (!call.args.ReadNonEmpty("backgroundId", id)) return call.Fail(JsError::BadArguments);

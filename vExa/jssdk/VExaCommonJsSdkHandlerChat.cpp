@@ -1,6 +1,8 @@
 // What a page does in the conversation that it was opened from, and with its own web view.
+#include "platform/AppBridge.h"
 #include "platform/Settings.h"
 #include "platform/WebView.h"
+#include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/AppBridgeEventHandler.h"
@@ -17,8 +19,6 @@ namespace quol_apps {
 namespace {
 
 constexpr int32_t kLargestEmailPage = 500;
-constexpr int32_t kToMainClient = 1;
-constexpr int32_t kFromMeetingToMainClient = 8;
 
 // A conversation with this in its id has more than two members.
 Text GroupChannelHost() {
@@ -37,7 +37,8 @@ int SendAction(ApiCall& call, const char* name, const Json::Value& params, int32
   Json::Value action;
   action["action"] = name;
   action["params"] = params;
-  const int32_t kind = IsMeetingEnv(call.runningEnv) ? kFromMeetingToMainClient : kToMainClient;
+  const int32_t kind =
+      IsMeetingEnv(call.runningEnv) ? AppBridgeActionRecord::FromMeetingToMainClient : AppBridgeActionRecord::ToMainClient;
   const AppBridgeActionRecord record{kind, call.webviewId, VexaUtil::JsonToString(action)};
   JsSdkApiResult taken(JsError::Failed, {}, {});
   if (!EventHub().Call(&IWebViewEventHub::SendActionMessage, record, call.requestId, taken))
@@ -72,7 +73,10 @@ int SendToChat(ApiCall& call, const Text& message, const VexaChatContext& chat) 
 bool ReadPageToken(const Text& token, PendingEmailLookup& lookup) {
   Text text, sessionId;
   Json::Value page;
-  if (!VexaUtil::Base64Decode(token, text, false)) return false;
+  if (!VexaUtil::Base64Decode(token, text, false)) {
+    Log(kLogFailure, "ParseJ2CQxGetUserEmails") << "base64 decode fail";
+    return false;
+  }
   if (!VexaUtil::ParseJsonData(text, page, true)) return true;
   Read(page, "sessionId", sessionId);
   Read(page, "lastValue", lookup.lastValue);

@@ -14,9 +14,9 @@ bool TakePreparedConfig(const ApiCall& call, VexaJsConfigResult& config) {
   QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
   auto ofCall = cache->mLocalAppJsConfigs.extract(call.requestId);
   auto ofApp = cache->mRunningAppJsConfigs.extract({call.appId, call.runningEnv, {}});
-  if (ofCall) return config = std::move(ofCall.mapped()), true;
-  if (ofApp && !call.appId.IsEmpty()) return config = std::move(ofApp.mapped()), true;
-  return false;
+  if (!ofCall && (!ofApp || call.appId.IsEmpty())) return false;
+  config = std::move(ofCall ? ofCall.mapped() : ofApp.mapped());
+  return true;
 }
 
 }  // namespace
@@ -58,7 +58,7 @@ int VExaCommonJsSdkHandler::j2cGetSupportedJsApis(ApiCall& call) {
       QuolAppDataCache::GetInstance()->GetRunningContextName(call.runningEnv, call.appId, call.webviewId);
   if (context == "inCollaborateSidecar") return call.Ok(ComposeSupportedApisJson(BasicJsApiList()));
   return AskMarketplace(call, [&](VexaWebApiAccessor& accessor, const Text& webRequestId) {
-    return accessor.JsGetSupportedApisRequest(call.appId, call.runningEnv, call.curUrl, call.jsCallId, webRequestId);
+    return accessor.JsGetSupportedApisRequest({call.appId, call.curUrl, call.runningEnv, call.jsCallId}, webRequestId);
   });
 }
 

@@ -51,8 +51,7 @@ int ReadBackground(Handler&, ApiCall& call) {
 int DeleteBackground(Handler& handler, ApiCall& call) {
   Text id;
   if (!call.args.ReadNonEmpty("backgroundId", id)) return call.Fail(JsError::BadArguments);
-  const int32_t code = handler.DeleteVirtualBackground(id);
-  return call.Answer(code);
+  return call.Answer(handler.DeleteVirtualBackground(id));
 }
 
 // The marketplace may hold an app at its own choice, and an app may not take a full list's place.
@@ -99,13 +98,13 @@ constexpr struct {
 }  // namespace
 
 int VExaCommonJsSdkHandler::ContinueJsCallAfterConsent(ApiCall& call, ConsentItem item) {
-  if (call.result.errCode != JsError::Ok) return 1;
+  if (call.result.errCode != JsError::Ok) return call.Done();
   // The host has set the picture; a blur is ours to set.
-  if (call.funcName == "setVirtualBackground") return item == ConsentItem::BlurBackground ? SetBlur(call) : 1;
+  if (call.funcName == "setVirtualBackground") return item == ConsentItem::BlurBackground ? SetBlur(call) : call.Done();
   if (call.funcName == "addVirtualBackground") return ContinueAddVirtualBackground(call);
   auto found = std::find_if(std::begin(kContinuations), std::end(kContinuations),
                             [&](const auto& continuation) { return call.funcName == continuation.api; });
-  return found == std::end(kContinuations) ? 1 : found->finish(*this, call);
+  return found == std::end(kContinuations) ? call.Done() : found->finish(*this, call);
 }
 
 }  // namespace quol_apps

@@ -15,7 +15,6 @@
 namespace quol_apps {
 namespace {
 
-constexpr int32_t kPhoneRequest = 3;  // a kind of request on the app bridge
 constexpr int32_t kDialogOpened = 1;
 
 // The user has chosen where the file goes, or closed the dialog.
@@ -84,7 +83,7 @@ int VExaCommonJsSdkHandler::j2cMakePhoneCall(ApiCall& call) {
   action["action"] = "DLAct_InviteByPhone";
   action["params"] = call.args.Json();
   action["jsCallId"] = ToJson(call.requestId);
-  const AppBridgeActionRecord request{kPhoneRequest, {}, VexaUtil::JsonToString(action)};
+  const AppBridgeActionRecord request{AppBridgeActionRecord::ToPhone, {}, VexaUtil::JsonToString(action)};
   const HostPtr<IAppBridge> bridge = Kor::GetAppBridge();
   const bool sent = bridge.Call(&IAppBridge::SendAppBridgeRequest, request, call.requestId, call.result) != 0;
   return sent && call.result.errCode == JsError::Ok ? call.Later() : call.Fail(JsError::Failed);

@@ -32,10 +32,24 @@ const char* LauncherPlace(const Text& webviewId, VExaRunningEnv env) {
   }
 }
 
+// Calls the host, so the caller has let the lock go.
+iQuoltelemetryAPI* GetQuolTelemetryAPI() {
+  KorMQService* service = KorMQ_GetService();
+  if (!service) {
+    Log(kLogFailure, "GetQuolTelemetryAPI") << ", KorMQ_GetService faild";
+    return nullptr;
+  }
+  Kor::IKorMessageQueueClient* client = service->GetModule("com.Kelbrix.module.QuolTelemetry");
+  if (!client) {
+    Log(kLogFailure, "GetQuolTelemetryAPI") << ", query client faild";
+    return nullptr;
+  }
+  return static_cast<iQuoltelemetryAPI*>(client->QueryInterface("quolus.class.iQuoltelemetryAPI"));
+}
+
 std::optional<TelemetryClientInfo> GetTelemetryClient() {
   ModuleLock::Release away;
-  iQuoltelemetryAPI* telemetry =
-      FindHostInterface<iQuoltelemetryAPI>("com.Kelbrix.module.QuolTelemetry", "quolus.class.iQuoltelemetryAPI");
+  iQuoltelemetryAPI* telemetry = GetQuolTelemetryAPI();
   if (!telemetry) return std::nullopt;
   return telemetry->GetClientInfo();
 }
@@ -179,7 +193,7 @@ int VExaCommonJsSdkHandler::j2cQxGetClientInfo(ApiCall& call) {
     webDomain = client->ResolvePtUrl(client->GetPtClientText());
   }
   call.result = ComposeClientInfoJson(settings, webDomain, call.webviewId, call.runningEnv);
-  return 1;
+  return call.Done();
 }
 
 }  // namespace quol_apps

@@ -48,7 +48,10 @@ int VExaCommonJsSdkHandler::j2cSetAutoOpenState(ApiCall& call) {
 int VExaCommonJsSdkHandler::j2cGetAutoOpenState(ApiCall& call) {
   VexaServiceHelper* services = call.Services();
   if (!services) return call.Fail(JsError::Failed);
-  if (IsMeetingEnv(call.runningEnv)) return services->QueueAutoOpenStateCall(call, call.requestId), call.Later();
+  if (IsMeetingEnv(call.runningEnv)) {
+    services->QueueAutoOpenStateCall(call, call.requestId);
+    return call.Later();
+  }
 
   std::vector<AutoOpenAppEntry> apps;
   Text listRequestId;
@@ -68,13 +71,16 @@ int VExaCommonJsSdkHandler::j2cOpenUrlSession(ApiCall& call) {
     uint32_t width, height;
     session.hasSize = Read(*window, "width", width) && Read(*window, "height", height) && width <= kLargestWindow &&
                       height <= kLargestWindow;
-    if (session.hasSize) session.width = width, session.height = height;
+    if (session.hasSize) {
+      session.width = width;
+      session.height = height;
+    }
   }
   const Json::Value* context = FindMember(call.args.Json(), "app_running_context");
   if (context && context->isObject()) session.appRunningContext = *context;
 
   const Text webRequestId = Kor::KorGUID().ToText();
-  const JsOpenUrlInfo info{call.appId, call.curUrl, session.url, call.runningEnv, call.jsCallId, 1};
+  const JsOpenUrlInfo info{call.appId, call.curUrl, session.url, call.runningEnv, call.jsCallId, /*sessionFlag=*/1};
   AddUrlSession(webRequestId, session);
   if (VexaInterfaceImpl::GetInstance()->SendJsOpenUrlRequest(call.requestId, call, info, webRequestId)) return call.Later();
   TakeUrlSession(webRequestId, session);

@@ -59,7 +59,7 @@ int VExaCommonJsSdkHandler::HandleAppWindowAction(ApiCall& call, const AppWindow
   }
   if (call.result.errCode == kNotInThisContext && action.action != AppWindowActionInfo::None)
     call.result.extraErrMsg.Format("App is within a context where %s cannot be executed.", call.funcName.c_str());
-  return 1;
+  return call.Done();
 }
 
 int VExaCommonJsSdkHandler::j2cAppPopout(ApiCall& call) {

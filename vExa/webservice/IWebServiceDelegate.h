@@ -44,7 +44,7 @@ class IWebServiceDelegate {
   virtual void OnDownloadResult(const Text& downloadId, const Text& localPath, int32_t result) = 0;
 
   // SHA-256 of bytes, or of a file's content, as lower-case hexadecimal text; empty on failure.
-  virtual Text Sha256(const void* bytes, uint32_t length) = 0;
+  virtual Text ComputeHash(const void* bytes, uint32_t length) = 0;
   virtual Text Sha256OfFile(const Text& path) = 0;
   virtual bool Base64Encode(const void* bytes, uint32_t length, Text& out) = 0;
   virtual bool Base64Decode(const Text& text, Text& out) = 0;

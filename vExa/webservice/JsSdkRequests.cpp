@@ -198,7 +198,7 @@ void VexaWebApiAccessor::OnVerifyVexaJsConfig(KX_webservice::MarketplaceVexaJsSd
 bool VexaWebApiAccessor::JsOpenUrlRequest(const JsOpenUrlInfo& info, const Text& guid) {
   auto request =
       NewRequest<MyMarketplaceVexaJsSdkOpenExternal>(info.appId, info.runningEnv, TokenKindOf(info.appId, info.runningEnv));
-  request->currentUrl_ = info.currentUrl;
+  request->currentUrl_ = info.curUrl;
   request->url_ = info.url;
   request->idSet_ = idSet_;
   request->sessionFlag_ = info.sessionFlag;
@@ -245,12 +245,12 @@ void VexaWebApiAccessor::OnJsOpenUrlRequest(KX_webservice::MarketplaceVexaJsSdkO
   }));
 }
 
-bool VexaWebApiAccessor::JsGetSupportedApisRequest(const Text& appId, VExaRunningEnv env, const Text& currentUrl,
-                                                   const Text& jsCallId, const Text& guid) {
-  auto request = NewRequest<MyMarketplaceVexaJsSdkGetSupportedApis>(appId, env, TokenKindOf(appId, env));
-  request->currentUrl_ = currentUrl;
+bool VexaWebApiAccessor::JsGetSupportedApisRequest(const JsReqBaseInfo& info, const Text& guid) {
+  const int32_t tokenKind = TokenKindOf(info.appId, info.runningEnv);
+  auto request = NewRequest<MyMarketplaceVexaJsSdkGetSupportedApis>(info.appId, info.runningEnv, tokenKind);
+  request->currentUrl_ = info.curUrl;
   request->idSet_ = idSet_;
-  request->refText_ = jsCallId;
+  request->refText_ = info.jsCallId;
   return SendMarketplaceRequest(std::move(request), guid);
 }
 

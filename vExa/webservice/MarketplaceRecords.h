@@ -50,9 +50,17 @@ struct VexaLvsxAppInfo {
   uint32_t featureBits = 0;
 };
 
+// The page for whose call the marketplace is asked.
+struct JsReqBaseInfo {
+  Text appId;
+  Text curUrl;
+  VExaRunningEnv runningEnv = 0;
+  Text jsCallId;  // the page's own text
+};
+
 struct JsOpenUrlInfo {
   Text appId;
-  Text currentUrl;
+  Text curUrl;
   Text url;  // to be opened
   VExaRunningEnv runningEnv = 0;
   Text jsCallId;            // the page's own text

@@ -87,8 +87,7 @@ class VexaWebApiAccessor : public WebRequestCollector {
   // These answer the JS call that was recorded under `guid` with VexaInterfaceImpl::AddPendingWebRequest. False: not sent.
   bool VerifyVexaJsConfig(const VerifyJsConfigInfo& info, const Text& guid);
   bool JsOpenUrlRequest(const JsOpenUrlInfo& info, const Text& guid);
-  bool JsGetSupportedApisRequest(const Text& appId, VExaRunningEnv env, const Text& currentUrl, const Text& jsCallId,
-                                 const Text& guid);
+  bool JsGetSupportedApisRequest(const JsReqBaseInfo& info, const Text& guid);
   bool JsComposeCardRequest(const JsComposeCardInfo& info, const Text& guid);
 
   // The state of an app goes to the environment's service UI sink under callerKey, or under guid when that is empty.

@@ -152,10 +152,10 @@ bool VexaWebServiceDelegate::DownloadFileWithParams(const Text& url, const Text&
   return started;
 }
 
-Text VexaWebServiceDelegate::Sha256(const void* bytes, uint32_t length) {
+Text VexaWebServiceDelegate::ComputeHash(const void* bytes, uint32_t length) {
   uint8_t digest[32];
   HostPtr<KX_webservice::IDigestUtil> util = GetWebServiceAPI().Call(&IKXWebServiceAPI::GetDigestUtil);
-  if (!util.Call(&KX_webservice::IDigestUtil::Sha256, bytes, length, digest)) return {};
+  if (!util.Call(&KX_webservice::IDigestUtil::ComputeHash, bytes, length, digest)) return {};
   char hex[sizeof digest * 2 + 1];
   for (size_t i = 0; i < sizeof digest; ++i) std::snprintf(hex + 2 * i, 3, "%02x", digest[i]);
   return hex;

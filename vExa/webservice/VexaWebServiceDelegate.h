@@ -27,7 +27,7 @@ class VexaWebServiceDelegate : public IWebServiceDelegate {
   bool DownloadFileWithParams(const Text& url, const Text& localPath, const Text& downloadId,
                               const KX_webservice::DownloadOptions& options) override;
   void OnDownloadResult(const Text& downloadId, const Text& localPath, int32_t result) override;
-  Text Sha256(const void* bytes, uint32_t length) override;
+  Text ComputeHash(const void* bytes, uint32_t length) override;
   Text Sha256OfFile(const Text& path) override;
   bool Base64Encode(const void* bytes, uint32_t length, Text& out) override;
   bool Base64Decode(const Text& text, Text& out) override;
