@@ -12,7 +12,6 @@
 #include "platform/Guid.h"
 #include "platform/HostContext.h"
 #include "vExa/core/IVexaCommonInterface.h"
-#include "vExa/core/VexaModuleClient.h"
 #include "vExa/jssdk/ApiRecords.h"
 #include "vExa/jssdk/CallRecords.h"
 #include "vExa/jssdk/ConsentRequest.h"
@@ -106,8 +105,8 @@ Client::~Client() {
 void Client::LoadModule() {
   const std::string bundle = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "vExa.bundle";
   void* loaded = dlopen(bundle.c_str(), RTLD_NOW | RTLD_LOCAL);
-  module_ = reinterpret_cast<Kor::IKorMessageQueueClient* (*)()>(Symbol(loaded, "InitModule"))();
-  term_ = reinterpret_cast<int (*)(Kor::IKorMessageQueueClient*)>(Symbol(loaded, "TermModule"));
+  module_ = reinterpret_cast<decltype(&InitModule)>(Symbol(loaded, "InitModule"))();
+  term_ = reinterpret_cast<decltype(&TermModule)>(Symbol(loaded, "TermModule"));
   KorMQ_GetService()->AddModule(module_);
   api_ = static_cast<IVexaModuleAPI*>(module_->QueryInterface(kModuleInterface));
   Require(api_ && SendMainboardMessage(*module_, kNotifyAfterInit) == 0, "The module refused to start.");

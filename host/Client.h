@@ -16,7 +16,6 @@
 #include "platform/UserRecord.h"
 #include "platform/WebViews.h"
 #include "vExa/core/IVexaModuleAPI.h"
-#include "vExa/core/RunningApps.h"
 #include "vExa/hosting/IVexaCommon.h"
 #include "vExa/hosting/OpenParams.h"
 #include "vExa/services/IVexaService.h"

@@ -2,8 +2,6 @@
 
 #include "platform/meeting/HostRecords.h"
 #include "vExa/core/CoreRecords.h"
-#include "vExa/core/RunningApps.h"
-#include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/AuthResult.h"
 #include "vExa/hosting/OpenParams.h"
 #include "vExa/hosting/RenderingRecords.h"

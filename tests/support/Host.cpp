@@ -6,10 +6,6 @@
 
 #include "platform/PtApp.h"
 #include "platform/meeting/Meeting.h"
-#include "vExa/core/VexaModuleClient.h"
-
-extern "C" Kor::IKorMessageQueueClient* InitModule();
-extern "C" int TermModule(Kor::IKorMessageQueueClient* client);
 
 namespace tests {
 namespace {

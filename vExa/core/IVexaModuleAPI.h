@@ -1,7 +1,20 @@
-// What the host asks the module for, by the name "quolus.class.IVexaModuleAPI".
+// The way into the module: the two functions that the bundle exports, and what the host asks the module for.
 #pragma once
 
+#include "platform/MessageQueue.h"
+
+// A host that loads the bundle finds them by name; `decltype(&InitModule)` is the type of what it finds.
+extern "C" {
+// The host owns the client until it hands it back.
+__attribute__((visibility("default"))) Kor::IKorMessageQueueClient* InitModule();
+__attribute__((visibility("default"))) int TermModule(Kor::IKorMessageQueueClient* client);
+}
+
 namespace quol_apps {
+
+inline constexpr const char* kModuleName = "com.quolus.module.vexa";
+// The client's QueryInterface answers this name with the IVexaModuleAPI.
+inline constexpr const char* kModuleInterface = "quolus.class.IVexaModuleAPI";
 
 class IConfAppDelegate;
 class IPtAppDelegate;

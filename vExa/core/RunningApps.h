@@ -11,6 +11,7 @@
 #include "platform/UrlTools.h"
 #include "vExa/core/JsApiControl.h"
 #include "vExa/core/RunningEnv.h"
+#include "vExa/services/ServiceRecords.h"
 
 namespace quol_apps {
 
@@ -58,15 +59,6 @@ enum AppFeatureOption : uint64_t {
   kSkipApiCheck = 2,
   kKeepServiceWorkers = 64,
   kMayOpenWindows = 128,
-};
-
-// Names one running instance as the target of an event.
-struct VexaAppInstanceInfo {
-  Text appId;
-  Text currentUrl;
-  VExaRunningEnv runningEnv = 0;
-  Text webviewId;
-  int32_t flag = 1;
 };
 
 // True when the list holds the name in a usable entry.

@@ -1,13 +1,10 @@
-// The module as the client's message queue knows it, and the two functions that the bundle exports.
+// The module as the client's message queue knows it.
 #pragma once
 
 #include "platform/MessageQueue.h"
 #include "vExa/core/VexaModuleMgr.h"
 
 namespace quol_apps {
-
-inline constexpr const char* kModuleName = "com.quolus.module.vexa";
-inline constexpr const char* kModuleInterface = "quolus.class.IVexaModuleAPI";
 
 class VexaModuleClient : public Kor::IKorMessageQueueClient, public VexaModuleMgr {
  public:
@@ -23,9 +20,3 @@ class VexaModuleClient : public Kor::IKorMessageQueueClient, public VexaModuleMg
 };
 
 }  // namespace quol_apps
-
-extern "C" {
-// The host owns the client until it hands it back.
-__attribute__((visibility("default"))) Kor::IKorMessageQueueClient* InitModule();
-__attribute__((visibility("default"))) int TermModule(Kor::IKorMessageQueueClient* client);
-}

@@ -9,22 +9,11 @@
 #include "platform/Telemetry.h"
 #include "platform/Time.h"
 #include "platform/UrlTools.h"
+#include "vExa/services/ServiceRecords.h"
 
 namespace quol_apps {
 
 struct VexaAppTokenInfo;
-
-// An image that a page gave: its pixels, or an encoded image in their place. Records of single APIs derive from it.
-struct VexaImageParas {
-  int32_t width = 0;
-  int32_t height = 0;
-  int32_t colorModel = 2;  // 2 is RGBA
-  int32_t stride = 0;      // pixels in a source row, padding included
-  int32_t bitsPerPixel = 32;
-  uint32_t lifetime = 0;  // of an image that is shown: 0 the meeting, 1 the app, 2 until it is removed
-  Text bitmap;
-  Text imageData;
-};
 
 // An app was opened from its local package.
 struct LocalAppTrackingEvent {

@@ -9,7 +9,6 @@
 #include "vExa/core/CoreRecords.h"
 #include "vExa/core/IVexaModuleAPI.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaModuleClient.h"
 #include "vExa/hosting/IVexaCommon.h"
 #include "vExa/hosting/OpenParams.h"
 

@@ -36,7 +36,6 @@ struct LvsxAANAppInfo;
 struct OpenAppParam;
 struct OpenLauncherParam;
 struct QHAccessInfo;
-struct VexaAppInstanceInfo;
 struct VexaContext;
 struct VexaHead;
 struct VexaLabAppInfo;

@@ -10,6 +10,27 @@
 
 namespace quol_apps {
 
+// Names one running instance of an app, for the host or as the target of an event.
+struct VexaAppInstanceInfo {
+  Text appId;
+  Text currentUrl;
+  VExaRunningEnv runningEnv = 0;
+  Text webviewId;
+  int32_t flag = 1;
+};
+
+// An image that a page gave: its pixels, or an encoded image in their place.
+struct VexaImageParas {
+  int32_t width = 0;
+  int32_t height = 0;
+  int32_t colorModel = 2;  // 2 is RGBA
+  int32_t stride = 0;      // pixels in a source row, padding included
+  int32_t bitsPerPixel = 32;
+  uint32_t lifetime = 0;  // of an image that is shown: 0 the meeting, 1 the app, 2 until it is removed
+  Text bitmap;
+  Text imageData;
+};
+
 enum VexaUserAction : int32_t { kBackToMyApps = 0, kBackToDiscover = 1, kGoToAppDetail = 2 };
 
 struct VexaUserActionInfo {
