@@ -277,7 +277,7 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   void StoreJsConfig(const VerifyJsConfigInfo& request, const VexaJsConfigResult& reply,
                      const std::set<Text>& notOnThisDevice);
   JsSdkApiResult AcceptJsConfig(const VerifyJsConfigInfo& request, const VexaJsConfigResult& reply);
-  bool TellRefreshedLauncher();
+  bool OnLauncherAppVerifyJsConfigDone();
   void OpenAgainForStatus(const Text& appId, bool disagrees);
 
   // False when the app's head is unknown, or known from a list only.

@@ -104,7 +104,7 @@ JsSdkApiResult VexaInterfaceImpl::AcceptJsConfig(const VerifyJsConfigInfo& reque
     const Text status = helper() ? helper()->GetAuthStatus(request.appId) : Text();
     if (!status.IsEmpty() && IsLauncherAppOfEnv(mDataCache, request.appId, env)) {
       Log(kLogInfo, "OnVerifyJsConfig") << " mode:" << status << "  authStatus:" << reply.status;
-      if (!TellRefreshedLauncher()) FlushPendingLauncherJsEvents({request.appId, env});
+      if (!OnLauncherAppVerifyJsConfigDone()) FlushPendingLauncherJsEvents({request.appId, env});
     } else if (mDataCache) {
       OpenAgainForStatus(request.appId, !status.IsEmpty() && !(status == reply.status));
     }
@@ -115,7 +115,7 @@ JsSdkApiResult VexaInterfaceImpl::AcceptJsConfig(const VerifyJsConfigInfo& reque
 }
 
 // The launcher was refreshed because the user's context changed, and can be told so now.
-bool VexaInterfaceImpl::TellRefreshedLauncher() {
+bool VexaInterfaceImpl::OnLauncherAppVerifyJsConfigDone() {
   VexaServiceHelperConf* meeting = GetMeetingHelper();
   if (!meeting) return false;
   const bool isPending = meeting->TakeLauncherRefreshPending();

@@ -76,10 +76,10 @@ int32_t ReadIndicatorRequest(const CallArgs& args, DynamicIndicatorInfo& indicat
   Read(*timer, "direction", direction);
   indicator.action = NumberOf(kIndicatorActions, action);
   indicator.type = NumberOf(kIndicatorDirections, direction);
-  Read(*timer, "start", indicator.time);
+  Read(*timer, "start", indicator.timeSync);
   Read(*timer, "withSound", indicator.withSound);
   if (uint64_t song = 0; Read(*timer, "songChoice", song) && song <= kLastIndicatorSong) indicator.songChoice = song;
-  Read(*timer, "countNegativeAfterAlarm", indicator.countPastZero);
+  Read(*timer, "countNegativeAfterAlarm", indicator.bCountPastZero);
   Read(*timer, "showNotification", indicator.showNotification);
   Read(*timer, "docBlockId", indicator.docBlockId);
   const bool isComplete = indicator.action && (indicator.action != kIndicatorStarts || indicator.type);
@@ -115,7 +115,7 @@ std::optional<tqv::timer_update_data_t> FindRecord(IConfAppDelegate& meeting, co
 // The meeting fills in the setter.
 tqv::timer_update_data_t MakeRecord(const DynamicIndicatorInfo& indicator, uint64_t senderTime, const Text& data) {
   return {indicator.appId, 0, indicator.type, indicator.action, Kor::UInt64ToString(senderTime),
-          Kor::UInt64ToString(indicator.time), data};
+          Kor::UInt64ToString(indicator.timeSync), data};
 }
 
 int SendUpdate(ApiCall& call, VexaServiceHelperConf& services, const tqv::timer_update_data_t& record) {
@@ -126,7 +126,7 @@ int SendUpdate(ApiCall& call, VexaServiceHelperConf& services, const tqv::timer_
 }
 
 int Create(ApiCall& call, VexaServiceHelperConf& services, const DynamicIndicatorInfo& wanted, uint64_t now) {
-  const DynamicIndicatorSetRequest record{wanted.appId, wanted.type, Kor::UInt64ToString(now), Kor::UInt64ToString(wanted.time),
+  const DynamicIndicatorSetRequest record{wanted.appId, wanted.type, Kor::UInt64ToString(now), Kor::UInt64ToString(wanted.timeSync),
                                           services.ComposeDynamicIndicatorStr(wanted, 0, 0, 0, false)};
   const bool isSent = services.SendIndicatorRequest(call.requestId, [&](IConfAppDelegate& meeting, uint32_t& number) {
     return meeting.SetDynamicIndicator(number, record);
@@ -144,11 +144,11 @@ int Replace(ApiCall& call, VexaServiceHelperConf& services, const DynamicIndicat
   if (!BeginsAnew(wanted)) {
     if (old.action == kIndicatorEnds) return call.Fail(JsError::Failed);
     wanted.type = old.type;
-    wanted.time = old.time;
+    wanted.timeSync = old.timeSync;
   }
   const bool runsOn = wanted.action == kIndicatorGoesOn && old.action != kIndicatorPauses;
   const Text data =
-      services.ComposeDynamicIndicatorStr(wanted, static_cast<int32_t>(old.action), old.pauseTime, 0, old.isOvertime);
+      services.ComposeDynamicIndicatorStr(wanted, static_cast<int32_t>(old.action), old.pauseTime, 0, old.bOverTime);
   tqv::timer_update_data_t record = MakeRecord(wanted, runsOn ? old.senderTime : now, data);
   if (!wanted.text.IsEmpty()) record.time = {};
   Log(kLogInfo, "SetDynamicIndicator") << ", indicatorInfo.action: " << wanted.action;
@@ -157,16 +157,16 @@ int Replace(ApiCall& call, VexaServiceHelperConf& services, const DynamicIndicat
 
 // A timer that was never paused counts from its length; the others from where they stood. Overtime is used up first.
 void Extend(DynamicIndicatorInfo& timer, uint64_t duration) {
-  timer.time += duration;
+  timer.timeSync += duration;
   timer.isStyleChange = false;  // or pages would hear of a new style
   if (timer.action == kIndicatorStarts) return;
-  if (!timer.isOvertime) {
+  if (!timer.bOverTime) {
     timer.pauseTime += duration;
   } else if (timer.pauseTime > duration) {
     timer.pauseTime -= duration;
   } else {
     timer.pauseTime = duration - timer.pauseTime;
-    timer.isOvertime = false;
+    timer.bOverTime = false;
   }
 }
 
@@ -211,12 +211,12 @@ int MeetingJsSdkHandler::j2cExtendDynamicIndicator(ApiCall& call) {
   const bool runsOrWaits = timer.action >= kIndicatorStarts && timer.action <= kIndicatorGoesOn;
   if (!runsOrWaits || !timer.userId) return call.Fail(JsError::Failed);
   if (!meeting->IsMyself(timer.userId)) return call.Fail(JsError::IndicatorHeldBySomebodyElse);
-  if (duration > kForEver - std::max(timer.time, timer.pauseTime)) return call.Fail(JsError::BadArguments);
+  if (duration > kForEver - std::max(timer.timeSync, timer.pauseTime)) return call.Fail(JsError::BadArguments);
 
   Extend(timer, duration);
-  record->time = Kor::UInt64ToString(timer.time);
+  record->time = Kor::UInt64ToString(timer.timeSync);
   record->data = services->ComposeDynamicIndicatorStr(timer, static_cast<int32_t>(timer.action), timer.pauseTime, duration,
-                                                      timer.isOvertime);
+                                                      timer.bOverTime);
   return SendUpdate(call, *services, *record);
 }
 
@@ -254,7 +254,7 @@ int MeetingJsSdkHandler::j2cSetDynamicIndicatorStyle(ApiCall& call) {
 
   const uint64_t senderTime = indicator.action == kIndicatorPauses ? meeting->GetMeetingServerTime() : indicator.senderTime;
   const Text data = services->ComposeDynamicIndicatorStr(indicator, static_cast<int32_t>(indicator.action),
-                                                         indicator.pauseTime, 0, indicator.isOvertime);
+                                                         indicator.pauseTime, 0, indicator.bOverTime);
   return SendUpdate(call, *services, MakeRecord(indicator, senderTime, data));
 }
 

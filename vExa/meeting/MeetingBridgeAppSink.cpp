@@ -12,7 +12,7 @@
 namespace quol_apps {
 namespace {
 
-using Share = VexaServiceHelperConf::ShareStatus;
+using Share = VexaServiceHelperConf::VexaShareStatus;
 
 void TellShare(Share status, uint32_t userId) {
   if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->OnShareStatusChange(status, userId);

@@ -16,7 +16,7 @@ DynamicIndicatorInfo ParseDynamicIndicatorStr(const tqv::timer_update_data_t& re
   info.type = record.type;
   info.action = record.action;
   Kor::StringToUInt64(record.senderTime, info.senderTime);
-  Kor::StringToUInt64(record.time, info.time);
+  Kor::StringToUInt64(record.time, info.timeSync);
   if (!GetConfInstUserAttr(confInstType, 0, record.userId, info.userId)) return info;
 
   Json::Value data;
@@ -35,11 +35,11 @@ DynamicIndicatorInfo ParseDynamicIndicatorStr(const tqv::timer_update_data_t& re
   Read(data, "ti", info.pauseTime);
   if (uint64_t overtime = 0; Read(data, "nti", overtime) && overtime) {
     info.pauseTime = overtime;
-    info.isOvertime = true;
+    info.bOverTime = true;
   }
   Read(data, "s", info.withSound);
   if (uint64_t song = 0; Read(data, "sc", song) && song <= kLastIndicatorSong) info.songChoice = song;
-  Read(data, "cn", info.countPastZero);
+  Read(data, "cn", info.bCountPastZero);
   Read(data, "sn", info.showNotification);
   Read(data, "docid", info.docBlockId);
   return info;
@@ -54,15 +54,15 @@ bool IsSameDynamicIndicatorStyle(const DynamicIndicatorInfo& a, const DynamicInd
 
 uint64_t SecondsOfRunningTimer(const DynamicIndicatorInfo& indicator, uint64_t gap, bool& overtime) {
   const bool wentOn = indicator.action == kIndicatorGoesOn;
-  const uint64_t from = (wentOn ? indicator.pauseTime : indicator.time) / kIndicatorSecond;
+  const uint64_t from = (wentOn ? indicator.pauseTime : indicator.timeSync) / kIndicatorSecond;
   if (indicator.type == kCountsUp) return from + gap;
   if (indicator.type != kCountsDown) return 0;
-  if (wentOn && indicator.isOvertime) {
+  if (wentOn && indicator.bOverTime) {
     overtime = true;
     return from + gap;
   }
   if (gap <= from) return from - gap;
-  if (!indicator.countPastZero) return 0;
+  if (!indicator.bCountPastZero) return 0;
   overtime = true;
   return gap - from;
 }

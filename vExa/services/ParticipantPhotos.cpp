@@ -34,17 +34,27 @@ struct VexaPhotoMsg {
   uint32_t height = 0;
 };
 
+enum class VexaPhotoRequestState {
+  kAsksUser,
+  kAllowed,
+  kRefused,
+  kWaitsForFrame,
+  kSaving,
+  kSaved,
+  kBadFrame,
+  kUploading,
+  kDone,
+};
+
 // One photo on its way. Its file goes with it, however it ends.
 struct VexaPhotoRequest {
-  enum State { kAsksUser, kAllowed, kRefused, kWaitsForFrame, kSaving, kSaved, kBadFrame, kUploading, kDone };
-
   VexaPhotoRequest() = default;
   VexaPhotoRequest(const VexaPhotoRequest&) = delete;
   ~VexaPhotoRequest() {
     if (!path.IsEmpty()) RemoveFile(path);
   }
 
-  State state = kAsksUser;
+  VexaPhotoRequestState state = VexaPhotoRequestState::kAsksUser;
   uint32_t userId = 0;  // who wants it; for a download, who is on it
   bool isForMyPage = false;
   PageRef page;  // which of mine
@@ -61,13 +71,13 @@ struct VexaPhotoRequest {
 
 namespace {
 
-using enum VexaPhotoRequest::State;
+using enum VexaPhotoRequestState;
 
 constexpr uint64_t kPassInterval = 50;  // ms
 constexpr size_t kMostDownloads = 20;
 constexpr std::ptrdiff_t kMostWaitingOfOneSender = 50;  // a client announces as many as it likes
 constexpr uint32_t kEverybody = 0;         // as the receiver of a message
-constexpr uint32_t kToOneParticipant = 3;  // as the target of an upload
+constexpr uint32_t kMe = 0;                // as the one on a photo
 
 Text ComposePhotoRequestJson(const VexaPhotoMsg& message) {
   Json::Value json;
@@ -119,6 +129,12 @@ bool Send(const VexaPhotoMsg& message, uint32_t receiverId) {
   return Meeting() && Meeting()->TakeParticipantPhoto(ComposePhotoRequestJson(message), receiverId);
 }
 
+// Tells who asked for the photo why there is no image.
+void SendPhotoReply(const VexaPhotoRequest& photo, bool allowed) {
+  Send({.type = VexaPhotoMsg::kNoImage, .appUid = photo.requestId, .allow = allowed, .videoOff = photo.videoOff},
+       photo.userId);
+}
+
 }  // namespace
 
 void ParticipantPhotos::Close() {
@@ -167,6 +183,13 @@ Text ParticipantPhotos::GetPhotoRequestId(const J2CAPIInfo& call) {
   const Text id = Kor::KorGUID().ToText();
   pages_[id] = {call.appId, call.curUrl, call.runningEnv, call.webviewId};
   return id;
+}
+
+bool ParticipantPhotos::FindPhotoRequestOwner(const Text& requestId, VexaAppInstanceInfo& page) const {
+  const auto known = pages_.find(requestId);
+  if (known == pages_.end()) return false;
+  page = known->second;
+  return true;
 }
 
 void ParticipantPhotos::ForgetPage(const Text& appId, const Text& webviewId) {
@@ -321,7 +344,10 @@ bool ParticipantPhotos::OnFrame(const VexaCameraFrame* frame) {
   if (!photo || photo->state != kWaitsForFrame) return false;
   photo->state = kSaving;  // further frames pass by, and the worker waits for the file
   VexaPhotoBitmap bitmap;
-  if (!frame || !Yuv420ToBitmap(*frame, bitmap) || !sink_()) return photo->state = kBadFrame, false;
+  if (!frame || !Yuv420ToBitmap(*frame, bitmap) || !sink_()) {
+    photo->state = kBadFrame;
+    return false;
+  }
   Text path = NewPhotoPath();
   sink_().Call(&IVexaServiceUISink::SavePhotoBitmap, bitmap, path);
   photo->path = path;
@@ -336,16 +362,15 @@ void ParticipantPhotos::HandOver(VexaPhotoRequest& photo) {
   if (photo.state == kSaved && !photo.isForMyPage) {
     photo.state = kUploading;
     Text uploadId;
-    if (!Meeting() || !Meeting()->UploadMeetingFile(photo.path, photo.userId, kToOneParticipant, uploadId))
+    if (!Meeting() || !Meeting()->UploadMeetingFile(photo.path, photo.userId, kChatParticipants, uploadId))
       photo.state = kDone;
     return;
   }
   const bool allowed = photo.state != kRefused;
   if (!IsMyVideoOn()) photo.videoOff = true;  // also for an image that is there: it stays with me then
   photo.state = kDone;
-  if (photo.isForMyPage) return SendOnPhotoEvent(photo, 0, !allowed);
-  Send({.type = VexaPhotoMsg::kNoImage, .appUid = photo.requestId, .allow = allowed, .videoOff = photo.videoOff},
-       photo.userId);
+  if (photo.isForMyPage) return SendOnPhotoEvent(photo, kMe, !allowed);
+  SendPhotoReply(photo, allowed);
 }
 
 bool ParticipantPhotos::OnUploaded(bool success, const Text& url, uint32_t alg, uint32_t generateKey, Text& json,
@@ -383,10 +408,8 @@ void ParticipantPhotos::Download(const Photo& photo) {
 }
 
 void ParticipantPhotos::SendOnPhotoEvent(const VexaPhotoRequest& photo, uint32_t userId, bool optedOut) {
-  const auto known = pages_.find(photo.requestId);
-  if (known == pages_.end()) return;
-  const VexaAppInstanceInfo page = known->second;
-  if (!IsApiListedByRunningApp(page.appId, "onPhoto")) return;
+  VexaAppInstanceInfo page;
+  if (!FindPhotoRequestOwner(photo.requestId, page) || !IsApiListedByRunningApp(page.appId, "onPhoto")) return;
   Json::Value data;
   data["participantUUID"] = ToJson(Meeting() ? Meeting()->GetParticipantUUIDOrMine(userId) : Text());
   data["videoOff"] = photo.videoOff;

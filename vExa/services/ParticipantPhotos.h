@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <deque>
+#include <functional>
 #include <map>
 #include <memory>
 #include <vector>
@@ -48,6 +49,7 @@ class ParticipantPhotos {
   using Queue = std::deque<Photo>;
 
   Text GetPhotoRequestId(const J2CAPIInfo& call);
+  bool FindPhotoRequestOwner(const Text& requestId, VexaAppInstanceInfo& page) const;
   void AskForConsent(const Photo& photo, const Text& appName);
   void OnRequest(uint32_t senderId, const VexaPhotoMsg& request);
 

@@ -236,15 +236,15 @@ struct DynamicIndicatorInfo {
   Text textColor;
   Text borderColor;
   Text backgroundColor;
-  uint64_t time = 0;        // where it starts
+  uint64_t timeSync = 0;    // where it starts
   uint64_t senderTime = 0;  // the meeting's clock at the last change
   uint64_t extendTime = 0;
   Text appId;
   uint32_t userId = 0;  // who set it
   uint64_t pauseTime = 0;
-  bool isOvertime = false;  // pauseTime counts past the alarm
+  bool bOverTime = false;  // pauseTime counts past the alarm
   bool withSound = false;
-  bool countPastZero = false;
+  bool bCountPastZero = false;
   bool showNotification = false;
   int32_t textStyle = 0;  // 1 bold, 2 italic
   uint64_t songChoice = 0;

@@ -3,14 +3,15 @@
 #include <algorithm>
 
 #include "platform/Convert.h"
+#include "platform/meeting/ConfManager.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/DesktopLinkNames.h"
 #include "vExa/jssdk/EmojiCatalogue.h"
 #include "vExa/jssdk/JsError.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
-#include "platform/meeting/ConfManager.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/meeting/VexaMeetingBridgeMgr.h"
 #include "vExa/services/IVexaServiceUISink.h"
@@ -20,7 +21,6 @@
 namespace quol_apps {
 namespace {
 
-constexpr uint32_t kChatMessageEvent = 2;  // "OnChatMessage" of the app bridge
 constexpr int32_t kNotifiedLabApp = 20;
 
 VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
@@ -295,7 +295,7 @@ uint32_t VexaServiceHelperConf::ForwardToMeetingUI(uint32_t request, const Text&
 
 void VexaServiceHelperConf::OnChatMessage(const Text& message) {
   ModuleLock::Hold hold;
-  Core()->SendAppBridgeEvent(kChatMessageEvent, message);
+  Core()->SendAppBridgeEvent(kEvOnChatMessage, message);
 }
 
 void VexaServiceHelperConf::AddMeetingBridgeEventSink(IKorConfUIAPI* sink) {

@@ -222,7 +222,7 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   void OnWaitingRoomParticipantJoin(const Text& participantUUID, const Text& screenName, bool putFromMainMeeting);
   void OnWaitingRoomParticipantLeave(const Text& participantUUID, const Text& screenName);
   static Text ComposeWaitingRoomStateJson();
-  enum ShareStatus : uint32_t {
+  enum VexaShareStatus : uint32_t {
     kShareStarted = 1,
     kShareStopped = 2,
     kOwnShareStarted = 3,
@@ -249,9 +249,8 @@ class VexaServiceHelperConf : public VexaServiceHelper {
 
   // --- Between participants: the instances of one app talk through the meeting
   enum PeerCommand : uint32_t { kAppData = 1, kEmailRequest = 2, kEmailResult = 3, kSharedBackground = 4 };
-  bool SendVexaCmdMessage(uint32_t receiverId, const Text& appId, uint32_t type, const Text& payload);  // receiver 0: everybody
+  bool SendVexaCmdMessage(uint32_t receiverId, const Text& appId, uint32_t type, const Text& payload);  // to 0: everybody
   void OnVexaCmdDataReceived(uint32_t senderId, const std::map<Text, Text>& command);
-  void OnSharedVBOffer(const Text& appId, const SharedVBOffer& offer);
   static Text ComposeParticipantEmailResult(uint32_t userId, uint32_t code, const Text& email);
   void ForwardMessageToConnectApp(const Text& appId, const Text& payload);
   void OnMeetingUserToken(uint32_t tokenRequestNumber, const Text& token);  // empty: there is none
@@ -409,13 +408,19 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   void SetPromptState(const char* key, bool& state);
   // True when the main client waits for this call about a virtual background; it is answered then.
   bool FinishVBRequestFromPt(const Text& requestId, int32_t errorType);
-  void HandleP2PAppDataReceived(uint32_t senderId, const Text& appId, const Text& payload, const Json::Value& json);
+
+  // What other participants send, one handler a command.
+  void HandleP2PAppDataReceived(uint32_t senderId, const Text& appId, const Text& payload);
   void HandleGetEmailRequestReceived(uint32_t requesterId, const Text& appId, const Text& payload);
-  void HandleGetEmailRequestResultReceived(uint32_t senderId, const Text& appId, const Json::Value& json);
-  bool SendInvitation(VexaShareInfo invitation, const Text& notice, uint32_t target, uint32_t userId);
-  bool UploadInvitationPicture(const VexaShareInfo& invitation, uint32_t target,
-                               std::function<void(const VexaShareInfo&)> send);
+  void HandleGetEmailRequestResultReceived(uint32_t senderId, const Text& appId, const Text& payload);
+  void HandleGetShareVirtualBackgroundRequestReceived(uint32_t senderId, const Text& appId, const Text& payload);
+
+  using ChatFileShareCompletion = std::function<void(const VexaShareInfo& invitation)>;
+  bool SendInvitation(const VexaShareInfo& invitation, const Text& notice, uint32_t target, uint32_t userId);
+  bool UploadInvitationPicture(const VexaShareInfo& invitation, uint32_t target, ChatFileShareCompletion send);
+
   int AskSettingsConsent(ApiCall& call, JsCallConsentRequest& request);
+  bool ApplyAudioProfile(const Text& profile);
   Json::Value ComposeCameras();
   void TriggerJsEventOnShareScreen(const Text& participantUUID, const char* action, bool withSound);
   void TriggerJsEventOnShareComputerAudio(const Text& participantUUID, bool start);
@@ -452,6 +457,7 @@ class VexaServiceHelperConf : public VexaServiceHelper {
     bool withSound = false;
     bool audioSender = false;
   };
+  ShareSoundState RecordShareSoundState(const Text& participantUUID, uint32_t userId);
   std::map<Text, ShareSoundState> mShareSoundStates;            // by participant UUID
   std::map<VexaRunningAppKey, bool> mMyActiveSpeakerStates;     // what each instance was told
   std::vector<uint32_t> mLastGalleryOrder;
@@ -470,6 +476,7 @@ class VexaServiceHelperConf : public VexaServiceHelper {
     uint32_t alg = 0;
     uint32_t generateKey = 0;
   };
+  void OnSharedVBOffer(const Text& appId, const SharedVBOffer& offer);
   void DownloadDueOffers();
   void FinishSharedVBDownload(const SharedVBOffer& offer, const Text& path, bool success);
   void AnswerSharedVBWaiter(const SharedVBWaiter& waiter, uint32_t senderId, const Text& path, bool success);
@@ -498,17 +505,18 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   bool RequestLvsxAppsInfoForPurpose(const std::vector<Text>& appIds, LvsxInfoPurpose purpose);
   void OpenLvsxApps(const std::vector<AutoOpenAppEntry>& apps);  // those that open by themselves
   void OpenLvsxApp(const Text& appId);
-  uint32_t GetLvsxStartMode(const Text& appId);
+  uint32_t GetLvsxAppStartMode(const Text& appId);
+  bool IsLvsxAppStartMode2(const Text& appId);  // it starts without the host's approval
   bool StartLvsxWithApproval(const Text& appId, uint32_t me);
   void AskHostForLvsx(const std::vector<VexaLvsxAppInfo>& apps);
   bool ControlLvsx(const Text& appId, uint32_t action, const std::set<uint32_t>& from);
   void TellLvsxStatus(uint32_t owner, const Text& appId, uint32_t status);
-  void TellPagesLvsxStatus(const LvsxAppStatusInfo& info, uint32_t status, bool resumed);
+  void TriggerJsEventOnLVSXStatusChange(const LvsxAppStatusInfo& info, uint32_t status, bool resumed);
   void UpdateVideoTile(uint32_t owner);
   LvsxAppRecord* FindAANRecord(const LvsxAppRecord& like);
   std::set<Text> mLvsxAutoOpenRequests;  // ids of our questions
   std::map<Text, LvsxInfoPurpose> mLvsxInfoRequests;
-  uint32_t mLvsxHostMode = 0;  // 1 the host has forbidden it, 2 allowed, 3 allowed by the host app by app; 0 not known yet
+  uint32_t mLvsxHostMode = 0;  // forbidden, allowed, or allowed app by app; 0 until it is known
   std::vector<std::pair<KorLVSXRequestInfo, uint32_t>> mDeferredLvsxResults;  // with their conference instance
   std::vector<LvsxAppRecord> mLvsxAANRecords;      // apps with access to the meeting's content
   std::vector<LvsxAppRecord> mLvsxUserAppRecords;  // apps that participants have

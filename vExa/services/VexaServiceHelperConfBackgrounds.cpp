@@ -97,7 +97,7 @@ void VexaServiceHelperConf::OnSharedVBOffer(const Text& app, const SharedVBOffer
   Text old = std::exchange(mSharedVBOffers[appId], {offer, {}, ++mSharedVBArrivals, true}).path;
   if (mSharedVBOffers.size() > kMostOffers) {
     const auto oldest = std::ranges::min_element(mSharedVBOffers, {}, [](const auto& one) { return one.second.arrival; });
-    Log(kLogFailure, "OnSharedVBOffer") << ", too many offers, the oldest goes, sender:" << oldest->second.offer.senderId;
+    Log(kLogFailure, "OnSharedVBOffer") << ", too many offers, the oldest goes, sender:" << kMasked;
     old = mSharedVBOffers.extract(oldest).mapped().path;
   }
   if (!old.IsEmpty()) RemoveFile(old);

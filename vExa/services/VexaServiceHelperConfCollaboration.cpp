@@ -24,6 +24,8 @@ enum CollaborateAction : uint32_t { kStart, kEnd, kJoin, kLeave, kEndSidecar };
 // Whom a push, or its end, is meant for.
 enum Audience : uint32_t { kNotTold = 0, kAttendees = 1, kAll = 15 };
 
+constexpr int32_t kRefusedByMeeting = -1;  // in place of the marketplace's code, which has accepted the attribute
+
 VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
 QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
 IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
@@ -43,7 +45,7 @@ Text MainMeetingInBreakoutRoom() {
   return IsConfInBreakoutRoom() && Meeting() ? Meeting()->GetMainMeetingUUID() : Text();
 }
 
-uint32_t CountInvited(uint32_t target) {
+uint32_t GetInvitedUserCount(uint32_t target) {
   constexpr uint32_t kEverybody = 1;
   IConfAppDelegate* meeting = Meeting();
   if (!meeting) return 0;
@@ -51,6 +53,14 @@ uint32_t CountInvited(uint32_t target) {
   if (target == kChatEveryone && meeting->IsWebinar() && !meeting->IsWebinarAttendee())
     count += meeting->GetMeetingOptionValue();
   return static_cast<uint32_t>(count);
+}
+
+// The invited learn how the app draws into the meeting's picture.
+VexaShareInfo BuildInvitationMessage(VexaShareInfo invitation) {
+  const RenderedAppRecord drawing = Cache()->GetRenderingContext(invitation.appId);
+  invitation.isImmersive = drawing.mode == RenderingMode::Immersive;
+  invitation.renderingNumber = drawing.cutout;
+  return invitation;
 }
 
 }  // namespace
@@ -74,6 +84,8 @@ VexaCollaborationData VexaServiceHelperConf::ParseCollaborationData(const Meetin
   data.number2 = record.numbers[2];
   data.number3 = record.numbers[3];
   ParseCollaborationAttrEntry(record.text, data.appId, data.feature);
+  Log(kLogTrace, "ParseCollaborationData") << ", actorId:" << kMasked << ", contentActorId:" << kMasked
+                                           << ", appId:" << data.appId << ", feature:" << data.feature;
   return data;
 }
 
@@ -83,6 +95,7 @@ bool VexaServiceHelperConf::GetCollaborationData(uint32_t kind, VexaCollaboratio
   MeetingCollaborationRecord record;
   if (!Meeting() || !Meeting()->GetCollaborationData(kind, record)) return false;
   data = ParseCollaborationData(record);
+  Log(kLogInfo, "GetCollaborationData") << ", collaborationFeature " << data.feature;
   return !data.appId.IsEmpty();
 }
 
@@ -126,7 +139,7 @@ bool VexaServiceHelperConf::GetCollaborativeAppsListInfo(std::vector<VexaHead>& 
 
 void VexaServiceHelperConf::OnGetCollaborativeAppsListInfo(const std::vector<VexaHead>& apps) {
   ModuleLock::Hold hold;
-  Log(kLogInfo, "OnGetCollaborativeAppsListInfo") << ", infos.size: " << apps.size();
+  Log(kLogInfo, "OnGetCollaborativeAppsListInfo") << ", OnGetCollaborativeAppsListInfo, infos.size: " << apps.size();
   Sink().Call(&IVexaServiceUISink::OnCollaborativeAppsListInfo, apps);
 }
 
@@ -189,8 +202,10 @@ int32_t VexaServiceHelperConf::InviteCollaboration(const Text& appId, bool end, 
     return 1;
   }
   const CollaborateRequest request = confirmed && handler ? handler->TakeCollaborateRequest(app) : CollaborateRequest();
+  const bool canShareScreen = (features.collaborateFeatureOption & kMayShareScreen) && request.shareScreen;
+  Log(kLogInfo, "InviteCollaboration") << " Can share screen " << canShareScreen;
   uint32_t flags = 0;
-  if (!(features.collaborateFeatureOption & kMayShareScreen) || !request.shareScreen) flags |= kCollaborationNoScreenShare;
+  if (!canShareScreen) flags |= kCollaborationNoScreenShare;
   if (Cache()->HasCollaborateFeatureOption2(app, Env())) flags |= kCollaborationAppOption;
   if (!request.messageText.IsEmpty()) flags |= kCollaborationHasMessage;
   attr.uuid = Cache()->mCollaborationInvitationUUID = GenerateUuid();
@@ -252,7 +267,8 @@ void VexaServiceHelperConf::HandleMeetingAttr(const Text& appId, const Text& att
                                               int32_t code, uint32_t kind) {
   ModuleLock::Hold hold;
   const Text app = appId, text = attr, uuid = collaborateUUID;
-  Log(kLogTrace, "HandleMeetingAttr") << " appId:" << app << "success: " << success << "type: " << kind;
+  Log(kLogTrace, "HandleMeetingAttr") << ", appId:" << app << ", meetingAttr: " << kMasked << ", success: " << success
+                                      << ", type: " << kind;
   if (kind == kAttrCollaborate) {
     if (success && Meeting() && Meeting()->SetOrClearMeetingAppRecord(text, false)) {
       VexaAppInstanceInfo page;
@@ -263,8 +279,8 @@ void VexaServiceHelperConf::HandleMeetingAttr(const Text& appId, const Text& att
     Text refused;
     uint32_t flags = 0;
     ParseCollaborationAttrEntry(text, refused, flags);
-    if (!refused.IsEmpty())
-      Sink().Call(&IVexaServiceUISink::OnMeetingAttrRefused, refused, success ? -1 : code, kAttrCollaborate, flags);
+    const int32_t reason = success ? kRefusedByMeeting : code;
+    if (!refused.IsEmpty()) Sink().Call(&IVexaServiceUISink::OnMeetingAttrRefused, refused, reason, kAttrCollaborate, flags);
     return;
   }
   if (kind < kAttrPushed) return;
@@ -280,7 +296,7 @@ void VexaServiceHelperConf::HandleMeetingAttr(const Text& appId, const Text& att
   if (!Meeting()->UpdateMeetingAttr(text)) return;
   if (kind == kAttrPushed)
     return TriggerJsEventSendAppInvitation(Sink().Get(), app,
-                                           ComposeAppInvitationJson(uuid, CountInvited(kChatEveryone), "everyone"));
+                                           ComposeAppInvitationJson(uuid, GetInvitedUserCount(kChatEveryone), "everyone"));
   const char* mode = kind == kAttrClosedForAll         ? "everyone"
                      : kind == kAttrClosedForAttendees ? "attendees"
                      : kind == kAttrClosedForOthers    ? "everyoneButMe"
@@ -307,10 +323,15 @@ void VexaServiceHelperConf::SendCollaborateChangeEvent(const Text& appId, uint32
 }
 
 void VexaServiceHelperConf::OnCollaborationSpecificStateChange() {
-  HostPtr window =
-      FindHostInterface<IQxConfUniversalUi>("com.quolus.module.QxConfUniversalUi", "quolus.class.IQxConfUniversalUi");
-  if (!window) Log(kLogFailure, "OnCollaborationSpecificStateChange") << " pConfUniversalUI";
-  window.Call(&IQxConfUniversalUi::NotifyCollaborationState);
+  KorMQService* service = KorMQ_GetService();
+  Kor::IKorMessageQueueClient* module = service ? service->GetModule("com.quolus.module.QxConfUniversalUi") : nullptr;
+  void* window = module ? module->QueryInterface("quolus.class.IQxConfUniversalUi") : nullptr;
+  if (!window) {
+    Log(kLogFailure, "OnCollaborationSpecificStateChange")
+        << (!service ? " fail mq" : !module ? " fail mq_client" : " pConfUniversalUI");
+    return;
+  }
+  HostPtr(static_cast<IQxConfUniversalUi*>(window)).Call(&IQxConfUniversalUi::NotifyCollaborationState);
 }
 
 // --- Invitations through the meeting's chat
@@ -330,7 +351,7 @@ bool VexaServiceHelperConf::SendFileToMeetingChat(const Text& path, uint32_t tar
 
 // True: `send` follows, once, with where the picture is; or without a picture, when the upload fails.
 bool VexaServiceHelperConf::UploadInvitationPicture(const VexaShareInfo& invitation, uint32_t target,
-                                                    std::function<void(const VexaShareInfo&)> send) {
+                                                    ChatFileShareCompletion send) {
   const Text path = invitation.dialog.thumbnailPath;
   const auto finish = [invitation, send = std::move(send)](const UploadedFile& picture) {
     VexaShareInfo ready = invitation;
@@ -348,12 +369,11 @@ bool VexaServiceHelperConf::UploadInvitationPicture(const VexaShareInfo& invitat
   return false;
 }
 
-bool VexaServiceHelperConf::SendInvitation(VexaShareInfo invitation, const Text& notice, uint32_t target, uint32_t userId) {
-  const RenderedAppRecord drawing = Cache()->GetRenderingContext(invitation.appId);
-  invitation.isImmersive = drawing.mode == RenderingMode::Immersive;
-  invitation.renderingNumber = drawing.cutout;
+bool VexaServiceHelperConf::SendInvitation(const VexaShareInfo& invitation, const Text& notice, uint32_t target,
+                                           uint32_t userId) {
+  const VexaShareInfo message = BuildInvitationMessage(invitation);
   const Text shown = notice.IsEmpty() ? GetAppInvitationSentNotice() : notice;
-  return Meeting() && Meeting()->SendAppInvitationToUser(invitation, shown, target, userId);
+  return Meeting() && Meeting()->SendAppInvitationToUser(message, shown, target, userId);
 }
 
 bool VexaServiceHelperConf::SendAppInvitationToAll(const VexaShareInfo& info, const Text& notice, uint32_t target) {
@@ -381,7 +401,7 @@ bool VexaServiceHelperConf::SendAppInvitationToAll(const VexaShareInfo& info, co
   if (!SendInvitation(invitation, text, target, 0)) return false;
   const char* mode = !isWebinar ? "" : target == kChatPanelists ? "panelists" : "everyone";
   TriggerJsEventSendAppInvitation(Sink().Get(), invitation.appId,
-                                  ComposeAppInvitationJson(invitation.invitationUUID, CountInvited(target), mode));
+                                  ComposeAppInvitationJson(invitation.invitationUUID, GetInvitedUserCount(target), mode));
   return true;
 }
 
@@ -405,7 +425,7 @@ bool VexaServiceHelperConf::SendAppInvitationToIndividuals(uint32_t target, cons
     if (userId && SendInvitation(invitation, text, target, userId)) ++count;
     else failed.push_back(userId);
   }
-  if (target == kChatAttendees) count += CountInvited(target);
+  if (target == kChatAttendees) count += GetInvitedUserCount(target);
   const char* mode = Meeting() && Meeting()->IsWebinar() ? "individual" : "";
   TriggerJsEventSendAppInvitation(Sink().Get(), invitation.appId,
                                   ComposeAppInvitationJson(invitation.invitationUUID, count, mode));

@@ -39,6 +39,7 @@ const char* WordOf(const char* const (&words)[N], uint32_t number) {
   return number < N ? words[number] : nullptr;
 }
 constexpr const char* kReactions[] = {nullptr, "clap", "thumbsup", "heart", "joy", "openmouth", "tada"};
+constexpr uint32_t kNoFeedback = 0;  // it was taken back
 constexpr const char* kFeedbacks[] = {nullptr,   "raiseHand", "yes",   "no",    "speedUp",
                                       "slowDown", nullptr,     nullptr, nullptr, "away"};
 constexpr const char* kRecordings[] = {"stopped", "started", "paused", nullptr, nullptr,     nullptr,
@@ -58,10 +59,24 @@ bool FindSharerUUID(uint32_t userId, Text& participantUUID) {
          (Meeting() && Meeting()->GetSharerParticipantUUID(userId, participantUUID));
 }
 
-Json::Value ToJson(const std::vector<Text>& texts) {
+Json::Value ToJsonArray(const std::vector<Text>& texts) {
   Json::Value array(Json::arrayValue);
-  for (const Text& text : texts) array.append(quol_apps::ToJson(text));
+  for (const Text& text : texts) array.append(ToJson(text));
   return array;
+}
+
+const char* FindReactionTypeName(uint32_t reactionType) {
+  const char* word = WordOf(kReactions, reactionType);
+  return word ? word : "other";
+}
+
+Text ComposeMyActiveSpeakerJson(bool started) { return ComposeMember("status", started ? "started" : "stopped"); }
+
+Json::Value ComposeBreakoutRoomChangeJson(const char* action, const Text& breakoutRoomUUID) {
+  Json::Value data;
+  data["action"] = action;
+  data["breakoutRoomUUID"] = ToJson(breakoutRoomUUID);
+  return data;
 }
 
 }  // namespace
@@ -117,7 +132,7 @@ void VexaServiceHelperConf::TriggerJsEventOnDocTimerClicked() {
   if (!VexaInterfaceImplV2::GetInstance().GetAppInLabByIndex(kDocumentsLabApp, documents, 1)) return;
   const auto indicator = indicators.find(documents.appId);
   if (indicator == indicators.end()) return;
-  const Text data = VexaUtil::JsonToString(OneMember("blockId", quol_apps::ToJson(indicator->second.docBlockId)));
+  const Text data = ComposeMember("blockId", ToJson(indicator->second.docBlockId));
   for (const PageRef& page : std::set<PageRef>(mIndicatorWebViews))
     Core()->TriggerJsEventToPage(page, "onDocTimerClicked", data);
 }
@@ -127,12 +142,13 @@ void VexaServiceHelperConf::TriggerJsEventOnDocTimerClicked() {
 void VexaServiceHelperConf::TriggerJsEventOnPtStatusChange(uint32_t status, const Text& signedOutUserId,
                                                            const Text& signedInUserId) {
   ModuleLock::Hold hold;
-  const bool isLogin = status == 0;
+  enum Status : uint32_t { kLogin = 0, kLogout = 1 };
+  const bool isLogin = status == kLogin;
   Json::Value data;
   data["status"] = isLogin ? "login" : "logout";
-  data["userId"] = quol_apps::ToJson(isLogin ? signedInUserId : signedOutUserId);
+  data["userId"] = ToJson(isLogin ? signedInUserId : signedOutUserId);
   Cache()->ClearMeetingEnvTokens();
-  if (status <= 1) {
+  if (isLogin || status == kLogout) {
     if (!isLogin) mLauncherRefreshPending = false;
     ForgetAutoOpenLists();
     Send("qxOnPtStatusChange", data);
@@ -146,8 +162,8 @@ void VexaServiceHelperConf::TriggerJsEventOnMyUserContextChange(const Text& role
   const Text newRole = role;
   if (!Meeting()) return;
   Json::Value data;
-  data["role"] = quol_apps::ToJson(newRole);
-  data["screenName"] = quol_apps::ToJson(Meeting()->GetMyScreenName());
+  data["role"] = ToJson(newRole);
+  data["screenName"] = ToJson(Meeting()->GetMyScreenName());
   if (roleChanged) Cache()->ClearMeetingEnvState(true);
   Send("onMyUserContextChange", data);
 }
@@ -210,13 +226,10 @@ void VexaServiceHelperConf::TriggerJsEventOnLeaveBoMeeting() {
     if (!Meeting()->HasMeetingStateFlag() || MeetingStateCode::IsChangingRooms(state)) return;
   }
   const auto send = [](const char* action, const Text& room) {
-    if (room.IsEmpty() || !IsApiListedByAnyRunningApp("onBreakoutRoomChange")) return;
-    Json::Value data;
-    data["action"] = action;
-    data["breakoutRoomUUID"] = quol_apps::ToJson(room);
-    Send("onBreakoutRoomChange", data);
+    if (!room.IsEmpty() && IsApiListedByAnyRunningApp("onBreakoutRoomChange"))
+      Send("onBreakoutRoomChange", ComposeBreakoutRoomChangeJson(action, room));
   };
-  const Text room = Meeting() && Meeting()->IsInBreakoutRoom() && Meeting() ? Meeting()->GetMainMeetingUUID() : Text();
+  const Text room = Meeting()->IsInBreakoutRoom() ? Meeting()->GetMainMeetingUUID() : Text();
   const Text left = std::exchange(Cache()->mBoMeetingConfId, {}), told = std::exchange(mToldBreakoutRoom, room);
   Log(kLogInfo, "[TriggerJsEventOnLeaveBoMeeting]") << " boMeetingConfId : " << left;
   if (left.IsEmpty() && told == room) return;
@@ -242,12 +255,12 @@ void VexaServiceHelperConf::TriggerJsEventOnMeetingConfigChanged(const BreakoutR
   Json::Value data;
   if (const char* word = WordOf(kChanges, change.changeType)) data["change"] = word;
   if (change.changeType == Change::kCreated || change.changeType == Change::kUpdated)
-    data["breakoutRoomUUIDs"] = ToJson(change.roomIds);
+    data["breakoutRoomUUIDs"] = ToJsonArray(change.roomIds);
   if (change.changeType == Change::kUpdated)
     if (const char* word = WordOf(kRoomChanges, change.subType)) data["changeType"] = word;
   if (change.changeType >= Change::kAssigned && change.changeType <= Change::kLeft) {
-    data["breakoutRoomUUID"] = quol_apps::ToJson(change.roomId);
-    if (Meeting() && Meeting()->CanViewBreakoutRoomParticipants()) data["participantUUIDs"] = ToJson(change.participantUUIDs);
+    data["breakoutRoomUUID"] = ToJson(change.roomId);
+    if (Meeting() && Meeting()->CanViewBreakoutRoomParticipants()) data["participantUUIDs"] = ToJsonArray(change.participantUUIDs);
   }
   Send("onMeetingConfigChanged", data);
 }
@@ -257,21 +270,21 @@ void VexaServiceHelperConf::OnWaitingRoomParticipantJoin(const Text& participant
   if (participantUUID.IsEmpty() || screenName.IsEmpty()) return;
   Json::Value participant;
   participant["action"] = putFromMainMeeting ? "putFromMainMeeting" : "joinMeeting";
-  participant["participantUUID"] = quol_apps::ToJson(participantUUID);
-  participant["screenName"] = quol_apps::ToJson(screenName);
+  participant["participantUUID"] = ToJson(participantUUID);
+  participant["screenName"] = ToJson(screenName);
   Send("onWaitingRoomParticipantJoin", OneMember("participant", participant));
 }
 
 void VexaServiceHelperConf::OnWaitingRoomParticipantLeave(const Text& participantUUID, const Text& screenName) {
   if (participantUUID.IsEmpty() || screenName.IsEmpty()) return;
   Json::Value participant;
-  participant["participantUUID"] = quol_apps::ToJson(participantUUID);
-  participant["screenName"] = quol_apps::ToJson(screenName);
+  participant["participantUUID"] = ToJson(participantUUID);
+  participant["screenName"] = ToJson(screenName);
   Send("onWaitingRoomParticipantLeave", OneMember("participant", participant));
 }
 
 Text VexaServiceHelperConf::ComposeWaitingRoomStateJson() {
-  return Meeting() ? VexaUtil::JsonToString(OneMember("waitingRoom", Meeting()->IsWaitingRoomEnabled())) : Text();
+  return Meeting() ? ComposeMember("waitingRoom", Meeting()->IsWaitingRoomEnabled()) : Text();
 }
 
 // --- What the user sees
@@ -285,7 +298,7 @@ void VexaServiceHelperConf::TriggerJsEventOnMeetingViewChange(int32_t viewCode) 
     case 21: case 22: data["followHostsVideoOrder"] = viewCode == 21; break;
     default:
       const Text view = MeetingJsSdkHandler::GetMeetingViewName(static_cast<uint32_t>(viewCode));
-      if (!view.IsEmpty()) data["view"] = quol_apps::ToJson(view);
+      if (!view.IsEmpty()) data["view"] = ToJson(view);
   }
   Send("onMeetingViewChange", data);
 }
@@ -322,7 +335,7 @@ Text VexaServiceHelperConf::ComposeVideoOrderListJson(const std::vector<uint32_t
   std::vector<Text> participants;
   for (const uint32_t userId : userIds)
     if (Text participantUUID; FindParticipantUUID(userId, participantUUID)) participants.push_back(participantUUID);
-  return participants.empty() ? Text() : VexaUtil::JsonToString(OneMember("participantUUIDs", ToJson(participants)));
+  return participants.empty() ? Text() : ComposeMember("participantUUIDs", ToJsonArray(participants));
 }
 
 // --- Participants
@@ -337,10 +350,10 @@ void VexaServiceHelperConf::OnParticipantChange(const std::vector<ParticipantCha
   for (const ParticipantChangeInfo& change : changes) {
     Json::Value& participant = participants.append(Json::objectValue);
     participant["participantId"] = change.participantId;
-    participant["participantUUID"] = quol_apps::ToJson(change.participantUUID);
-    participant["screenName"] = quol_apps::ToJson(change.screenName);
+    participant["participantUUID"] = ToJson(change.participantUUID);
+    participant["screenName"] = ToJson(change.screenName);
     participant["status"] = change.status ? "join" : "leave";
-    participant["role"] = quol_apps::ToJson(change.role);
+    participant["role"] = ToJson(change.role);
   }
   Log(kLogInfo, "[VexaServiceHelperConf::OnParticipantChange]") << " value is:" << changes.size();
   Send("onParticipantChange", OneMember("participants", participants));
@@ -355,10 +368,10 @@ void VexaServiceHelperConf::TriggerJsEventOnActiveSpeakerChange(const std::vecto
     for (const ActiveSpeakerInfo& speaker : speakers) {
       if (speaker.screenName.IsEmpty()) continue;
       Json::Value& user = users.append(Json::objectValue);
-      user["screenName"] = quol_apps::ToJson(speaker.screenName);
-      user["participantId"] = quol_apps::ToJson(Kor::UInt64ToString(speaker.userId));
-      user["participantUUID"] = quol_apps::ToJson(speaker.participantUUID);
-      user["timestamp"] = quol_apps::ToJson(Kor::UInt64ToString(speaker.timestamp));
+      user["screenName"] = ToJson(speaker.screenName);
+      user["participantId"] = ToJson(Kor::UInt64ToString(speaker.userId));
+      user["participantUUID"] = ToJson(speaker.participantUUID);
+      user["timestamp"] = ToJson(Kor::UInt64ToString(speaker.timestamp));
     }
     Send("onActiveSpeakerChange", OneMember("users", users));
   }
@@ -369,7 +382,7 @@ void VexaServiceHelperConf::TriggerJsEventOnActiveSpeakerChange(const std::vecto
   });
   std::vector<VexaAppInstanceInfo> targets;
   Core()->GetMeetingAppTargets(targets);
-  const Text data = VexaUtil::JsonToString(OneMember("status", isMe ? "started" : "stopped"));
+  const Text data = ComposeMyActiveSpeakerJson(isMe);
   for (const VexaAppInstanceInfo& target : targets) {
     const VexaRunningAppKey key{target.appId, 1, target.webviewId};
     const auto told = mMyActiveSpeakerStates.find(key);
@@ -386,7 +399,7 @@ void VexaServiceHelperConf::TriggerJsEventOnHighlightedUserChange(uint32_t userI
       !Meeting()->ResolveUserId(userId, participantId))
     return;
   Json::Value data;
-  data["participantUUID"] = quol_apps::ToJson(participantUUID);
+  data["participantUUID"] = ToJson(participantUUID);
   data["participantId"] = participantId;
   Send("onHighlightedUserChange", data);
 }
@@ -395,10 +408,10 @@ void VexaServiceHelperConf::OnHostCohostChange() { TriggerJsEventByEnv("qxOnHost
 
 void VexaServiceHelperConf::OnParticipantDetails(const Text& email) {
   if (!Sink()) return;
-  const Json::Value participant = OneMember("email", quol_apps::ToJson(email));
+  const Json::Value participant = OneMember("email", ToJson(email));
   const Text webviewId = Sink().Call(&IVexaServiceUISink::GetParticipantDetailsWebviewId);
   Core()->TriggerJsEventByWebviewId(webviewId, "qxOnParticipantDetails",
-                                    VexaUtil::JsonToString(OneMember("participant", participant)));
+                                    ComposeMember("participant", participant));
 }
 
 bool VexaServiceHelperConf::GetMeetingInviteesNodeIds(const Text& confUserId, const Text& encryptedEmail,
@@ -413,17 +426,16 @@ bool VexaServiceHelperConf::GetMeetingInviteesNodeIds(const Text& confUserId, co
 
 void VexaServiceHelperConf::TriggerJsEventOnReaction(uint32_t userId, uint32_t reactionType, const Text& unicode) {
   ModuleLock::Hold hold;
-  const char* word = WordOf(kReactions, reactionType);
   Json::Value mine;
-  mine["type"] = word ? word : "other";
-  mine["unicode"] = quol_apps::ToJson(unicode);
+  mine["type"] = FindReactionTypeName(reactionType);
+  mine["unicode"] = ToJson(unicode);
   Text participantUUID;
   if (!FindParticipantUUID(userId, participantUUID)) return;
   if (IsApiListedByAnyRunningApp("onReaction")) {
     Json::Value data = mine;
     data["participantId"] = userId;
-    data["screenName"] = quol_apps::ToJson(Meeting()->GetUserScreenName(userId));
-    data["participantUUID"] = quol_apps::ToJson(participantUUID);
+    data["screenName"] = ToJson(Meeting()->GetUserScreenName(userId));
+    data["participantUUID"] = ToJson(participantUUID);
     Send("onReaction", data);
   }
   if (IsApiListedByAnyRunningApp("onMyReaction") && Meeting() && Meeting()->IsMyself(userId)) Send("onMyReaction", mine);
@@ -432,12 +444,12 @@ void VexaServiceHelperConf::TriggerJsEventOnReaction(uint32_t userId, uint32_t r
 void VexaServiceHelperConf::TriggerJsEventOnFeedbackReaction(uint32_t userId, uint32_t feedback, bool isAttendee) {
   ModuleLock::Hold hold;
   const char* word = WordOf(kFeedbacks, feedback);
-  if ((feedback != 0 && !word) || !Meeting()) return;
+  if ((feedback != kNoFeedback && !word) || !Meeting()) return;
   Text participantUUID;
   const bool isFound = isAttendee ? Meeting()->GetWebinarAttendeeParticipantUUID(userId, participantUUID)
                                   : Meeting()->GetParticipantUUIDByUserId(userId, participantUUID);
   if (!isFound || participantUUID.IsEmpty()) return;
-  Json::Value data = OneMember("participantUUID", quol_apps::ToJson(participantUUID));
+  Json::Value data = OneMember("participantUUID", ToJson(participantUUID));
   if (word) data["feedback"] = word;
   Send(word ? "onFeedbackReaction" : "onRemoveFeedbackReaction", data);
 }
@@ -451,9 +463,9 @@ void VexaServiceHelperConf::TriggerJsEventOnEmojiReaction(uint32_t userId, const
   Json::Value reaction;
   if (FindEmojiInfo(shown, EmojiKey::Emoji, skinTone, known)) reaction = DescribeEmoji(known);
   if (skinTone == kDefaultSkinTone && HasSkinTones(shown) && Meeting())
-    reaction["skinTone"] = quol_apps::ToJson(Meeting()->GetSkinTone(skinTone));
+    reaction["skinTone"] = ToJson(Meeting()->GetSkinTone(skinTone));
   Json::Value data;
-  data["participantUUID"] = quol_apps::ToJson(participantUUID);
+  data["participantUUID"] = ToJson(participantUUID);
   data["reaction"] = reaction;
   Send("onEmojiReaction", data);
 }
@@ -477,6 +489,15 @@ void VexaServiceHelperConf::OnQuerySummarySwitchChange(bool isSummary, bool enab
   Send(isSummary ? "qxOnSummarySwithChange" : "qxOnQuerySwithChange", OneMember("enable", enabled));
 }
 
+auto VexaServiceHelperConf::RecordShareSoundState(const Text& participantUUID, uint32_t userId) -> ShareSoundState {
+  ShareSoundState state;
+  state.userId = userId;
+  state.withSound = Meeting() && Meeting()->IsUserSharing(userId);
+  state.audioSender = Meeting() && Meeting()->IsActiveSharer(userId);
+  mShareSoundStates[participantUUID] = state;
+  return state;
+}
+
 void VexaServiceHelperConf::OnShareStatusChange(uint32_t status, uint32_t userId) {
   Text sharer;
   if (!FindSharerUUID(userId, sharer)) {  // gone, or I have left the room: who it was is known from the share's beginning
@@ -493,11 +514,7 @@ void VexaServiceHelperConf::OnShareStatusChange(uint32_t status, uint32_t userId
     TriggerJsEventOnShareScreen(sharer, "stop", state.withSound);
     return;
   }
-  ShareSoundState state;
-  state.userId = userId;
-  state.withSound = Meeting() && Meeting()->IsUserSharing(userId);
-  state.audioSender = Meeting() && Meeting()->IsActiveSharer(userId);
-  mShareSoundStates[sharer] = state;
+  const ShareSoundState state = RecordShareSoundState(sharer, userId);
   switch (status) {
     case kShareStarted: case kOwnShareStarted:
       if (state.withSound && !state.audioSender) TriggerJsEventOnShareComputerAudio(sharer, true);
@@ -516,7 +533,7 @@ void VexaServiceHelperConf::OnShareStatusChange(uint32_t status, uint32_t userId
 void VexaServiceHelperConf::TriggerJsEventOnShareScreen(const Text& participantUUID, const char* action, bool withSound) {
   if (!IsApiListedByAnyRunningApp("onShareScreen")) return;
   Json::Value data;
-  data["participantUUID"] = quol_apps::ToJson(participantUUID);
+  data["participantUUID"] = ToJson(participantUUID);
   data["action"] = action;
   data["withSound"] = withSound;
   if (data["action"] == "resize") {
@@ -530,7 +547,7 @@ void VexaServiceHelperConf::TriggerJsEventOnShareScreen(const Text& participantU
 void VexaServiceHelperConf::TriggerJsEventOnShareComputerAudio(const Text& participantUUID, bool start) {
   if (!IsApiListedByAnyRunningApp("onShareComputerAudio")) return;
   Json::Value data;
-  data["participantUUID"] = quol_apps::ToJson(participantUUID);
+  data["participantUUID"] = ToJson(participantUUID);
   data["action"] = start ? "start" : "stop";
   Send("onShareComputerAudio", data);
 }

@@ -27,22 +27,35 @@ const char* WordOf(const char* const (&words)[N], uint32_t number) {
   return number < N ? words[number] : "";
 }
 
-Json::Value DescribeSetter(uint32_t userId) {
-  Json::Value setter(Json::objectValue);
+void AddOwner(Json::Value& json, uint32_t userId) {
+  if (!Meeting()) return;
   Text participantUUID;
-  if (Meeting() && Meeting()->GetParticipantUUIDByUserId(userId, participantUUID))
-    setter["participantUUID"] = ToJson(participantUUID);
-  if (Meeting()) AddText(setter, "screenName", Meeting()->GetUserScreenName(userId));
-  return setter;
+  if (Meeting()->GetParticipantUUIDByUserId(userId, participantUUID)) json["participantUUID"] = ToJson(participantUUID);
+  AddText(json, "screenName", Meeting()->GetUserScreenName(userId));
 }
 
-Json::Value DescribeStyle(const DynamicIndicatorInfo& indicator) {
-  Json::Value style = DescribeSetter(indicator.userId);
-  AddText(style, "textColor", indicator.textColor);
-  AddText(style, "borderColor", indicator.borderColor);
-  AddText(style, "backgroundColor", indicator.backgroundColor);
-  style["textStyle"] = WordOf(kIndicatorTextStyles, static_cast<uint32_t>(indicator.textStyle));
-  return style;
+void FillDynamicIndicatorStyleJson(const DynamicIndicatorInfo& indicator, Json::Value& json) {
+  AddOwner(json, indicator.userId);
+  AddText(json, "textColor", indicator.textColor);
+  AddText(json, "borderColor", indicator.borderColor);
+  AddText(json, "backgroundColor", indicator.backgroundColor);
+  json["textStyle"] = WordOf(kIndicatorTextStyles, static_cast<uint32_t>(indicator.textStyle));
+}
+
+Text ComposeDynamicIndicatorOwnerJson(uint32_t userId) {
+  Json::Value json(Json::objectValue);
+  AddOwner(json, userId);
+  return VexaUtil::JsonToString(json);
+}
+
+Text ComposeDynamicIndicatorStyleJson(const DynamicIndicatorInfo& indicator) {
+  Json::Value json;
+  FillDynamicIndicatorStyleJson(indicator, json);
+  return VexaUtil::JsonToString(json);
+}
+
+Text ComposeExtendDynamicIndicatorJson(uint64_t extendTime) {
+  return ComposeMember("extendDuration", static_cast<Json::UInt64>(extendTime));
 }
 
 }  // namespace
@@ -84,7 +97,7 @@ bool VexaServiceHelperConf::GetTimerSecs(const Text& appId, uint64_t& seconds, T
   if (indicator.action == kIndicatorEnds) return true;
   if (indicator.action == kIndicatorPauses) {
     seconds = indicator.pauseTime / kIndicatorSecond;
-    overtime = indicator.isOvertime;
+    overtime = indicator.bOverTime;
     return true;
   }
   if (!Meeting()) return false;
@@ -93,10 +106,10 @@ bool VexaServiceHelperConf::GetTimerSecs(const Text& appId, uint64_t& seconds, T
   const uint64_t gap = now < indicator.senderTime ? 0 : (now - indicator.senderTime) / kIndicatorSecond;
   seconds = SecondsOfRunningTimer(indicator, gap, overtime);
   Log(kLogInfo, "GetTimerSecs") << ", action: " << indicator.action << ", info.pauseTime: " << indicator.pauseTime
-                                << ", info.bOverTime: " << indicator.isOvertime << ", gap: " << gap
+                                << ", info.bOverTime: " << indicator.bOverTime << ", gap: " << gap
                                 << ", currentServerTime: " << now << ", info.senderTime: " << indicator.senderTime
-                                << ", timeSync: " << indicator.time << ", info.type: " << indicator.type
-                                << ", secs: " << seconds;
+                                << ", timeSync: " << indicator.timeSync << ", info.type: " << indicator.type
+                                << ", info.text: " << LengthForLog(indicator.text) << ", secs: " << seconds;
   return true;
 }
 
@@ -170,7 +183,7 @@ Text VexaServiceHelperConf::ComposeDynamicIndicatorStr(const DynamicIndicatorInf
   data["docid"] = ToJson(info.docBlockId);
   data["s"] = info.withSound;
   data["sc"] = static_cast<Json::UInt64>(info.songChoice);
-  data["cn"] = info.countPastZero;
+  data["cn"] = info.bCountPastZero;
   data["sn"] = info.showNotification;
   AddText(data, "t", info.text);
   data["oa"] = previousAction;
@@ -183,7 +196,7 @@ Text VexaServiceHelperConf::ComposeDynamicIndicatorStr(const DynamicIndicatorInf
 
   const bool hasValue = previousAction == kIndicatorPauses || previousAction == kIndicatorGoesOn;
   if (info.action == kIndicatorGoesOn && previousAction == kIndicatorStarts) {
-    data["ti"] = static_cast<Json::UInt64>(info.time);
+    data["ti"] = static_cast<Json::UInt64>(info.timeSync);
   } else if (info.action == kIndicatorPauses || (info.action == kIndicatorGoesOn && hasValue)) {
     if (info.action == kIndicatorPauses && !extendTime) {
       Text text;  // a pause keeps what the timer shows now
@@ -202,14 +215,15 @@ Text VexaServiceHelperConf::ComposeDynamicIndicatorStr(const DynamicIndicatorInf
 Text VexaServiceHelperConf::ComposeDynamicIndicatorJson(const Text& appId) {
   DynamicIndicatorInfo indicator;
   if (!FindDynamicIndicator(appId, indicator)) return {};
-  Json::Value json = DescribeStyle(indicator);
+  Json::Value json;
+  FillDynamicIndicatorStyleJson(indicator, json);
   if (!indicator.text.IsEmpty()) {
     json["text"] = ToJson(indicator.text);
     return VexaUtil::JsonToString(json);
   }
   Json::Value& timer = json["timer"];
   AddText(timer, "direction", WordOf(kIndicatorDirections, indicator.type));
-  timer["start"] = static_cast<Json::UInt64>(indicator.time);
+  timer["start"] = static_cast<Json::UInt64>(indicator.timeSync);
   uint64_t seconds = 0;
   Text text;
   bool overtime = false;
@@ -222,7 +236,7 @@ Text VexaServiceHelperConf::ComposeDynamicIndicatorJson(const Text& appId) {
   timer["action"] = WordOf(kIndicatorActions, indicator.action);
   timer["withSound"] = indicator.withSound;
   timer["songChoice"] = static_cast<Json::UInt64>(indicator.songChoice);
-  timer["countNegativeAfterAlarm"] = indicator.countPastZero;
+  timer["countNegativeAfterAlarm"] = indicator.bCountPastZero;
   timer["showNotification"] = indicator.showNotification;
   AddText(timer, "docBlockId", indicator.docBlockId);
   return VexaUtil::JsonToString(json);
@@ -256,13 +270,13 @@ void VexaServiceHelperConf::TriggerJsEventOnIndicatorChange(const DynamicIndicat
   Text data;
   if (indicator.action == kIndicatorIsRemoved) {
     event = "onRemoveDynamicIndicator";
-    data = VexaUtil::JsonToString(DescribeSetter(indicator.userId));
+    data = ComposeDynamicIndicatorOwnerJson(indicator.userId);
   } else if (indicator.isStyleChange) {
     event = "onDynamicIndicatorStyleChange";
-    data = VexaUtil::JsonToString(DescribeStyle(indicator));
+    data = ComposeDynamicIndicatorStyleJson(indicator);
   } else if (indicator.extendTime) {
     event = "onExtendDynamicIndicator";
-    data = ComposeMember("extendDuration", static_cast<Json::UInt64>(indicator.extendTime));
+    data = ComposeExtendDynamicIndicatorJson(indicator.extendTime);
   } else {
     data = ComposeDynamicIndicatorJson(indicator.appId);
   }

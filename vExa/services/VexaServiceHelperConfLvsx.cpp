@@ -23,6 +23,8 @@ enum HostMode : uint32_t { kForbidden = 1, kAllowed = 2, kByApproval = 3 };
 enum StartMode : uint32_t { kAuthorized = 2, kBlocked = 3 };
 enum StartFailure : uint32_t { kHostAbsent = 1, kHostTooOld = 2, kNoZone = 5, kSettingOff = 6, kConnectFailed = 7 };
 
+constexpr int64_t kMicrosecondsPerSecond = 1000000;
+
 const std::set<uint32_t> kRunning = {kLvsxRunning, kLvsxRunningMine, kLvsxRunningByItself};
 
 IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
@@ -42,6 +44,24 @@ uint32_t WhyHostCantBeAsked() {
 LvsxAppRecord* FindById(std::vector<LvsxAppRecord>& records, uint32_t LvsxAppRecord::*key, uint32_t id) {
   const auto found = std::ranges::find(records, id, key);
   return id && found != records.end() ? &*found : nullptr;
+}
+
+// Null for a stream that pages don't hear of.
+Json::Value ComposeLvsxStatusJson(const LvsxAppStatusInfo& info, uint32_t status, bool resumed) {
+  const char* word = status == kLvsxStarting     ? "connecting"
+                     : resumed                   ? "resumed"
+                     : kRunning.contains(status) ? "started"
+                     : status == kLvsxStopped    ? "stopped"
+                     : status == kLvsxPaused     ? "paused"
+                                                 : nullptr;
+  if (!Meeting() || !word || (status != kLvsxStarting && info.sessionId.IsEmpty())) return {};
+  const uint32_t userId = LvsxRecordBook::UserOf(info.ownerIndex);
+  Json::Value data;
+  if (status != kLvsxStarting) data["lvsxSessionId"] = ToJson(info.sessionId);
+  data["displayName"] = ToJson(userId && Meeting() ? Meeting()->GetUserScreenName(userId) : info.ownerName);
+  data["status"] = word;
+  data["timestamp"] = static_cast<Json::Int64>(Now() / kMicrosecondsPerSecond);
+  return data;
 }
 
 }  // namespace
@@ -123,15 +143,14 @@ bool VexaServiceHelperConf::QueryLvsxFlag() {
 uint32_t VexaServiceHelperConf::GetMyCollaborationRole() {
   ModuleLock::Hold hold;
   enum Role : uint32_t { kNone = 0, kStarter = 1, kStarterWithOption = 2 };
-  constexpr uint32_t kOptionOfApp = 2;
   VexaCollaborationData data;
   uint32_t starter = 0;
-  if (!GetCollaborationData(0, data) || !data.hasContent) return kNone;
+  if (!GetCollaborationData(kCollaborationHere, data) || !data.hasContent) return kNone;
   IConfAppDelegate* meeting = Meeting();
-  if (!meeting || !meeting->ConvertUserIdForConfInst(meeting->GetConfInstType(), 0, data.contentActorId, starter) ||
+  if (!meeting || !GetConfInstUserAttr(meeting->GetConfInstType(), kCollaborationHere, data.contentActorId, starter) ||
       !meeting->IsMyself(starter))
     return kNone;
-  return data.feature & kOptionOfApp ? kStarterWithOption : kStarter;
+  return data.feature & kCollaborationAppOption ? kStarterWithOption : kStarter;
 }
 
 // --- Apps that open by themselves
@@ -226,9 +245,10 @@ void VexaServiceHelperConf::AskHostForLvsx(const std::vector<VexaLvsxAppInfo>& a
     if (info.featureBits && !(Meeting() && Meeting()->RequestLvsxPermission(info.id, info.featureBits))) break;
 }
 
-bool VexaServiceHelperConf::IsLvsxAppBlocked(const Text& appId) { return GetLvsxStartMode(Text(appId)) == kBlocked; }
+bool VexaServiceHelperConf::IsLvsxAppBlocked(const Text& appId) { return GetLvsxAppStartMode(Text(appId)) == kBlocked; }
+bool VexaServiceHelperConf::IsLvsxAppStartMode2(const Text& appId) { return GetLvsxAppStartMode(appId) == kAuthorized; }
 
-uint32_t VexaServiceHelperConf::GetLvsxStartMode(const Text& appId) {
+uint32_t VexaServiceHelperConf::GetLvsxAppStartMode(const Text& appId) {
   LvsxAppStartModes modes;
   if (Meeting()) Meeting()->GetMeetingItemAppState(modes);
   for (const LvsxAppStartModes::Entry& entry : modes.apps)
@@ -258,7 +278,7 @@ bool VexaServiceHelperConf::StartLvsx(const Text& app) {
   if (!meeting || !Sink()) return false;
   const uint32_t me = meeting->GetMyUserNodeId();
   const bool needsNoApproval =
-      meeting->IsMyselfHost() || (mLvsxHostMode != kForbidden && GetLvsxStartMode(appId) == kAuthorized);
+      meeting->IsMyselfHost() || (mLvsxHostMode != kForbidden && IsLvsxAppStartMode2(appId));
   const uint32_t status = mLvsxApps.GetLvsxAppStatus(me, appId);
   if (needsNoApproval) return !kRunning.contains(status) && RefreshLvsxAppStatus(appId, me);
   if (mLvsxHostMode == kAllowed) return RefreshLvsxAppStatus(appId, me);
@@ -324,26 +344,8 @@ void VexaServiceHelperConf::UpdateVideoTile(uint32_t owner) {
   VexaInterfaceImpl::GetInstance()->SendAppBridgeEvent(kEvUpdateVideoTile, VexaUtil::JsonToString(tile));
 }
 
-// Null for a stream that pages don't hear of.
-static Json::Value DescribeLvsxStatus(const LvsxAppStatusInfo& info, uint32_t status, bool resumed) {
-  const char* word = status == kLvsxStarting     ? "connecting"
-                     : resumed                   ? "resumed"
-                     : kRunning.contains(status) ? "started"
-                     : status == kLvsxStopped    ? "stopped"
-                     : status == kLvsxPaused     ? "paused"
-                                                 : nullptr;
-  if (!Meeting() || !word || (status != kLvsxStarting && info.sessionId.IsEmpty())) return {};
-  const uint32_t userId = LvsxRecordBook::UserOf(info.ownerIndex);
-  Json::Value data;
-  if (status != kLvsxStarting) data["lvsxSessionId"] = ToJson(info.sessionId);
-  data["displayName"] = ToJson(userId && Meeting() ? Meeting()->GetUserScreenName(userId) : info.ownerName);
-  data["status"] = word;
-  data["timestamp"] = static_cast<Json::Int64>(Now() / 1000000);
-  return data;
-}
-
-void VexaServiceHelperConf::TellPagesLvsxStatus(const LvsxAppStatusInfo& info, uint32_t status, bool resumed) {
-  const Json::Value data = DescribeLvsxStatus(info, status, resumed);
+void VexaServiceHelperConf::TriggerJsEventOnLVSXStatusChange(const LvsxAppStatusInfo& info, uint32_t status, bool resumed) {
+  const Json::Value data = ComposeLvsxStatusJson(info, status, resumed);
   if (data.isNull()) return;
   VexaInterfaceImpl::GetInstance()->TriggerJsEventByAppId(info.appId, "onLVSXStatusChange", VexaUtil::JsonToString(data));
 }
@@ -356,7 +358,7 @@ Json::Value VexaServiceHelperConf::GetLvsxStatus(const Text& app) {
   for (const LvsxAppStatusInfo& report : reports) {
     if (report.appId != appId) continue;
     const uint32_t status = report.state == kReportConnects ? uint32_t{kLvsxStarting} : mLvsxApps.ResolveLvsxAppStatus(report);
-    if (const Json::Value data = DescribeLvsxStatus(report, status, false); !data.isNull()) list.append(data);
+    if (const Json::Value data = ComposeLvsxStatusJson(report, status, false); !data.isNull()) list.append(data);
   }
   return list;
 }
@@ -398,7 +400,7 @@ void VexaServiceHelperConf::OnLvsxAppStatusChange(const LvsxAppStatusInfo& repor
                                          << ", status : " << info.state;
   if (!Meeting() || !Sink()) return;
   if (info.state == kReportConnects) {
-    TellPagesLvsxStatus(info, kLvsxStarting, false);
+    TriggerJsEventOnLVSXStatusChange(info, kLvsxStarting, false);
     if (LvsxAppRecord* record = mLvsxApps.Find(info.ownerIndex, info.appId)) record->appInstId = info.appInstId;
   }
   if (!LvsxRecordBook::ShouldReportLvsxStatus(info)) return;
@@ -406,7 +408,7 @@ void VexaServiceHelperConf::OnLvsxAppStatusChange(const LvsxAppStatusInfo& repor
   const bool runs = info.state == kReportRuns;
   const LvsxAppRecord before = mLvsxApps.FindLvsxAppRecord(info.ownerIndex, info.appId);
   const uint32_t status = mLvsxApps.ResolveLvsxAppStatus(info);
-  TellPagesLvsxStatus(info, status, runs && before.status == kLvsxPaused);
+  TriggerJsEventOnLVSXStatusChange(info, status, runs && before.status == kLvsxPaused);
   if (runs && !before.appId.IsEmpty() && !before.instId && IsMyselfHost() && Meeting())
     Meeting()->RespondLvsxAppRequest(info.ownerIndex, info.appId, info.appFeatureOptions, kAnswerTaken);
   if (status == kLvsxNone) return;
@@ -436,7 +438,8 @@ void VexaServiceHelperConf::OnLVSXAppInstanceOwnerIndexUpdated(const LvsxAppStat
 
 void VexaServiceHelperConf::OnLVSXAppInstanceEnded(const LvsxAppStatusInfo& report) {
   const LvsxAppStatusInfo info = report;
-  if (mLvsxApps.GetLvsxAppStatus(info.ownerIndex, info.appId) != kLvsxStopped) TellPagesLvsxStatus(info, kLvsxStopped, false);
+  if (mLvsxApps.GetLvsxAppStatus(info.ownerIndex, info.appId) != kLvsxStopped)
+    TriggerJsEventOnLVSXStatusChange(info, kLvsxStopped, false);
   OnLVSXAppDataDeleted(info.appInstId, true);
 }
 
@@ -531,8 +534,10 @@ void VexaServiceHelperConf::OnLvsxHostSettingChanged(uint32_t setting) {
   if (setting == kOn && before == kByApproval && Meeting() && !Meeting()->IsMyselfHost())
     for (const LvsxAppRecord& record : mLvsxApps.records)
       if (record.status == kLvsxAsksHost) waiting.push_back(record);
-  if (setting <= kAsk && (setting != kOn || before == kByApproval || before == kForbidden)) SyncLvsxAppInstances();
-  if (setting <= kAsk) mLvsxHostMode = setting + 1;
+  if (setting <= kAsk) {
+    if (setting != kOn || before == kByApproval || before == kForbidden) SyncLvsxAppInstances();
+    mLvsxHostMode = setting == kOff ? kForbidden : setting == kOn ? kAllowed : kByApproval;
+  }
   for (const LvsxAppRecord& record : waiting) RefreshLvsxAppStatus(record.appId, record.ownerIndex);
   Sink().Call(&IVexaServiceUISink::OnLvsxHostModeChanged, mLvsxHostMode);
 }
@@ -591,7 +596,7 @@ void VexaServiceHelperConf::OnLeavedGreenRoomForLvsx() {
     RequestLvsxAppsInfoForPurpose(unlisted, kStartLvsx);
   } else if (mLvsxHostMode == kByApproval) {
     const auto asking = std::stable_partition(unlisted.begin(), unlisted.end(),
-                                              [&](const Text& appId) { return GetLvsxStartMode(appId) == kAuthorized; });
+                                              [&](const Text& appId) { return IsLvsxAppStartMode2(appId); });
     RequestLvsxAppsInfoForPurpose({unlisted.begin(), asking}, kStartLvsx);
     RequestLvsxAppsInfoForPurpose({asking, unlisted.end()}, kAskHostForLvsx);
   }
@@ -708,8 +713,9 @@ void VexaServiceHelperConf::OnUserPSDKAppListChanged(const std::set<Text>& appId
 }
 
 uint32_t GetLvsxOwnerStatusCode(uint32_t owner) {
-  if (!Meeting()) return 0;
-  return Meeting()->GetUserLvsxOwnerState(owner) == 1 ? kLvsxHasAccess : kLvsxOwnerAway;
+  constexpr uint32_t kOwnerHasAccess = 1;
+  if (!Meeting()) return kLvsxNone;
+  return Meeting()->GetUserLvsxOwnerState(owner) == kOwnerHasAccess ? kLvsxHasAccess : kLvsxOwnerAway;
 }
 
 }  // namespace quol_apps

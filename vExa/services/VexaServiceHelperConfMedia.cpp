@@ -19,9 +19,42 @@ constexpr const char* kSameAsSystem = "sameAsSystem";
 constexpr const char* kOriginalSound = "originalSound";
 constexpr const char* kAudioIsolation = "audioIsolation";
 constexpr uint32_t kOutput = 1;  // the volume of what I hear
-constexpr double kFullVolume = 255.0;
+constexpr uint32_t kSaveChoice = 1;
+constexpr double kFullVolume = 255.0;  // pages count in per cent
 
-const std::vector<Text> kAudioProfiles = {"quolOptimizedAudio", kOriginalSound, "livePerformanceAudio", kAudioIsolation};
+// The numbers that the prompt knows the requested changes by. Turning a switch off is the number after turning it on.
+enum VideoChange : uint32_t {
+  kHDVideoOn = 1,
+  kHideNonVideoOn = 3,
+  kParticipantNamesOn = 5,
+  kMirrorOn = 7,
+  kOtherCamera = 9,
+  kOriginalRatioOn = 10,
+};
+enum AudioChange : uint32_t {
+  kOtherSpeaker = 1,
+  kOtherVolume = 2,
+  kOtherMicrophone = 3,
+  kToOptimizedAudio = 4,
+  kToOriginalSound = 5,
+  kOriginalSoundOn = 6,
+  kToFirstNoiseSuppression = 8,  // the other levels follow
+  kHighFidelityMusicOn = 12,
+  kEchoCancellationOn = 14,
+  kStereoOn = 16,
+  kToLivePerformance = 18,
+  kToAudioIsolation = 19,
+};
+
+struct AudioProfile {
+  const char* word;  // of pages and of the meeting
+  AudioChange change;
+  const char* nameInLog;
+};
+constexpr AudioProfile kAudioProfiles[] = {{"quolOptimizedAudio", kToOptimizedAudio, "quol optimized audio"},
+                                           {kOriginalSound, kToOriginalSound, "original sound"},
+                                           {"livePerformanceAudio", kToLivePerformance, "live performance audio"},
+                                           {kAudioIsolation, kToAudioIsolation, "audio isolation"}};
 const std::vector<Text> kNoiseSuppressions = {"auto", "low", "medium", "high"};
 
 IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
@@ -93,9 +126,66 @@ std::vector<Text> DeviceIds(const DeviceKind& kind) {
   return ids;
 }
 
-// The numbers that the prompt knows the requested changes by.
+std::vector<Text> AudioProfileWords() {
+  std::vector<Text> words;
+  for (const AudioProfile& profile : kAudioProfiles) words.push_back(profile.word);
+  return words;
+}
+
+// `word` is one of AudioProfileWords.
+const AudioProfile& ProfileOf(const Text& word) {
+  return *std::ranges::find_if(kAudioProfiles, [&](const AudioProfile& profile) { return word == profile.word; });
+}
+
 void AddChange(std::vector<uint32_t>& changes, const std::optional<bool>& value, uint32_t on) {
   if (value) changes.push_back(*value ? on : on + 1);
+}
+
+// A switch that exists with the original sound only.
+struct SoundSwitch {
+  const char* nameInLog;
+  bool (IConfAppDelegate::*write)(bool);
+  bool (IConfAppDelegate::*read)();
+};
+constexpr SoundSwitch kHighFidelityMusic = {"high fidelity music", &IConfAppDelegate::SetHighFidelityMusic,
+                                            &IConfAppDelegate::IsHighFidelityMusicEnabled};
+constexpr SoundSwitch kEchoCancellation = {"echo cancellation", &IConfAppDelegate::SetEchoCancellation,
+                                           &IConfAppDelegate::IsEchoCancellationEnabled};
+constexpr SoundSwitch kStereo = {"stereo", &IConfAppDelegate::SetStereo, &IConfAppDelegate::IsStereoEnabled};
+
+// Sets, and looks whether the meeting has taken it. In the log two blanks tell that failure from a wrong profile.
+bool ApplySwitch(const SoundSwitch& option, bool value) {
+  if (Meeting()->GetAudioProfile() != kOriginalSound) {
+    Log(kLogFailure, "ApplyAudioSettings") << "Failed to set " << option.nameInLog << " to " << value;
+    return false;
+  }
+  (Meeting()->*option.write)(value);
+  if ((Meeting()->*option.read)() == value) return true;
+  Log(kLogFailure, "ApplyAudioSettings") << "Failed to set " << option.nameInLog << "  to " << value;
+  return false;
+}
+
+// The page is the main client's: the user is asked there.
+bool SendAVSettingsConsentToPt(const ApiCall& call, const JsCallConsentRequest& request) {
+  Json::Value json;
+  json["reqId"] = ToJson(call.requestId);
+  json["funcName"] = ToJson(call.funcName);
+  json["appId"] = ToJson(call.appId);
+  json["appName"] = ToJson(call.appDisplayName.IsEmpty() ? call.appId : call.appDisplayName);
+  json["action"] = static_cast<int32_t>(request.consentItem);
+  const bool isAudio = request.consentItem == ConsentItem::AudioSettings;
+  Json::Value& changes = json[isAudio ? "audioSettingsConsentTypes" : "videoSettingsConsentTypes"];
+  for (const uint32_t change : isAudio ? request.audioSettings : request.videoSettings) changes.append(change);
+  if (isAudio) {
+    json["outputVolume"] = request.audioDevices.outputVolume;
+    json["speakerDeviceId"] = ToJson(request.audioDevices.speakerId);
+    json["speakerDeviceName"] = ToJson(request.audioDevices.speakerName);
+    json["microphoneDeviceId"] = ToJson(request.audioDevices.microphoneId);
+    json["microphoneDeviceName"] = ToJson(request.audioDevices.microphoneName);
+  } else {
+    json["camName"] = ToJson(request.cameraName);
+  }
+  return SendToPt(ProcessMessage::JsCallResultToPt, json);
 }
 
 }  // namespace
@@ -115,24 +205,26 @@ void VexaServiceHelperConf::UpdateCameraMap(const std::vector<CameraDeviceRecord
 
 bool VexaServiceHelperConf::FindCameraDeviceId(const Text& appCameraId, Text& deviceId) const {
   const auto known = mCameraDeviceMap.find(appCameraId);
-  return known != mCameraDeviceMap.end() && (deviceId = known->second.deviceId, true);
+  if (known == mCameraDeviceMap.end()) return false;
+  deviceId = known->second.deviceId;
+  return true;
 }
 
 int32_t VexaServiceHelperConf::FindLiveCamera(const Text& deviceId, CameraDeviceRecord& camera) const {
   if (!Meeting()) return JsError::Failed;
   std::vector<CameraDeviceRecord> cameras;
   Meeting()->GetCameraDeviceList(cameras);
-  for (const CameraDeviceRecord& candidate : cameras)
-    if (candidate.deviceId == deviceId) return camera = candidate, JsError::Ok;
-  return JsError::NoSuchCamera;
+  const auto found = std::ranges::find(cameras, deviceId, &CameraDeviceRecord::deviceId);
+  if (found == cameras.end()) return JsError::NoSuchCamera;
+  camera = *found;
+  return JsError::Ok;
 }
 
 Json::Value VexaServiceHelperConf::ComposeCameras() {
   Json::Value array(Json::arrayValue);
   Text selectedId;
   std::vector<CameraDeviceRecord> cameras;
-  if (!Meeting() || !Meeting()->GetSelectedCameraId(selectedId) || !Meeting() || !Meeting()->GetCameraDeviceList(cameras))
-    return array;
+  if (!Meeting() || !Meeting()->GetSelectedCameraId(selectedId) || !Meeting()->GetCameraDeviceList(cameras)) return array;
   UpdateCameraMap(cameras);
   for (const auto& [id, camera] : mCameraDeviceMap) {
     Json::Value& entry = array.append(Json::objectValue);
@@ -259,15 +351,15 @@ int VexaServiceHelperConf::SetVideoSettings(ApiCall& call) {
   }
 
   JsCallConsentRequest request = NewConsentRequest(call, ConsentItem::VideoSettings);
-  AddChange(request.videoSettings, wanted.hdVideo, 1);
-  AddChange(request.videoSettings, wanted.hideNonVideoParticipants, 3);
-  AddChange(request.videoSettings, wanted.displayParticipantNames, 5);
-  AddChange(request.videoSettings, wanted.mirrorMyVideo, 7);
+  AddChange(request.videoSettings, wanted.hdVideo, kHDVideoOn);
+  AddChange(request.videoSettings, wanted.hideNonVideoParticipants, kHideNonVideoOn);
+  AddChange(request.videoSettings, wanted.displayParticipantNames, kParticipantNamesOn);
+  AddChange(request.videoSettings, wanted.mirrorMyVideo, kMirrorOn);
   if (wanted.camera) {
-    request.videoSettings.push_back(9);
+    request.videoSettings.push_back(kOtherCamera);
     request.cameraName = wanted.camera->deviceName;
   }
-  AddChange(request.videoSettings, wanted.originalRatio, 10);
+  AddChange(request.videoSettings, wanted.originalRatio, kOriginalRatioOn);
   if (request.videoSettings.empty()) return call.Fail(JsError::BadArguments);
   mPendingVideoSettings.try_emplace(call.requestId, std::move(wanted));
   return AskSettingsConsent(call, request);
@@ -282,7 +374,7 @@ int VexaServiceHelperConf::SetAudioSettings(ApiCall& call) {
   const Json::Value& args = call.args.Json();
   ReadChoice(args, "speakerDeviceId", DeviceIds(kSpeakers), wanted.speakerDeviceId);
   ReadChoice(args, "microphoneDeviceId", DeviceIds(kMicrophones), wanted.microphoneDeviceId);
-  ReadChoice(args, "audioProfile", kAudioProfiles, wanted.audioProfile);
+  ReadChoice(args, "audioProfile", AudioProfileWords(), wanted.audioProfile);
   if (size_t level; ReadChoice(args, "backgroundNoiseSuppression", kNoiseSuppressions, level))
     wanted.backgroundNoiseSuppression = static_cast<int32_t>(level);
   if (double volume; Read(args, "outputVolume", volume) && volume >= 0 && volume <= 100) wanted.outputVolume = volume;
@@ -295,29 +387,25 @@ int VexaServiceHelperConf::SetAudioSettings(ApiCall& call) {
   std::vector<uint32_t>& changes = request.audioSettings;
   JsCallConsentRequest::AudioDevices& devices = request.audioDevices;
   if (wanted.speakerDeviceId) {
-    changes.push_back(1);
+    changes.push_back(kOtherSpeaker);
     devices.speakerId = *wanted.speakerDeviceId;
     if (Meeting()) Meeting()->GetSpeakerNameById(devices.speakerId, devices.speakerName);
   }
   if (wanted.outputVolume) {
-    changes.push_back(2);
+    changes.push_back(kOtherVolume);
     devices.outputVolume = *wanted.outputVolume;
   }
   if (wanted.microphoneDeviceId) {
-    changes.push_back(3);
+    changes.push_back(kOtherMicrophone);
     devices.microphoneId = *wanted.microphoneDeviceId;
     if (Meeting()) Meeting()->GetMicrophoneNameById(devices.microphoneId, devices.microphoneName);
   }
-  if (wanted.audioProfile) {
-    constexpr uint32_t kProfileChanges[] = {4, 5, 18, 19};
-    changes.push_back(kProfileChanges[std::find(kAudioProfiles.begin(), kAudioProfiles.end(), *wanted.audioProfile) -
-                                      kAudioProfiles.begin()]);
-  }
-  AddChange(changes, wanted.originalSound, 6);
-  if (wanted.backgroundNoiseSuppression) changes.push_back(8 + *wanted.backgroundNoiseSuppression);
-  AddChange(changes, wanted.highFidelityMusic, 12);
-  AddChange(changes, wanted.echoCancellation, 14);
-  AddChange(changes, wanted.stereo, 16);
+  if (wanted.audioProfile) changes.push_back(ProfileOf(*wanted.audioProfile).change);
+  AddChange(changes, wanted.originalSound, kOriginalSoundOn);
+  if (wanted.backgroundNoiseSuppression) changes.push_back(kToFirstNoiseSuppression + *wanted.backgroundNoiseSuppression);
+  AddChange(changes, wanted.highFidelityMusic, kHighFidelityMusicOn);
+  AddChange(changes, wanted.echoCancellation, kEchoCancellationOn);
+  AddChange(changes, wanted.stereo, kStereoOn);
   if (changes.empty()) {
     Log(kLogFailure, "SetAudioSettings") << "Invalid set audio request";
     return call.Fail(JsError::BadArguments);
@@ -327,27 +415,8 @@ int VexaServiceHelperConf::SetAudioSettings(ApiCall& call) {
 }
 
 int VexaServiceHelperConf::AskSettingsConsent(ApiCall& call, JsCallConsentRequest& request) {
-  if (call.runningEnv != 0) return AskConsent(call, request);
-  // The page is the main client's: the user is asked there.
-  Json::Value json;
-  json["reqId"] = ToJson(call.requestId);
-  json["funcName"] = ToJson(call.funcName);
-  json["appId"] = ToJson(call.appId);
-  json["appName"] = ToJson(call.appDisplayName.IsEmpty() ? call.appId : call.appDisplayName);
-  json["action"] = static_cast<int32_t>(request.consentItem);
-  const bool isAudio = request.consentItem == ConsentItem::AudioSettings;
-  Json::Value& changes = json[isAudio ? "audioSettingsConsentTypes" : "videoSettingsConsentTypes"];
-  for (const uint32_t change : isAudio ? request.audioSettings : request.videoSettings) changes.append(change);
-  if (isAudio) {
-    json["outputVolume"] = request.audioDevices.outputVolume;
-    json["speakerDeviceId"] = ToJson(request.audioDevices.speakerId);
-    json["speakerDeviceName"] = ToJson(request.audioDevices.speakerName);
-    json["microphoneDeviceId"] = ToJson(request.audioDevices.microphoneId);
-    json["microphoneDeviceName"] = ToJson(request.audioDevices.microphoneName);
-  } else {
-    json["camName"] = ToJson(request.cameraName);
-  }
-  if (SendToPt(ProcessMessage::JsCallResultToPt, json)) return call.Later();
+  if (call.runningEnv != kMainClientEnv) return AskConsent(call, request);
+  if (SendAVSettingsConsentToPt(call, request)) return call.Later();
   DropSettingsRequest(call.requestId);
   return call.Fail(JsError::Failed);
 }
@@ -365,7 +434,7 @@ int VexaServiceHelperConf::ApplyVideoSettings(ApiCall& call) {
   if (wanted.camera) {
     CameraDeviceRecord camera;
     if (const int32_t code = FindLiveCamera(wanted.camera->deviceId, camera); code != JsError::Ok) return call.Fail(code);
-    if (Meeting()) Meeting()->SelectCamera(camera.deviceId, camera.deviceName, 1);
+    if (Meeting()) Meeting()->SelectCamera(camera.deviceId, camera.deviceName, kSaveChoice);
     tell(kStateCamera);
   }
   if (wanted.hideNonVideoParticipants) {
@@ -394,61 +463,59 @@ int VexaServiceHelperConf::ApplyVideoSettings(ApiCall& call) {
   return call.Ok();
 }
 
+bool VexaServiceHelperConf::ApplyAudioProfile(const Text& profile) {
+  const auto fail = [&](const char* reason) {
+    Log(kLogFailure, "ApplyAudioSettings") << "Failed to set audio profile to " << ProfileOf(profile).nameInLog << reason;
+    return false;
+  };
+  if (profile == kAudioIsolation) {
+    if (!Meeting()->IsLoggedIn()) return fail(" as PT is not login");
+    if (!Sink().Call(&IVexaServiceUISink::IsAudioIsolationPackageReady)) return fail(" as AI denoise pkg not download");
+  }
+  Meeting()->SetAudioProfile(profile);
+  Sink().Call(&IVexaServiceUISink::NotifyVirtualBackgroundChange, kStateAudioSettings);
+  return Meeting()->GetAudioProfile() == profile || fail("");
+}
+
 // The profile goes first: some settings exist with the original sound only. What was set before a step fails stays.
 int VexaServiceHelperConf::ApplyAudioSettings(ApiCall& call) {
   const auto pending = mPendingAudioSettings.extract(call.requestId);
-  if (!pending || !Meeting() || !Sink()) return call.Fail(JsError::Failed);
+  if (!pending) return call.Fail(JsError::Failed);
+  if (!Meeting() || !Sink()) {
+    Log(kLogFailure, "ApplyAudioSettings")
+        << (Meeting() ? "Failed to get UI sink service" : "Failed to get configuration manager");
+    return call.Fail(JsError::Failed);
+  }
   const AudioSettingsRequest& wanted = pending.mapped();
   const auto fail = [&](const char* setting, const auto& value) {
     Log(kLogFailure, "ApplyAudioSettings") << "Failed to set " << setting << " to " << value;
     return call.Fail(JsError::Failed);
   };
-  // Sets, and looks whether the meeting has taken it.
-  const auto set = [](bool (IConfAppDelegate::*write)(bool), bool (IConfAppDelegate::*read)(), bool value) {
-    if (!Meeting() || Meeting()->GetAudioProfile() != kOriginalSound) return false;
-    if (Meeting()) (Meeting()->*write)(value);
-    return Meeting() && (Meeting()->*read)() == value;
-  };
 
-  if (wanted.audioProfile) {
-    const Text& profile = *wanted.audioProfile;
-    if (profile == kAudioIsolation &&
-        (!Meeting()->IsLoggedIn() || !Sink().Call(&IVexaServiceUISink::IsAudioIsolationPackageReady)))
-      return fail("audio profile", profile);
-    if (Meeting()) Meeting()->SetAudioProfile(profile);
-    Sink().Call(&IVexaServiceUISink::NotifyVirtualBackgroundChange, kStateAudioSettings);
-    if (!Meeting() || Meeting()->GetAudioProfile() != profile) return fail("audio profile", profile);
-  }
+  if (wanted.audioProfile && !ApplyAudioProfile(*wanted.audioProfile)) return call.Fail(JsError::Failed);
   if (wanted.originalSound) {
-    if (Meeting() && Meeting()->IsOriginalSoundProfile(0)) Meeting()->SetOriginalSound(*wanted.originalSound);
-    if (!Meeting() || Meeting()->IsOriginalSoundEnabled(0) != *wanted.originalSound)
-      return fail("original sound", *wanted.originalSound);
+    if (Meeting()->IsOriginalSoundProfile(0)) Meeting()->SetOriginalSound(*wanted.originalSound);
+    if (Meeting()->IsOriginalSoundEnabled(0) != *wanted.originalSound) return fail("original sound", *wanted.originalSound);
   }
   if (wanted.backgroundNoiseSuppression) {
     const int32_t level = *wanted.backgroundNoiseSuppression;
-    if (!Meeting() || Meeting()->IsOriginalSoundProfile(0)) return fail("background noise suppression", level);
+    if (Meeting()->IsOriginalSoundProfile(0)) return fail("background noise suppression", level);
     Meeting()->SetBackgroundNoiseSuppression(level);
-    if (!Meeting() || Meeting()->GetBackgroundNoiseSuppression(0) != static_cast<uint32_t>(level))
+    if (Meeting()->GetBackgroundNoiseSuppression(0) != static_cast<uint32_t>(level))
       return fail("background noise suppression", level);
   }
   const auto deviceOf = [](const Text& id) { return id == kSameAsSystem ? Text() : id; };
-  if (wanted.speakerDeviceId && (!Meeting() || !Meeting()->SelectSpeakerDevice(deviceOf(*wanted.speakerDeviceId), {})))
+  if (wanted.speakerDeviceId && !Meeting()->SelectSpeakerDevice(deviceOf(*wanted.speakerDeviceId), {}))
     return fail("speaker", *wanted.speakerDeviceId);
-  if (wanted.microphoneDeviceId &&
-      (!Meeting() || !Meeting()->SelectMicrophoneDevice(deviceOf(*wanted.microphoneDeviceId), {})))
+  if (wanted.microphoneDeviceId && !Meeting()->SelectMicrophoneDevice(deviceOf(*wanted.microphoneDeviceId), {}))
     return fail("microphone", *wanted.microphoneDeviceId);
   if (wanted.outputVolume) {
     const float volume = static_cast<float>(*wanted.outputVolume * kFullVolume / 100.0);
-    if (!Meeting() || !Meeting()->SetAudioDeviceVolume(volume, kOutput)) return fail("output volume", *wanted.outputVolume);
+    if (!Meeting()->SetAudioDeviceVolume(volume, kOutput)) return fail("output volume", *wanted.outputVolume);
   }
-  if (wanted.highFidelityMusic && !set(&IConfAppDelegate::SetHighFidelityMusic, &IConfAppDelegate::IsHighFidelityMusicEnabled,
-                                       *wanted.highFidelityMusic))
-    return fail("high fidelity music", *wanted.highFidelityMusic);
-  if (wanted.echoCancellation && !set(&IConfAppDelegate::SetEchoCancellation, &IConfAppDelegate::IsEchoCancellationEnabled,
-                                      *wanted.echoCancellation))
-    return fail("echo cancellation", *wanted.echoCancellation);
-  if (wanted.stereo && !set(&IConfAppDelegate::SetStereo, &IConfAppDelegate::IsStereoEnabled, *wanted.stereo))
-    return fail("stereo", *wanted.stereo);
+  if (wanted.highFidelityMusic && !ApplySwitch(kHighFidelityMusic, *wanted.highFidelityMusic)) return call.Fail(JsError::Failed);
+  if (wanted.echoCancellation && !ApplySwitch(kEchoCancellation, *wanted.echoCancellation)) return call.Fail(JsError::Failed);
+  if (wanted.stereo && !ApplySwitch(kStereo, *wanted.stereo)) return call.Fail(JsError::Failed);
   Sink().Call(&IVexaServiceUISink::NotifyVirtualBackgroundChange, kStateAudioSettings);
   Sink().Call(&IVexaServiceUISink::OnAudioSettingsApplied);
   return call.Ok();

@@ -7,6 +7,7 @@
 #include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/DesktopLinkNames.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
@@ -21,7 +22,6 @@
 namespace quol_apps {
 namespace {
 
-constexpr uint32_t kRedPacketEvent = 7;  // "DLEv_OnRedPackage" of the app bridge
 constexpr int32_t kCameraPolicy = 461;
 
 VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
@@ -79,6 +79,7 @@ void VexaServiceHelperConf::HandleMessageFromPt(int32_t type, const Text& text) 
 // --- The marketplace, and apps that open from outside
 
 void VexaServiceHelperConf::ParseDeepLinkJsonData(const Text& text) {
+  Log(kLogInfo, "ParseDeepLinkJsonData") << " VEXA, deep link json data : " << kMasked;
   Json::Value json;
   if (!VexaUtil::ParseJsonData(text, json, true)) return;
   DeepLinkInfo link;
@@ -156,7 +157,8 @@ void VexaServiceHelperConf::HandleRefreshWuxResult(const Text& text) {
   Json::Value json;
   Text number;
   if (!VexaUtil::ParseJsonData(text, json, true) || !Read(json, "result", number)) return;
-  uint32_t result = ~0u;
+  constexpr uint32_t kUnreadable = ~0u;
+  uint32_t result = kUnreadable;
   Kor::StringToUInt(number, result);
   OnRefreshWUX(result);
 }
@@ -208,7 +210,7 @@ void VexaServiceHelperConf::OnRedPacketFromPt(const Text& text) {
   }
   const Json::Value* event = FindMember(json, "event");
   if (Read(json, "name", name) && name == "PushNewRedPacketReady" && event && event->isObject())
-    Core()->SendAppBridgeEvent(kRedPacketEvent, VexaUtil::JsonToString(*event));
+    Core()->SendAppBridgeEvent(kEvOnRedPackage, VexaUtil::JsonToString(*event));
 }
 
 void VexaServiceHelperConf::HandleAIGenerateVBResult(const Text& text) {
@@ -284,7 +286,7 @@ void VexaServiceHelperConf::HandleSetUserDataResult(const Text& text) {
 
 void VexaServiceHelperConf::HandleOnSetAutoOpenedInMeeting(const UserDataMessage& answer) {
   const std::vector<Text> words = VexaUtil::SplitString(answer.settingValue, " ");
-  if (words.size() < 3) return;
+  if (words.size() < 3) return;  // "app-id isSet opens"
   const Text appId = words[0];
   bool isSet = false, opens = false;
   Kor::StringToBool(words[1], isSet);
@@ -412,16 +414,17 @@ void VexaServiceHelperConf::ParseMessageReceivedFromPt(const Text& text) {
   if (!ParseMessage(text, "ParseMessageReceivedFromPt", json) || !ReadNonEmpty(json, "funcName", record.funcName) ||
       !ReadNonEmpty(json, "reqId", requestId) || !ReadNonEmpty(json, "appId", record.appId))
     return;
-  int32_t action = 0, refusal = 0;
+  int32_t agreedItem = 0, refusal = JsError::Ok;  // a call comes twice: as it was made, and with the user's decision
   Read(json, "appName", record.appDisplayName);
   Read(json, "payload", record.params);
-  Read(json, "action", action);
+  Read(json, "action", agreedItem);
   Read(json, "jsError", refusal);
   record.runningEnv = 0;
-  if (refusal != 0) return DropSettingsRequest(requestId);
+  if (refusal != JsError::Ok) return DropSettingsRequest(requestId);
 
   QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler();
   if (!dispatcher) {
+    Log(kLogFailure, "ParseMessageReceivedFromPt") << "Failed to get quol app js sdk handler";
     SendJsCallResultToPt(requestId, record, {JsError::Failed, {}, {}});
     return;
   }
@@ -440,7 +443,7 @@ void VexaServiceHelperConf::ParseMessageReceivedFromPt(const Text& text) {
   ApiCall call(*dispatcher, requestId, record);
   int returned = call.Fail(JsError::Failed);
   for (const SettingsCall& known : kCalls)
-    if (const Step step = action == 0 ? known.begin : known.apply; step && call.funcName == known.name)
+    if (const Step step = agreedItem ? known.apply : known.begin; step && call.funcName == known.name)
       returned = (this->*step)(call);
   if (returned) SendJsCallResultToPt(requestId, call, call.result);
 }
@@ -638,7 +641,7 @@ void VexaServiceHelperConf::HandleOnGetEmails(const Text& text) {
   Json::Value& participants = answer["participants"] = Json::arrayValue;
   for (const MeetingInviteeInfo& invitee : invitees) {
     if (invitee.email.IsEmpty()) continue;
-    if (isForDetails && invitee.isScheduledUser && (!Meeting() || !Meeting()->IsEmailInMeetingList(invitee.confUserId))) continue;
+    if (isForDetails && invitee.isScheduledUser && !Meeting()->IsEmailInMeetingList(invitee.confUserId)) continue;
     participants.append(Json::objectValue)["email"] = ToJson(invitee.email);
   }
   DeliverJsSdkCallResult(requestId, JsError::Ok, VexaUtil::JsonToString(answer));

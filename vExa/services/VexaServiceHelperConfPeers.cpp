@@ -66,15 +66,26 @@ bool IsPrivileged(uint32_t userId) {
   return meeting && (meeting->IsUserHost(userId) || meeting->HasUserCoHostPrivilege(userId) || meeting->IsUserCoHost(userId));
 }
 
+// What every handler of a command asks first. False, with the reason in the log, when the command is dropped.
+bool CanHandle(const char* handler, const Text& appId, bool hasHost, const char* withoutHost = ", null pointer") {
+  if (!appId.IsEmpty() && hasHost) return true;
+  Log(kLogFailure, handler) << (appId.IsEmpty() ? ", appId is empty" : withoutHost);
+  return false;
+}
+
 }  // namespace
 
 bool VexaServiceHelperConf::SendVexaCmdMessage(uint32_t receiverId, const Text& appId, uint32_t type, const Text& payload) {
   Log(kLogInfo, "SendVexaCmdMessage") << ", receiver:" << kMasked << ", appId:" << appId << ", type:" << type;
+  if (!Meeting()) {
+    Log(kLogFailure, "SendVexaCmdMessage") << ", pConfMgr is null";
+    return false;
+  }
   std::map<Text, Text> command;
   if (!appId.IsEmpty()) command["appId"] = appId;
   command[type == kAppData ? "data" : "payload"] = payload;
   if (type != kAppData) command["type"] = Kor::UInt64ToString(type);
-  return Meeting() && Meeting()->SendVexaCmdMessage(receiverId, kAppChannel, command);
+  return Meeting()->SendVexaCmdMessage(receiverId, kAppChannel, command);
 }
 
 void VexaServiceHelperConf::OnVexaCmdDataReceived(uint32_t senderId, const std::map<Text, Text>& command) {
@@ -82,33 +93,42 @@ void VexaServiceHelperConf::OnVexaCmdDataReceived(uint32_t senderId, const std::
   int32_t type = 0;
   Kor::StringToInt(ValueOf(command, "type"), type);
   if (type == 0) type = kAppData;
-  Log(kLogInfo, "OnVexaCmdDataReceived") << ", sender:" << kMasked << ", appId:" << appId << ", type:" << type;
-  if (appId.IsEmpty() || !Meeting()) return;
-
+  Log(kLogInfo, "OnVexaCmdDataReceived") << ", sender:" << kMasked << ", appId:" << appId << ", payload:" << kMasked
+                                         << ", type:" << type;
   const Text payload = ValueOf(command, type == kAppData ? "data" : "payload");
-  Json::Value json;
-  if (type != kEmailRequest && !ParseMessage(payload, "OnVexaCmdDataReceived", json)) return;
   switch (type) {
-    case kAppData: return HandleP2PAppDataReceived(senderId, appId, payload, json);
+    case kAppData: return HandleP2PAppDataReceived(senderId, appId, payload);
     case kEmailRequest: return HandleGetEmailRequestReceived(senderId, appId, payload);
-    case kEmailResult: return HandleGetEmailRequestResultReceived(senderId, appId, json);
-    case kSharedBackground:
-      SharedVBOffer offer;
-      offer.senderId = senderId;
-      Read(json, "downloadUrl", offer.downloadUrl);
-      Read(json, "alg", offer.alg);
-      Read(json, "generateKey", offer.generateKey);
-      if (Sink()) OnSharedVBOffer(appId, offer);
+    case kEmailResult: return HandleGetEmailRequestResultReceived(senderId, appId, payload);
+    case kSharedBackground: return HandleGetShareVirtualBackgroundRequestReceived(senderId, appId, payload);
+    default: return;  // a later client's command is no failure
   }
+}
+
+// --- Backgrounds
+
+void VexaServiceHelperConf::HandleGetShareVirtualBackgroundRequestReceived(uint32_t senderId, const Text& appId,
+                                                                           const Text& payload) {
+  constexpr const char* kHandler = "HandleGetShareVirtualBackgroundRequestReceived";
+  Json::Value json;
+  if (!CanHandle(kHandler, appId, Meeting() && Sink()) || !ParseMessage(payload, kHandler, json)) return;
+  SharedVBOffer offer;
+  offer.senderId = senderId;
+  Read(json, "downloadUrl", offer.downloadUrl);
+  Read(json, "alg", offer.alg);
+  Read(json, "generateKey", offer.generateKey);
+  OnSharedVBOffer(appId, offer);
 }
 
 // --- Messages of an app
 
-void VexaServiceHelperConf::HandleP2PAppDataReceived(uint32_t senderId, const Text& appId, const Text& payload,
-                                                     const Json::Value& json) {
+void VexaServiceHelperConf::HandleP2PAppDataReceived(uint32_t senderId, const Text& appId, const Text& payload) {
+  constexpr const char* kHandler = "HandleP2PAppDataReceived";
+  Json::Value json;
+  if (!CanHandle(kHandler, appId, Meeting(), ", pConfMgr is NULL") || !ParseMessage(payload, kHandler, json)) return;
   const Text sender = FindSenderUUID(senderId);
   if (sender.IsEmpty()) {
-    Log(kLogFailure, "HandleP2PAppDataReceived") << ", cannot get user Guid";
+    Log(kLogFailure, kHandler) << ", cannot get user Guid";
     return;
   }
   std::vector<VexaAppInstanceInfo> pages;  // with those beside a collaboration, which the host does not list
@@ -125,8 +145,7 @@ void VexaServiceHelperConf::HandleP2PAppDataReceived(uint32_t senderId, const Te
 }
 
 void VexaServiceHelperConf::ForwardMessageToConnectApp(const Text& appId, const Text& payload) {
-  constexpr int32_t kConnected = 1;
-  if (GetConnectedAppState(appId) == kConnected) PostMessageToConnectApp(appId, payload);
+  if (GetConnectedAppState(appId) == VexaConnectStatus::kConnected) PostMessageToConnectApp(appId, payload);
 }
 
 // From one page of an app to the other: the app's own, and the one that draws into the meeting's picture.
@@ -137,7 +156,7 @@ bool VexaServiceHelperConf::DeliverMessageToConnectedApp(const Text& appId, cons
       pages.renderingWebviewId.IsEmpty())
     return false;
   const Text otherWebviewId = senderWebviewId == pages.webviewId ? pages.renderingWebviewId : pages.webviewId;
-  VexaAppInstanceInfo target{appId, {}, kMeetingEnv, otherWebviewId, 1};
+  VexaAppInstanceInfo target{appId, {}, kMeetingEnv, otherWebviewId};
   target.currentUrl = Sink().Call(&IVexaServiceUISink::GetAppInstanceUrl, appId, senderWebviewId);
   if (target.currentUrl.IsEmpty()) {
     HostPtr<ITolvaWebViewService> service = Kor::GetTolvaWebViewService();
@@ -151,8 +170,9 @@ bool VexaServiceHelperConf::DeliverMessageToConnectedApp(const Text& appId, cons
 // --- E-mail addresses
 
 void VexaServiceHelperConf::HandleGetEmailRequestReceived(uint32_t requesterId, const Text& appId, const Text& payload) {
+  constexpr const char* kHandler = "HandleGetEmailRequestReceived";
   IConfAppDelegate* meeting = Meeting();
-  if (!meeting || !Sink()) return;
+  if (!CanHandle(kHandler, appId, meeting && Sink())) return;
   const auto answer = [&](EmailAnswer code) { HandleJ2cShareMyEmailRequestResult(requesterId, appId, code); };
   if (!meeting->IsMeetingEnvReady() || !IsRunningEnvReady()) return answer(kNoApps);
   if (!meeting->IsLoggedIn()) return answer(kNotLoggedIn);
@@ -170,7 +190,7 @@ void VexaServiceHelperConf::HandleGetEmailRequestReceived(uint32_t requesterId, 
       if (instance.appId == appId && !instance.webviewId.IsEmpty()) return;
 
   Json::Value json;
-  if (!ParseMessage(payload, "HandleGetEmailRequestReceived", json)) return;
+  if (!ParseMessage(payload, kHandler, json)) return;
   request.appId = appId;
   Read(json, "name", request.appName);
   Read(json, "reason", request.reason);
@@ -212,9 +232,12 @@ void VexaServiceHelperConf::OnMeetingUserToken(uint32_t tokenRequestNumber, cons
   mEmailShareRequests.Finish(tokenRequestNumber, token);
 }
 
-void VexaServiceHelperConf::HandleGetEmailRequestResultReceived(uint32_t senderId, const Text& appId, const Json::Value& json) {
+void VexaServiceHelperConf::HandleGetEmailRequestResultReceived(uint32_t senderId, const Text& appId, const Text& payload) {
+  constexpr const char* kHandler = "HandleGetEmailRequestResultReceived";
+  Json::Value json;
+  if (!CanHandle(kHandler, appId, Meeting() && Sink()) || !ParseMessage(payload, kHandler, json)) return;
   int32_t result = 0;
-  if (!Sink() || !Read(json, "result", result)) return;
+  if (!Read(json, "result", result)) return;
   const std::vector<VexaAppInstanceInfo> instances = ListAppInstances(Sink().Get());
   const auto page = std::find_if(instances.begin(), instances.end(), [&](const VexaAppInstanceInfo& instance) {
     return instance.appId == appId && !instance.webviewId.IsEmpty();

@@ -47,7 +47,11 @@ bool VexaServiceHelperConf::GetManageUrl(Text& url, Text& requestId) {
   ModuleLock::Hold hold;
   if (Meeting() && Meeting()->IsMeetingManageable()) {
     const Text known = Cache()->GetUserRecord(Env())->manageUrl;
-    if (!known.IsEmpty()) return url = known, requestId = {}, true;
+    if (!known.IsEmpty()) {
+      url = known;
+      requestId = {};
+      return true;
+    }
   }
   return AskUserData(ProcessMessage::GetUserData, UserData::kGetManageUrl, {}, requestId);
 }
@@ -87,15 +91,21 @@ bool VexaServiceHelperConf::SetAutoOpenedInMeeting(const Text& appId, bool opens
   ModuleLock::Hold hold;
   // Before the list has come, it holds the changes of this meeting only.
   if (mAutoOpenInMeetingReceived && !mAutoOpenInMeeting.empty() &&
-      !IsAutoOpenListChangeAllowed(mAutoOpenInMeeting, appId, opens))
-    return requestId = {}, false;
+      !IsAutoOpenListChangeAllowed(mAutoOpenInMeeting, appId, opens)) {
+    requestId = {};
+    return false;
+  }
   return AskUserData(ProcessMessage::SetUserData, UserData::kSetAutoOpenedInMeeting, appId + " " + Kor::BoolToString(opens),
                      requestId);
 }
 
 bool VexaServiceHelperConf::GetAutoOpenedInMeeting(std::vector<Text>& appIds, Text& requestId) {
   ModuleLock::Hold hold;
-  if (mAutoOpenInMeetingReceived) return appIds = mAutoOpenInMeeting, requestId = {}, true;
+  if (mAutoOpenInMeetingReceived) {
+    appIds = mAutoOpenInMeeting;
+    requestId = {};
+    return true;
+  }
   return AskUserData(ProcessMessage::GetUserData, UserData::kGetAutoOpenedInMeeting, {}, requestId);
 }
 
@@ -115,7 +125,11 @@ bool VexaServiceHelperConf::GetAutoOpenRecords(std::vector<AutoOpenAppInfo>& rec
 
 bool VexaServiceHelperConf::GetAutoOpenAppsInfo(std::vector<AutoOpenAppEntry>& apps, Text& requestId) {
   ModuleLock::Hold hold;
-  if (mAutoOpenInfosReceived) return apps = ConvertAutoOpenAppInfos(mAutoOpenInfos), requestId = {}, true;
+  if (mAutoOpenInfosReceived) {
+    apps = ConvertAutoOpenAppInfos(mAutoOpenInfos);
+    requestId = {};
+    return true;
+  }
   return AskUserData(ProcessMessage::GetUserData, UserData::kGetAutoOpenAppsInfo, {}, requestId);
 }
 
@@ -170,14 +184,20 @@ bool VexaServiceHelperConf::GetToastInfo(const Text& appId, Text& toast, Text& r
   VexaCollaborationData data;
   if (!GetAnyCollaborationData(kind, data) || data.appId != app || !(data.feature & kCollaborationHasMessage)) return false;
   if (mToastRequestsInFlight.contains(app)) return false;
-  if (const auto known = mToastInfos.find(app); known != mToastInfos.end()) return toast = known->second, true;
+  if (const auto known = mToastInfos.find(app); known != mToastInfos.end()) {
+    toast = known->second;
+    return true;
+  }
 
   VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor();
   if (!accessor) return false;
   auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaToast>(app, 1, kTokenOfLauncher);
   if (Meeting() && Meeting()->IsInBreakoutRoom()) request->mainMeetingUUID_ = Meeting()->GetMainMeetingUUID();
   mToastRequestsInFlight.insert(app);
-  if (accessor->SendMarketplaceRequest(std::move(request), id)) return requestId = id, true;
+  if (accessor->SendMarketplaceRequest(std::move(request), id)) {
+    requestId = id;
+    return true;
+  }
   mToastRequestsInFlight.erase(app);
   return false;
 }
@@ -198,7 +218,8 @@ uint32_t VexaServiceHelperConf::GetPromptState(const char* key, bool& state) {
   if (!IsRunningEnvReady() || state) return 1;
   bool isShown = false;
   Settings().Call(&Kor::PropDataApi::ReadBool, key, isShown, kSection, 0, 0);
-  return state = isShown;
+  state = isShown;
+  return isShown;
 }
 
 void VexaServiceHelperConf::SetPromptState(const char* key, bool& state) {
