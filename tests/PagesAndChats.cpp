@@ -14,8 +14,6 @@ using tests::Page;
 using tests::Parse;
 using tests::Reply;
 
-constexpr VExaRunningEnv kChatEnv = 11;
-
 class PagesAndChats : public tests::PageTest {
  protected:
   // The main client takes what it is sent, and answers when a test says so.

@@ -15,7 +15,7 @@ struct JsSdkCallParam {
   Text js2cppMessage;
   Text reserved;
   Text webviewId;
-  VExaRunningEnv runningEnv = 0;
+  VExaRunningEnv runningEnv = kMainClientEnv;
 };
 
 // A navigation that has to be allowed.
@@ -24,7 +24,7 @@ struct VerifyUrlInfo {
   Text currentUrl;
   Text redirectUrl;
   Text webviewId;
-  VExaRunningEnv runningEnv = 0;
+  VExaRunningEnv runningEnv = kMainClientEnv;
 };
 enum VerifyUrlState : uint32_t { kUrlAllowed = 0, kUrlPending = 1, kUrlRefused = 2 };
 
@@ -38,7 +38,7 @@ struct JsComposeCardInfo {
   Text appId;
   Text curUrl;
   Text webviewId;
-  VExaRunningEnv runningEnv = 0;
+  VExaRunningEnv runningEnv = kMainClientEnv;
   Text jsCallId;  // the page's own text
 };
 
@@ -64,7 +64,7 @@ struct VexaJoinNewMeetingInfo {
   Text appId;
   Text joinURL;
   Text reqId;                     // the page's call that waits for it
-  VExaRunningEnv runningEnv = 0;  // 0: the call waits in this process
+  VExaRunningEnv runningEnv = kMainClientEnv;  // with this one the call waits in this process
   int32_t jsError = 0;
 };
 

@@ -20,7 +20,7 @@ class QuolAppDataCache;
 // One app in one web view under one environment. All instances of a web view are neighbours.
 struct VexaRunningAppKey {
   Text appId;
-  VExaRunningEnv runningEnv = 0;
+  VExaRunningEnv runningEnv = kMainClientEnv;
   Text webviewId;
 
   friend bool operator<(const VexaRunningAppKey& a, const VexaRunningAppKey& b) {

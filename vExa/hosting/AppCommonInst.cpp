@@ -161,7 +161,7 @@ bool AppCommonInst::OpenHybridApp(const AppOpen& open) {
     return false;
   }
   Log(kLogInfo, "OpenHybridApp") << ":, opened by tolvawebview. index:" << hybrid.index;
-  if (QuolAppLauncher::IsChatEnv(open.param.runningEnv))
+  if (IsChatEnv(open.param.runningEnv))
     VexaInterfaceImpl::GetInstance()->SaveChatContextOfOpenParam(open.param);
   return true;
 }

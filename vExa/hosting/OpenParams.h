@@ -92,7 +92,7 @@ struct OpenAppParam {
   Text invitationId;
   Text auxText2;  // contact-centre text
   int32_t openPurpose = kOpenByHost;
-  VExaRunningEnv runningEnv = 0;
+  VExaRunningEnv runningEnv = kMainClientEnv;
   std::map<int32_t, Text> extras;  // keyed by OpenExtra
   bool auxFlag = false;            // the app was transferred from a room system
   bool isAllowWhiteList = false;   // the page may load every domain
@@ -119,7 +119,7 @@ enum LauncherPurpose : int32_t {
 };
 
 struct OpenLauncherParam {
-  VExaRunningEnv runningEnv = 0;
+  VExaRunningEnv runningEnv = kMainClientEnv;
   int32_t purpose = 0;
   bool isNeedNavigate = true;
   bool forceRemote = false;

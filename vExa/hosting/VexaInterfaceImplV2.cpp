@@ -32,15 +32,15 @@ void VexaInterfaceImplV2::OnInitTask() {
   IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
   if (!mainClient || !mainClient->IsLoggedIn()) return;
   Log(kLogInfo, "InitTask") << ":login";
-  if (mHoverAppState == HoverAppState::NotRequested) RequestHoverApps(0);
+  if (mHoverAppState == HoverAppState::NotRequested) RequestHoverApps(kMainClientEnv);
   if (std::exchange(mLauncherTokenDone, true) || Kor::GetProcessType() != Kor::kMainClientProcess) return;
 
   QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
-  const VexaUserRecordPtr record = cache->GetUserRecord(0);
+  const VexaUserRecordPtr record = cache->GetUserRecord(kMainClientEnv);
   if (record->launcherAppId.IsEmpty() || record->launcherAppToken.IsEmpty()) return;
   VexaAppTokenInfo token;
   VexaUtil::DecodeAppToken(record->launcherAppToken, token);
-  cache->SetCachedVexaToken(record->launcherAppId, token, 0);
+  cache->SetCachedVexaToken(record->launcherAppId, token, kMainClientEnv);
 }
 
 void VexaInterfaceImplV2::OnSignOff() {

@@ -99,7 +99,7 @@ bool VexaInterfaceImplV2::GetAppInLabByIndex(int32_t labIndex, VexaLabAppInfo& a
 bool VexaInterfaceImplV2::GetAppInLabByAppId(const Text& appId, VexaLabAppInfo& app, VExaRunningEnv env) {
   ModuleLock::Hold lock;
   const int32_t index = GetAppLabIndexByAppId(appId, env);
-  return index >= 0 && GetAppInLabByIndex(index, app, IsMeetingEnv(env) ? 1 : 0);
+  return index >= 0 && GetAppInLabByIndex(index, app, IsMeetingEnv(env) ? kMeetingEnv : kMainClientEnv);
 }
 
 bool VexaInterfaceImplV2::CanLoadAppInLabFromLocal(int32_t labIndex, VExaRunningEnv env) {
@@ -118,15 +118,15 @@ bool VexaInterfaceImplV2::CanLoadAppFromLocal(const Text& appId, VExaRunningEnv 
 void VexaInterfaceImplV2::GetLocalResourceAppIds(std::vector<Text>& appIds) {
   ModuleLock::Hold lock;
   std::list<Text> ids;
-  QuolAppDataCache::GetInstance()->GetLocalResourceAppIds(0, ids);
-  if (ids.empty()) QuolAppDataCache::GetInstance()->GetLocalResourceAppIds(1, ids);
+  QuolAppDataCache::GetInstance()->GetLocalResourceAppIds(kMainClientEnv, ids);
+  if (ids.empty()) QuolAppDataCache::GetInstance()->GetLocalResourceAppIds(kMeetingEnv, ids);
   appIds.assign(ids.begin(), ids.end());
 }
 
 void VexaInterfaceImplV2::GetLabAppInstances(std::vector<LabAppInstance>& instances, int32_t labIndex) {
   ModuleLock::Hold lock;
   VexaLabAppInfo lab;
-  if (!GetAppInLabByIndex(labIndex, lab, 0) && !GetAppInLabByIndex(labIndex, lab, 1)) return;
+  if (!GetAppInLabByIndex(labIndex, lab, kMainClientEnv) && !GetAppInLabByIndex(labIndex, lab, kMeetingEnv)) return;
   for (const auto& [webviewId, instance] : mAppInsts)
     if (instance->AppId() == lab.appId) instances.push_back({IsMeetingEnv(instance->RunningEnv()), webviewId});
 }
@@ -150,7 +150,7 @@ bool VexaInterfaceImplV2::GetHoverLinkAppInfo(const Text& hoverUrl, Text& appId)
                                        << ", status:" << static_cast<int32_t>(mHoverAppState);
   if (hoverUrl.IsEmpty()) return false;
   if (mHoverAppState == HoverAppState::NotRequested || mHoverAppState == HoverAppState::Failed)
-    RequestHoverApps(Kor::GetProcessType() == Kor::kMainClientProcess ? 0 : 1);
+    RequestHoverApps(Kor::GetProcessType() == Kor::kMainClientProcess ? kMainClientEnv : kMeetingEnv);
   HoverLinkAppInfo app;
   if (!FindInternalHoverAppInfo(hoverUrl, app)) return false;
   appId = app.id;

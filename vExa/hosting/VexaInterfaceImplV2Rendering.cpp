@@ -88,7 +88,7 @@ void VexaInterfaceImplV2::ClearRenderingContext(const Text& appWebviewId) {
   if (webview)
     HostPtr(Kor::GetTolvaWebViewPrivService())
         .Call(&ITolvaWebViewPrivService::CloseChildTolvaWebView, webview.Get(), 1, 1);
-  GetRenderingContextHandler(1).Call(&IVexaServiceUISink::NotifyVirtualBackgroundChange, kStateRenderingContext);
+  GetRenderingContextHandler(kMeetingEnv).Call(&IVexaServiceUISink::NotifyVirtualBackgroundChange, kStateRenderingContext);
 }
 
 void VexaInterfaceImplV2::EndRenderingContextOfRenderingWebView(const Text& renderingWebviewId) {

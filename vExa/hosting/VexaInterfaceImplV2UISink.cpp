@@ -172,7 +172,7 @@ void VexaInterfaceImplV2::OnGetVexaLauncherContext(const Text& requestId, const 
   if (!FindGlobalSinkByReqId(requestId)) return;
   Log(kLogInfo, "OnGetVexaLauncherContext") << ",pre open launcher, reqId:" << requestId;
   const auto param = mPreOpenParams.find(requestId);
-  OnGetAppContextDone(requestId, param == mPreOpenParams.end() ? 0 : param->second.runningEnv, context);
+  OnGetAppContextDone(requestId, param == mPreOpenParams.end() ? kMainClientEnv : param->second.runningEnv, context);
 }
 
 void VexaInterfaceImplV2::OnUrlVerified(const Text& requestId, const Text& appId, const Text& urlFromClient,

@@ -81,7 +81,7 @@ void VexaInterfaceImplV2::OnTolvaWebViewInstDestroyed(ITolvaWebView* webview) {
     // First of all, so that nothing is loaded or reported here any more.
     instance->Detach();
     mAppInsts.erase(webviewId);
-    VexaServiceHelper* meeting = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(1);
+    VexaServiceHelper* meeting = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(kMeetingEnv);
     if (instance->FirstOpen().openPurpose == kOpenSidecar && meeting)
       meeting->TriggerJsEventOnCollaborateChange(instance->AppId(), 4);
     instance->Close();

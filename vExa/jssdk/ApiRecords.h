@@ -20,7 +20,7 @@ struct VerifyJsConfigInfo {
   int32_t width = -1;  // of the drawing area; -1: not given
   int32_t height = -1;
   Text webviewId;
-  VExaRunningEnv appRunningEnv = 0;
+  VExaRunningEnv appRunningEnv = kMainClientEnv;
   Text sdkVersion;
   Text jsCallId;
 };

@@ -17,7 +17,7 @@ struct JsApiCallInfo {
   Text appDisplayName;
   Text curUrl;
   Text webviewId;
-  VExaRunningEnv runningEnv = 0;
+  VExaRunningEnv runningEnv = kMainClientEnv;
   Text jsCallId;  // the page's own text for this call: only for what the page or a peer reads, never a key or a path of ours
   Text moduleName;
   Text funcName;

@@ -29,11 +29,8 @@ QuolAppDataCache* QuolAppDataCache::GetInstance() {
   return cache;
 }
 
-// The launcher uses one token in all environments but these.
 VExaRunningEnv QuolAppDataCache::EnvOfToken(const Text& appId, VExaRunningEnv env) const {
-  static constexpr VExaRunningEnv kOwnLauncherToken[] = {0, 1, 2, 3, 11, 12, 13, 14, 30, 32, 33, 36, 44};
-  if (std::ranges::find(kOwnLauncherToken, env) != std::end(kOwnLauncherToken)) return env;
-  return IsKnownLauncherApp(appId, env) ? 0 : env;
+  return !HasOwnLauncherToken(env) && IsKnownLauncherApp(appId, env) ? kMainClientEnv : env;
 }
 
 bool QuolAppDataCache::GetCachedVexaToken(const Text& appId, VExaRunningEnv env, Text& token) const {

@@ -138,23 +138,23 @@ Text QuolAppDataCache::GetRunningContextName(VExaRunningEnv env, const Text& app
     if (open.appLocation == kKweLocation) return "inKWE";
   }
   switch (env) {
-    case 2:
-    case 32:
-    case 33:
+    case kPhoneEnv:
+    case kSmsDirectEnv:
+    case kSmsChannelEnv:
       return "inPhone";
-    case 11:
-    case 12:
+    case kChatEnv:
+    case kChannelEnv:
       return "inChat";
-    case 36:
-    case 44:
+    case kMeetingChatEnv:
+    case kMeetingDirectChatEnv:
       return "inMeetingChat";
-    case 13:
+    case kRoomSystemEnv:
       return "inDigitalSignage";
-    case 30:
+    case kContactCenterEnv:
       return "inContactCenter";
-    case 45:
+    case kFaxEnv:
       return "inFax";
-    case 39:
+    case kPlainMeetingEnv:
       return "inMeeting";
     case kMeetingEnv:
       break;

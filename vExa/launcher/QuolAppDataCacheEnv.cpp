@@ -131,7 +131,7 @@ bool QuolAppDataCache::FindLabApp(const Text& appId, VexaLabAppInfo& app, VExaRu
 }
 
 bool QuolAppDataCache::GetLabAppByIndex(int32_t index, bool inMeeting, VexaLabAppInfo& app) const {
-  const VexaUserRecordPtr user = GetUserRecord(inMeeting ? kMeetingEnv : 0);
+  const VexaUserRecordPtr user = GetUserRecord(inMeeting ? kMeetingEnv : kMainClientEnv);
   const auto found = user->labApps.find(index);
   if (found == user->labApps.end()) return false;
   app = found->second;

@@ -36,9 +36,9 @@ Text QuolAppDataCache::GetFeatureOptionMask(VExaRunningEnv env) const {
   const VexaUserRecordPtr user = GetUserRecord(env);
   if (user->Has(VexaUserRecord::kFeatureOption36)) mask |= 1ull << 36;
   if (user->Has(VexaUserRecord::kAutoOpenApps)) mask |= 1ull << 27;
-  if (env == 30) mask |= 1ull << 32;
-  if (env == 2) mask |= 1ull << 33;
-  if (env == 0) mask |= 1ull << 39;
+  if (env == kContactCenterEnv) mask |= 1ull << 32;
+  if (env == kPhoneEnv) mask |= 1ull << 33;
+  if (env == kMainClientEnv) mask |= 1ull << 39;
   return Kor::UInt64ToString(mask);
 }
 

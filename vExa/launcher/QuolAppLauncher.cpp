@@ -34,17 +34,17 @@ std::vector<Text> SplitDomains(const Text& joined) {
 // The kind of conversation, as pages know it.
 const char* ChatTypeWord(VExaRunningEnv env) {
   switch (env) {
-    case 11:
+    case kChatEnv:
       return "chat";
-    case 12:
+    case kChannelEnv:
       return "channel";
-    case 32:
+    case kSmsDirectEnv:
       return "phone_sms_dm";
-    case 33:
+    case kSmsChannelEnv:
       return "phone_sms_channel";
-    case 36:
+    case kMeetingChatEnv:
       return "meeting_chat";
-    case 44:
+    case kMeetingDirectChatEnv:
       return "meeting_chat_dm";
     default:
       return "";
@@ -110,13 +110,13 @@ GetAppContextParam ComposeContextRequest(const OpenAppParam& param) {
   VexaLabAppInfo labApp;
   if (request.targetURL.IsEmpty() && Cache().FindLabApp(appId, labApp, env) && (labApp.options & kLabAppHasOwnUrl) != 0)
     request.targetURL = labApp.homeUrl;
-  if (env == kLabEnv && Cache().FindLabApp(appId, labApp, 0) && labApp.enable && (labApp.options & kLabAppIsInternal) != 0)
+  if (env == kLabEnv && Cache().FindLabApp(appId, labApp, kMainClientEnv) && labApp.enable && (labApp.options & kLabAppIsInternal) != 0)
     request.isInternalApp = 1;
-  if (env == 30 && request.passThroughText1.IsEmpty())
+  if (env == kContactCenterEnv && request.passThroughText1.IsEmpty())
     request.passThroughText1 = Cache().GetContactCenterAppText(appId, env);
   if (param.openPurpose == kOpenToRefreshToken) {
     request.launchTrackingId = Cache().GetLaunchTrackingId(appId, env);
-    if (QuolAppLauncher::IsChatEnv(env)) Cache().GetChatContext(appId, env, request.chatContext);
+    if (IsChatEnv(env)) Cache().GetChatContext(appId, env, request.chatContext);
   }
   return request;
 }
@@ -125,11 +125,11 @@ GetAppContextParam ComposeContextRequest(const OpenAppParam& param) {
 void KeepForPage(const GetAppContextParam& request) {
   const Text& appId = request.appId;
   const VExaRunningEnv env = request.runningEnv;
-  if (env == 30 && !request.passThroughText1.IsEmpty())
+  if (env == kContactCenterEnv && !request.passThroughText1.IsEmpty())
     Cache().mContactCenterTexts.Set(appId, env, request.passThroughText1);
   if (request.openPurpose == kOpenToRefreshToken) return;
   Cache().mLaunchActions.Set(appId, env, {request.hostAppText, request.invitationUUID});
-  if (QuolAppLauncher::IsChatEnv(env)) Cache().SetChatContext(appId, env, request.chatContext);
+  if (IsChatEnv(env)) Cache().SetChatContext(appId, env, request.chatContext);
 }
 
 // An app that a room system hands over opens for the room system's user. False when too little is known of that one.
@@ -149,7 +149,7 @@ bool ComposeParamForTransferApp(GetAppContextParam& request) {
   request.themeMode = take("themeMode");
   const Text trackingId = take("launchTrackingId");
   if (request.openPurpose == kOpenToRefreshToken) request.launchTrackingId = trackingId;
-  if (room.isInMeeting && request.runningEnv == 0) {
+  if (room.isInMeeting && request.runningEnv == kMainClientEnv) {
     if (room.meetingToken.IsEmpty()) {
       Log(kLogFailure, "ComposeParamForTransferApp") << ", meeting token is empty";
       return false;
@@ -189,10 +189,6 @@ VexaContext ContextOf(const OpenAppParam& param) {
 
 QuolAppLauncher::QuolAppLauncher() = default;
 QuolAppLauncher::~QuolAppLauncher() = default;
-
-bool QuolAppLauncher::IsChatEnv(VExaRunningEnv env) {
-  return env == 9 || env == 11 || env == 12 || env == 32 || env == 33 || env == 36 || env == 44;
-}
 
 void QuolAppLauncher::SaveChatContextOfOpenParam(const OpenAppParam& param) {
   Cache().SetChatContext(param.appId, param.runningEnv, BuildChatContext(param));

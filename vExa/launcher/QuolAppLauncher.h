@@ -63,8 +63,6 @@ class QuolAppLauncher {
   // An open that waited for the app's package goes on; without a package from the app's own address.
   bool HandleResourceAppContext(const Text& requestId, const Text& appId, const Text& hashRoute, const Text& resourceText,
                                 bool success, VExaRunningEnv env);
-  // The environments of chats and phone conversations, whose apps have a chat context.
-  static bool IsChatEnv(VExaRunningEnv env);
   void SaveChatContextOfOpenParam(const OpenAppParam& param);
   // Tells the cached head of a local app which APIs and domains it may use.
   void UpdateLocalAppVexaInfo(const Text& appId, VExaRunningEnv env);

@@ -69,7 +69,7 @@ class IVexaService {
   virtual void DeliverPendingMtgParams() {}
   virtual bool UpdateOpenedAppMeetingAttr(const Text& appId) { return false; }
   virtual bool GetToastInfo(const Text& appId, Text& toast, Text& requestId) { return false; }
-  virtual VExaRunningEnv GetVExaRunningEnv() { return 0; }
+  virtual VExaRunningEnv GetVExaRunningEnv() { return kMainClientEnv; }
   virtual int32_t OpenAppById(const Text& appId, const Text& invitationId, Text& requestId, const Text& auxText) {
     return 0;
   }

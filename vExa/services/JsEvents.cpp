@@ -64,7 +64,7 @@ bool FindAppInstance(IVexaServiceUISink* sink, const Text& appId, VexaAppInstanc
 
 bool IsLabSourceApp(const Text& appId) {
   VexaLabAppInfo app;
-  return QuolAppDataCache::GetInstance()->FindLabApp(appId, app, 14) && app.options & 1;
+  return QuolAppDataCache::GetInstance()->FindLabApp(appId, app, kLabEnv) && app.options & 1;
 }
 
 const char* FindUserActionCode(int32_t action) {

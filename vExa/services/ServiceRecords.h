@@ -14,7 +14,7 @@ namespace quol_apps {
 struct VexaAppInstanceInfo {
   Text appId;
   Text currentUrl;
-  VExaRunningEnv runningEnv = 0;
+  VExaRunningEnv runningEnv = kMainClientEnv;
   Text webviewId;
   int32_t flag = 1;
 };
@@ -106,7 +106,7 @@ struct PendingSpotlightRequest {
   Text requestId;
   Text appId;
   uint32_t userId = 0;
-  VExaRunningEnv runningEnv = 0;
+  VExaRunningEnv runningEnv = kMainClientEnv;
 };
 
 // What came of the pictures that a page had generated from words.

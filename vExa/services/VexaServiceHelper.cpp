@@ -163,7 +163,7 @@ IVexaService* GetVexaServiceHelper(VExaRunningEnv runningEnv) {
 }
 
 bool IsDelegateStateReady(VExaRunningEnv runningEnv) {
-  if (runningEnv == 1) {
+  if (runningEnv == kMeetingEnv) {
     IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
     return meeting && ConfStatus::IsInProgress(meeting->GetConfStatus());
   }

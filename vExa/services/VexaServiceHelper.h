@@ -24,7 +24,7 @@ struct AuthResultInfo;
 struct VexaTransferredAppInfo {
   Text appId;
   int32_t openPurpose = 0;
-  VExaRunningEnv qxcEnv = 0;  // 0: opens here, 1: in the meeting
+  VExaRunningEnv qxcEnv = kMainClientEnv;  // opens here, or with kMeetingEnv in the meeting
   Text targetUrl;
   QHAccessInfo accessInfo;
 };

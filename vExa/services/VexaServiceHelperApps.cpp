@@ -194,7 +194,7 @@ bool VexaServiceHelper::OnGetAppContextDone(const Text& requestId, VExaRunningEn
     case kOpenForCollaboration:
     case kOpenAfterAuthorization:
     case kOpenForPush:
-      if (runningEnv == 30) param.SetExtra(OpenExtra::CcQueueId, Cache()->GetContactCenterAppText(context.appId, runningEnv));
+      if (runningEnv == kContactCenterEnv) param.SetExtra(OpenExtra::CcQueueId, Cache()->GetContactCenterAppText(context.appId, runningEnv));
       hasWebview = OpenInPreparedWebview(id, context, param);
       break;
 
@@ -295,7 +295,7 @@ bool VexaServiceHelper::GoToAppDetail(const Text& appId, VExaRunningEnv runningE
   }
   if (!Sink().Call(&IVexaServiceUISink::ShowLauncher)) return false;
   TriggerJsEventToLauncherApp({}, "onUserAction", ComposeUserActionJson(appId, FindUserActionCode(kGoToAppDetail)),
-                              IsMeetingEnv(runningEnv) ? 1 : 0);
+                              IsMeetingEnv(runningEnv) ? kMeetingEnv : kMainClientEnv);
   return true;
 }
 
@@ -318,7 +318,7 @@ bool VexaServiceHelper::GetVexaHead(const Text& appId, VexaHead& head, Text& req
   QuolAppWebService* webService = QuolAppWebService::GetInstance();
   GiveId(requestId);
   const Text id = requestId;
-  if (mServiceType != kMeetingService || IsDelegateStateReady(1)) {
+  if (mServiceType != kMeetingService || IsDelegateStateReady(kMeetingEnv)) {
     const auto answer = webService->GetVexaHead(appId, mRunningEnv, head, id);
     if (answer != QuolAppWebService::kHeadComesLater) requestId = {};
     return answer != QuolAppWebService::kNoHead;
@@ -398,9 +398,9 @@ bool VexaServiceHelper::CheckAppInstallState(const Text& appId, Text& requestId)
   GiveId(requestId);
   const Text id = requestId, app = appId;
   bool isAsked = false;
-  if (mRunningEnv == 1) {
-    isAsked = Core()->RequestMeetingToken(1, kTokenForInstallState, [id, app](const Text& token, uint32_t) {
-      Core()->CheckAppInstallState(token, id, app, 1);
+  if (mRunningEnv == kMeetingEnv) {
+    isAsked = Core()->RequestMeetingToken(kMeetingEnv, kTokenForInstallState, [id, app](const Text& token, uint32_t) {
+      Core()->CheckAppInstallState(token, id, app, kMeetingEnv);
     });
   } else if (VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor()) {
     isAsked = accessor->CheckAppInstallState({}, id, app, mRunningEnv, Kor::KorGUID().ToText());
@@ -454,7 +454,7 @@ bool VexaServiceHelper::GetManageUrl(Text& url, Text& requestId) {
   ModuleLock::Hold hold;
   requestId = {};
   if (!IsRunningEnvReady()) return false;
-  url = Cache()->GetUserRecord(0)->manageUrl;
+  url = Cache()->GetUserRecord(kMainClientEnv)->manageUrl;
   return !url.IsEmpty();
 }
 
@@ -470,8 +470,8 @@ Text VexaServiceHelper::GetDiscoverUrl() {
 
 bool VexaServiceHelper::GetMarketplacePageUrl(const Text& clientId, std::map<Text, Text>& urls) {
   ModuleLock::Hold hold;
-  if (mRunningEnv != 1) return false;
-  const Text page = VexaUtil::FillUrlTemplate(Cache()->GetUserRecord(1)->pageUrlTemplate, "{clientId}", clientId);
+  if (mRunningEnv != kMeetingEnv) return false;
+  const Text page = VexaUtil::FillUrlTemplate(Cache()->GetUserRecord(kMeetingEnv)->pageUrlTemplate, "{clientId}", clientId);
   for (const char* word : {"permission", "term", "privacy", "detail", "guestModeLimit", "learnMoreLimitedApp", "enableVExas",
                            "disableAppHelp"}) {
     Text& url = urls[word] = page;
@@ -481,7 +481,7 @@ bool VexaServiceHelper::GetMarketplacePageUrl(const Text& clientId, std::map<Tex
 }
 
 bool VexaServiceHelper::IsLauncherApp(const Text& appId) {
-  return Cache()->IsKnownLauncherApp(appId, mRunningEnv) || (mRunningEnv == 0 && Cache()->IsKnownLauncherApp(appId, 14));
+  return Cache()->IsKnownLauncherApp(appId, mRunningEnv) || (mRunningEnv == kMainClientEnv && Cache()->IsKnownLauncherApp(appId, kLabEnv));
 }
 
 }  // namespace quol_apps

@@ -200,12 +200,12 @@ Text VexaServiceHelperConf::GetAuthStatus(const Text& appId) {
 
 bool VexaServiceHelperConf::IsMeetingLauncherSource() {
   ModuleLock::Hold hold;
-  return Cache()->IsMeetingLauncherSource(1);
+  return Cache()->IsMeetingLauncherSource(kMeetingEnv);
 }
 
 Text VexaServiceHelperConf::GetMeetingLauncherUrl() {
   ModuleLock::Hold hold;
-  return quol_apps::GetMeetingLauncherUrl(Core()->GetDataCache(), 1);
+  return quol_apps::GetMeetingLauncherUrl(Core()->GetDataCache(), kMeetingEnv);
 }
 
 bool VexaServiceHelperConf::GetEnvRecordText20(Text& appId) {

@@ -25,7 +25,7 @@ QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
 IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
 
 // To all apps of the meeting.
-void Send(const char* eventName, const Json::Value& data) { TriggerJsEventByEnv(eventName, VexaUtil::JsonToString(data), 1); }
+void Send(const char* eventName, const Json::Value& data) { TriggerJsEventByEnv(eventName, VexaUtil::JsonToString(data), kMeetingEnv); }
 
 Json::Value OneMember(const char* name, const Json::Value& value) {
   Json::Value json;
@@ -91,7 +91,7 @@ void VexaServiceHelperConf::AutoOpenAppsInMeeting() {
   if (Meeting()->IsWebinar()) return stop("pConfMgr->IsWebinar");
   if (IsConfInBreakoutRoom()) return stop("IsInBoMeeting");
   if (Meeting()->GetMeetingAppServiceState() != VexaEnableState::kEnable) return stop("not VexaEnableState_Enable");
-  const std::set<Text> appIds = Cache()->GetUserRecord(1)->autoOpenAppIds;
+  const std::set<Text> appIds = Cache()->GetUserRecord(kMeetingEnv)->autoOpenAppIds;
   Log(kLogInfo, "AutoOpenAppsInMeeting") << "appIds size = " << appIds.size();
   if (!appIds.empty()) Sink().Call(&IVexaServiceUISink::AutoOpenApps, appIds);
 }
@@ -129,7 +129,7 @@ void VexaServiceHelperConf::TriggerJsEventOnDocTimerClicked() {
   std::map<Text, DynamicIndicatorInfo> indicators;
   VexaLabAppInfo documents;
   GetDynamicIndicatorList(indicators);
-  if (!VexaInterfaceImplV2::GetInstance().GetAppInLabByIndex(kDocumentsLabApp, documents, 1)) return;
+  if (!VexaInterfaceImplV2::GetInstance().GetAppInLabByIndex(kDocumentsLabApp, documents, kMeetingEnv)) return;
   const auto indicator = indicators.find(documents.appId);
   if (indicator == indicators.end()) return;
   const Text data = ComposeMember("blockId", ToJson(indicator->second.docBlockId));
@@ -203,15 +203,15 @@ void VexaServiceHelperConf::OnPolicyUpdated(const std::set<int32_t>& policyIds) 
     else if (id == kCameraPolicy) Core()->PumpMsg_OnCameraSelectChangeInConf();
   }
   if (!audio.empty() && IsApiListedByAnyRunningApp("onAudioSettingsChange"))
-    TriggerJsEventByEnv("onAudioSettingsChange", ComposeAudioSettingsJson(audio), 1);
+    TriggerJsEventByEnv("onAudioSettingsChange", ComposeAudioSettingsJson(audio), kMeetingEnv);
   if (!video.empty() && IsApiListedByAnyRunningApp("onVideoSettingsChange"))
-    TriggerJsEventByEnv("onVideoSettingsChange", ComposeVideoSettingsJson(video), 1);
+    TriggerJsEventByEnv("onVideoSettingsChange", ComposeVideoSettingsJson(video), kMeetingEnv);
 }
 
 void VexaServiceHelperConf::TriggerJsEventOnMyVideoChange() {
   ModuleLock::Hold hold;
   const Text data = Meeting() ? ComposeMyMediaJson() : Text();
-  if (!data.IsEmpty()) TriggerJsEventByEnv("onMyMediaChange", data, 1);
+  if (!data.IsEmpty()) TriggerJsEventByEnv("onMyMediaChange", data, kMeetingEnv);
 }
 
 void VexaServiceHelperConf::TriggerJsEventOnMyAudioChange() { TriggerJsEventOnMyVideoChange(); }
@@ -322,7 +322,7 @@ void VexaServiceHelperConf::TriggerJsEventOnGalleryOrder() {
   if (order.empty() || order == mLastGalleryOrder) return;
   mLastGalleryOrder = order;
   const Text data = ComposeVideoOrderListJson(order);
-  if (!data.IsEmpty()) TriggerJsEventByEnv("onGalleryOrder", data, 1);
+  if (!data.IsEmpty()) TriggerJsEventByEnv("onGalleryOrder", data, kMeetingEnv);
 }
 
 bool VexaServiceHelperConf::CanGetGalleryOrder() {
@@ -384,7 +384,7 @@ void VexaServiceHelperConf::TriggerJsEventOnActiveSpeakerChange(const std::vecto
   Core()->GetMeetingAppTargets(targets);
   const Text data = ComposeMyActiveSpeakerJson(isMe);
   for (const VexaAppInstanceInfo& target : targets) {
-    const VexaRunningAppKey key{target.appId, 1, target.webviewId};
+    const VexaRunningAppKey key{target.appId, kMeetingEnv, target.webviewId};
     const auto told = mMyActiveSpeakerStates.find(key);
     const bool knows = told != mMyActiveSpeakerStates.end() && told->second;
     if (knows != isMe && TriggerJsEventToApp(target, "onMyActiveSpeakerChange", data)) mMyActiveSpeakerStates[key] = isMe;
@@ -404,7 +404,7 @@ void VexaServiceHelperConf::TriggerJsEventOnHighlightedUserChange(uint32_t userI
   Send("onHighlightedUserChange", data);
 }
 
-void VexaServiceHelperConf::OnHostCohostChange() { TriggerJsEventByEnv("qxOnHostCohostChange", {}, 1); }
+void VexaServiceHelperConf::OnHostCohostChange() { TriggerJsEventByEnv("qxOnHostCohostChange", {}, kMeetingEnv); }
 
 void VexaServiceHelperConf::OnParticipantDetails(const Text& email) {
   if (!Sink()) return;

@@ -419,7 +419,7 @@ void VexaServiceHelperConf::ParseMessageReceivedFromPt(const Text& text) {
   Read(json, "payload", record.params);
   Read(json, "action", agreedItem);
   Read(json, "jsError", refusal);
-  record.runningEnv = 0;
+  record.runningEnv = kMainClientEnv;
   if (refusal != JsError::Ok) return DropSettingsRequest(requestId);
 
   QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler();
@@ -568,7 +568,7 @@ void VexaServiceHelperConf::OnSendIpcToLeaveOrJoinMeeting(const Text& text) {
       !ReadNonEmpty(json, "appName", record.appDisplayName) || !ReadNonEmpty(json, "appId", record.appId) ||
       !ReadNonEmpty(json, "funcName", record.funcName))
     return;
-  record.runningEnv = 0;
+  record.runningEnv = kMainClientEnv;
   JoinLeaveMeetingInfo info;
   Read(json, "joinURL", info.joinURL);
   Read(json, "guid", info.newHost);

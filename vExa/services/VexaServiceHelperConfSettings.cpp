@@ -148,7 +148,7 @@ void VexaServiceHelperConf::QueueAutoOpenStateCall(const J2CAPIInfo& call, const
 
 bool VexaServiceHelperConf::GetInstallAppsListInfo(std::vector<VexaHead>& known) {
   ModuleLock::Hold hold;
-  if (IsDelegateStateReady(1)) return VexaServiceHelper::GetInstallAppsListInfo(known);
+  if (IsDelegateStateReady(kMeetingEnv)) return VexaServiceHelper::GetInstallAppsListInfo(known);
   const std::vector<VexaHead> installed = QuolAppWebService::GetInstance()->GetInstalledAppHeads();
   known.insert(known.end(), installed.begin(), installed.end());
   return SendToPt(ProcessMessage::GetUserData, ComposeVexaUserDataJson({{}, UserData::kGetInstallList, {}}));

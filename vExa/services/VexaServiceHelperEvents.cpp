@@ -78,13 +78,13 @@ void VexaServiceHelper::TriggerJsEventOpenCloseApp(const Text& appId, const Text
       if (!item.displayName.IsEmpty()) data["appName"] = ToJson(item.displayName);
       if (!item.icon.IsEmpty()) data["iconUrl"] = ToJson(item.icon);
     }
-    TriggerJsEventByEnv("onOpenCloseApp", VexaUtil::JsonToString(data), isLab ? 14 : mRunningEnv);
+    TriggerJsEventByEnv("onOpenCloseApp", VexaUtil::JsonToString(data), isLab ? kLabEnv : mRunningEnv);
   }
 
   // The connection outlives the main client's page.
   const bool keepsState = isConnected && !IsConfService();
   PerAppEnv<VexaConnectStatus>& connections = QuolAppDataCache::GetInstance()->mConnectStatus;
-  if (keepsState && connections.Find(app, 0)) connections.At(app, 0).closed = !opened;
+  if (keepsState && connections.Find(app, kMainClientEnv)) connections.At(app, kMainClientEnv).closed = !opened;
   if (!opened && !keepsState) RemoveRunningAppRecord(app, webview);
 }
 

@@ -60,7 +60,7 @@ int32_t VexaServiceHelperPt::GetPtAppOption() {
 
 bool VexaServiceHelperPt::GetGlobalNavAppsFeature() {
   ModuleLock::Hold hold;
-  return IsRunningEnvReady() && Cache()->GetUserRecord(0)->Has(VexaUserRecord::kGlobalNavigation);
+  return IsRunningEnvReady() && Cache()->GetUserRecord(kMainClientEnv)->Has(VexaUserRecord::kGlobalNavigation);
 }
 
 bool VexaServiceHelperPt::IsLabAppAt2Enabled() {
@@ -71,7 +71,7 @@ bool VexaServiceHelperPt::IsLabAppAt2Enabled() {
 
 bool VexaServiceHelperPt::GetLabAppInfo(const Text& appId, VexaLabAppInfo& app) {
   ModuleLock::Hold hold;
-  return !appId.IsEmpty() && Cache()->FindLabApp(appId, app, 14);
+  return !appId.IsEmpty() && Cache()->FindLabApp(appId, app, kLabEnv);
 }
 
 void VexaServiceHelperPt::GetVexaStaticResource(const Text& appId, uint32_t kind) {
@@ -229,7 +229,7 @@ bool VexaServiceHelperPt::OnGetAppContextDone(const Text& requestId, VExaRunning
     return std::any_of(mGlobalNavApps.begin(), mGlobalNavApps.end(),
                        [&](const VexaNavAppItem& app) { return app.appId == context.appId; });
   };
-  if (runningEnv == 0 && GetGlobalNavAppsFeature() && !context.homeUrl.IsEmpty() &&
+  if (runningEnv == kMainClientEnv && GetGlobalNavAppsFeature() && !context.homeUrl.IsEmpty() &&
       context.launchMode != kLaunchModeBasic && !isListed()) {
     VexaNavAppItem app;
     app.appId = context.appId;
@@ -353,7 +353,7 @@ void VexaServiceHelperPt::OnJsSdkCallConsentResultFromUI(const Text& requestId, 
 // The meeting keeps what it was asked to set until the user has decided.
 void VexaServiceHelperPt::TellConfOfRefusal(const Text& requestId, const J2CAPIInfo& call, const JsCallConsentRequest& request,
                                             int32_t code) {
-  if (call.runningEnv != 0 ||
+  if (call.runningEnv != kMainClientEnv ||
       (request.consentItem != ConsentItem::VideoSettings && request.consentItem != ConsentItem::AudioSettings))
     return;
   Json::Value json = ComposeJsCall(requestId, call.appId, call.appDisplayName, call.funcName);

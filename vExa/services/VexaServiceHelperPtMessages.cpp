@@ -193,7 +193,7 @@ void VexaServiceHelperPt::HandleConnectAppFromConf(const Text& text) {
   Text appId, sourceId;
   if (!ParseMessage(text, "ParseConnectAppMsgFromConf", json) || !ReadNonEmpty(json, "appId", appId)) return;
   Read(json, "srcWebviewId", sourceId);
-  if (Cache()->GetUserRecord(0)->launcherHomeUrl.IsEmpty()) {
+  if (Cache()->GetUserRecord(kMainClientEnv)->launcherHomeUrl.IsEmpty()) {
     Log(kLogFailure, "HandleConnectAppFromConf") << ", vexa index url is empty!";
     SendConnectStateToConf(appId, sourceId, false);
     return;
@@ -392,8 +392,8 @@ void VexaServiceHelperPt::HandleJoinMeetingAndOpenApp(const Text& text) {
 
 // --- The rest
 
-void VexaServiceHelperPt::HandleVideoSettingsChanged(const Text& text) { TriggerJsEventByEnv("onVideoSettingsChange", text, 0); }
-void VexaServiceHelperPt::HandleAudioSettingsChanged(const Text& text) { TriggerJsEventByEnv("onAudioSettingsChange", text, 0); }
+void VexaServiceHelperPt::HandleVideoSettingsChanged(const Text& text) { TriggerJsEventByEnv("onVideoSettingsChange", text, kMainClientEnv); }
+void VexaServiceHelperPt::HandleAudioSettingsChanged(const Text& text) { TriggerJsEventByEnv("onAudioSettingsChange", text, kMainClientEnv); }
 
 void VexaServiceHelperPt::HandleGetEmails(const Text& text) {
   mAppBridgeEventHandler.HandleGetEmails(static_cast<uint32_t>(ProcessMessage::GetEmails), text, true);

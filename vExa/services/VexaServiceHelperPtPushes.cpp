@@ -16,7 +16,6 @@ namespace quol_apps {
 namespace {
 
 constexpr size_t kMaxInvitationId = 100;
-constexpr VExaRunningEnv kAppListEnv = 12;
 
 VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
 QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
@@ -91,7 +90,7 @@ void VexaServiceHelperPt::OnVexaNotifyMarketplaceSettings(const Text& text) {
   }
   // Only a launcher belongs to one environment alone. The main client's other apps hear it twice, and read their list again.
   TriggerJsEvent("onMyAppListChanged", data);
-  TriggerJsEventByEnv("onMyAppListChanged", data, kAppListEnv);
+  TriggerJsEventByEnv("onMyAppListChanged", data, kChannelEnv);
 }
 
 void VexaServiceHelperPt::ReportAppEvent(const Text& appId, const Text& appName, int32_t code) {
@@ -131,7 +130,7 @@ void VexaServiceHelperPt::HandleVexaStaticResourceUpdated(const Text&, const std
   ModuleLock::Hold hold;
   const std::vector<Text> updated = appIds;
   Text known;
-  const VexaUserRecordPtr record = Cache()->GetUserRecord(0);
+  const VexaUserRecordPtr record = Cache()->GetUserRecord(kMainClientEnv);
   for (const auto& [appId, app] : record->appRecords) known += ShortAppId(appId);
   Log(kLogInfo, "HandleVexaStaticResourceUpdated", MemoryLabel{"2CD4VGYchRQ"}) << " appids:" << known;
   for (const Text& appId : updated) Core()->TriggerJsEventByAppId(appId, "qxOnAppUpdated", {});
@@ -140,7 +139,7 @@ void VexaServiceHelperPt::HandleVexaStaticResourceUpdated(const Text&, const std
 void VexaServiceHelperPt::HandleVexaLabClientsUpdated(const Text&) {
   ModuleLock::Hold hold;
   Text known;
-  const VexaUserRecordPtr record = Cache()->GetUserRecord(0);
+  const VexaUserRecordPtr record = Cache()->GetUserRecord(kMainClientEnv);
   for (const auto& [index, app] : record->labApps)
     if (const Text id = ShortAppId(app.appId); !id.IsEmpty()) known += Kor::Int64ToString(index) + ":" + id;
   Log(kLogInfo, "HandleVexaLabClientsUpdated", MemoryLabel{"2CvpPgLu0Wm"}) << " appids:" << known;
@@ -200,8 +199,8 @@ void VexaServiceHelperPt::OpenTransferredAppForQH(const VexaTransferredAppInfo& 
   const VexaTransferredAppInfo app = transferred;
   Log(kLogInfo, "OpenTransferredAppForQH")
       << ", appId:" << app.appId << ", qxcEnv:" << app.qxcEnv << ", openPurpose:" << app.openPurpose;
-  if (app.qxcEnv == 0) return VexaServiceHelper::OpenTransferredAppForQH(app);
-  if (app.qxcEnv != 1) return;
+  if (app.qxcEnv == kMainClientEnv) return VexaServiceHelper::OpenTransferredAppForQH(app);
+  if (app.qxcEnv != kMeetingEnv) return;
   IPtAppDelegate* mainClient = MainClient();
   const char* refusal = !mainClient                     ? " Could not find pt app delegate"
                         : !mainClient->IsInMeeting()    ? " client is not in meeting"

@@ -125,7 +125,7 @@ bool VexaServiceHelper::IsLabAppAt24(const Text& appId) {
 
 uint32_t VexaServiceHelper::IsUserFeatureFlagSet(uint32_t kind) {
   ModuleLock::Hold hold;
-  if (mRunningEnv == 1 && kind != 12) {
+  if (mRunningEnv == kMeetingEnv && kind != 12) {
     IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
     if (meeting && meeting->IsWebinar()) return 0;
   }

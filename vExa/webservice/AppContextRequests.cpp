@@ -48,7 +48,7 @@ void HandOverTransferredApp(const KX_webservice::MarketplaceVexaGetAppContext& r
   base["trackingId"] = ToJson(request.trackingId_);
   base["httpRetCode"] = request.httpRetCode_;
   base["curlError"] = request.clientErrorCode_;
-  base["runningEnv"] = request.isInRoomMeeting_ ? 1 : 0;
+  base["runningEnv"] = static_cast<int32_t>(request.isInRoomMeeting_ ? kMeetingEnv : kMainClientEnv);
   Json::Value reply;
   reply["responseBody"] = ToJson(request.responseBody_);
   reply["baseInfo"] = base;
@@ -79,8 +79,6 @@ void AddSnsNumber(Text& installUrl, VExaRunningEnv env) {
   }
   installUrl += (installUrl.Str().find('?') == std::string::npos ? "?sns=" : "&sns=") + std::to_string(sns);
 }
-
-bool IsChatEnv(VExaRunningEnv env) { return env == 9 || env == 11 || env == 12; }
 
 }  // namespace
 
@@ -223,7 +221,7 @@ bool VexaWebApiAccessor::ParseAppContext(VExaRunningEnv env, const Text& body, c
   if (!context.installUrl.IsEmpty()) {
     AddSnsNumber(context.installUrl, env);
   } else if (!context.homeUrl.IsEmpty()) {
-    if (IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate(); mainClient && IsChatEnv(env))
+    if (IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate(); mainClient && IsMainClientChatEnv(env))
       item.homeUrl = context.homeUrl = mainClient->ResolvePtUrl(context.homeUrl);
     web->UpdateCachedAppHead(item, env, context.openPurpose != kOpenToRefreshToken);
     cache->SetCachedVexaToken(appId, token, env);

@@ -14,7 +14,7 @@ namespace quol_apps {
 struct VexaResourceDownloadWaiter {
   Text requestId;
   int32_t isWaiting = 0;  // 1: an open waits for the package; 0: the package is renewed while the app runs
-  VExaRunningEnv runningEnv = 0;
+  VExaRunningEnv runningEnv = kMainClientEnv;
 };
 
 struct VexaResourceDownloadInfo {

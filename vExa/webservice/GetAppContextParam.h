@@ -22,7 +22,7 @@ struct GetAppContextParam {
   Text tokenRequestId;  // the id of an open that waited for the meeting token
   Text launchTrackingId;
   uint32_t envAttribute = 0;  // 1 for a guest of the meeting; not sent
-  VExaRunningEnv runningEnv = 0;
+  VExaRunningEnv runningEnv = kMainClientEnv;
   Text themeMode;
   VexaChatContext chatContext;
   QHAccessInfo qhAccessInfo;

@@ -8,13 +8,9 @@
 
 namespace quol_apps {
 
-// Two more environments for which the marketplace has rules of their own.
-inline constexpr VExaRunningEnv kRoomSystemEnv = 13;
-inline constexpr VExaRunningEnv kContactCenterEnv = 30;
-
 struct VexaStartAuthParam {
   Text appId;
-  VExaRunningEnv runningEnv = 0;
+  VExaRunningEnv runningEnv = kMainClientEnv;
   Text currentUrl;
   Text state;
   Text codeChallenge;
@@ -54,7 +50,7 @@ struct VexaLvsxAppInfo {
 struct JsReqBaseInfo {
   Text appId;
   Text curUrl;
-  VExaRunningEnv runningEnv = 0;
+  VExaRunningEnv runningEnv = kMainClientEnv;
   Text jsCallId;  // the page's own text
 };
 
@@ -62,7 +58,7 @@ struct JsOpenUrlInfo {
   Text appId;
   Text curUrl;
   Text url;  // to be opened
-  VExaRunningEnv runningEnv = 0;
+  VExaRunningEnv runningEnv = kMainClientEnv;
   Text jsCallId;            // the page's own text
   int32_t sessionFlag = 0;  // 1 for a URL session's window
 };
