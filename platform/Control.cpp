@@ -56,7 +56,10 @@ class MainQueue {
     std::unique_lock lock(mutex_);
     for (;;) {
       TakeDue();
-      if (!ready_.empty() && MayRun()) return RunFront(lock), true;
+      if (!ready_.empty() && MayRun()) {
+        RunFront(lock);
+        return true;
+      }
       if (std::exchange(woken_, false) || SteadyClock::now() >= deadline) return false;
       WaitForChange(lock, deadline);
     }

@@ -12,7 +12,8 @@ bool ToNumber(const Text& text, Number& out) {
   Number value;
   const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value);
   if (error != std::errc() || end != digits.data() + digits.size()) return false;
-  return out = value, true;
+  out = value;
+  return true;
 }
 
 }  // namespace
@@ -25,11 +26,11 @@ bool StringToUInt(const Text& text, uint32_t& out) { return ToNumber(text, out);
 bool StringToUInt64(const Text& text, uint64_t& out) { return ToNumber(text, out); }
 
 bool StringToBool(const Text& text, bool& out) {
-  for (const char* word : {"true", "1"})
-    if (text.CompareNoCase(word) == 0) return out = true;
-  for (const char* word : {"false", "0"})
-    if (text.CompareNoCase(word) == 0) return out = false, true;
-  return false;
+  const auto is = [&](const char* word) { return text.CompareNoCase(word) == 0; };
+  const bool isTrue = is("true") || is("1");
+  if (!isTrue && !is("false") && !is("0")) return false;
+  out = isTrue;
+  return true;
 }
 
 Text IntToString(int32_t value) { return std::to_string(value); }

@@ -62,7 +62,8 @@ bool kor_safe_path(const char* path) {
   // The folder is what has to be real: the file itself may be a link, which is removed and not followed.
   const Text folder = RealPath(Text(name.substr(0, name.rfind('/') + 1)).c_str());
   if (folder.IsEmpty()) return false;
-  for (const Text& root : {Kor::CFileName::GetSpecialDirectory(5, 1), Kor::GetQuolVideoForegroundCustomPath()}) {
+  const Text dataFolder = Kor::CFileName::GetSpecialDirectory(Kor::CFileName::kDataFolder, 1);
+  for (const Text& root : {dataFolder, Kor::GetQuolVideoForegroundCustomPath()}) {
     const Text real = RealPath(root.c_str());
     if (!real.IsEmpty() && IsBelow((folder + "/").Str(), real.Str())) return true;
   }

@@ -10,7 +10,8 @@ class CFileName : public Text {
   CFileName() = default;
   explicit CFileName(const Text& path) : Text(path) {}
 
-  // 5: the client's data folder, which exists; empty when there is none.
+  static constexpr int kDataFolder = 5;
+  // The client's data folder, which exists; empty when there is none. This client has no other kind.
   static Text GetSpecialDirectory(int kind, int flag);
   bool IsExists() const;
 };

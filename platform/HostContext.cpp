@@ -60,7 +60,9 @@ bool AppContext::ReadInt(const Text& key, const Text& section, int32_t& out) con
 
 bool AppContext::ReadBool(const Text& key, const Text& section, bool& out) const {
   int32_t value;
-  return ReadInt(key, section, value) && (out = value != 0, true);
+  if (!ReadInt(key, section, value)) return false;
+  out = value != 0;
+  return true;
 }
 
 bool AppContext::WriteInt(const Text& key, const Text& section, int32_t value) {

@@ -33,7 +33,10 @@ class CStringT<char> {
   CStringT(CStringT&&) noexcept = default;
   CStringT& operator=(const CStringT&) = default;
   CStringT& operator=(CStringT&&) noexcept = default;
-  CStringT& operator=(const char* text) { return text_ = text ? text : "", *this; }
+  CStringT& operator=(const char* text) {
+    text_ = text ? text : "";
+    return *this;
+  }
   virtual ~CStringT() = default;
 
   void Assign(Range range) { text_.assign(range.begin, range.end); }
@@ -51,8 +54,14 @@ class CStringT<char> {
   int CompareNoCase(const char* other) const;
   int CompareNoCase(const CStringT& other) const { return CompareNoCase(other.c_str()); }
 
-  CStringT& operator+=(const char* more) { return text_ += more ? more : "", *this; }
-  CStringT& operator+=(const CStringT& more) { return text_ += more.text_, *this; }
+  CStringT& operator+=(const char* more) {
+    text_ += more ? more : "";
+    return *this;
+  }
+  CStringT& operator+=(const CStringT& more) {
+    text_ += more.text_;
+    return *this;
+  }
 
   Range Left(size_t count) const { return {text_.data(), text_.data() + std::min(count, text_.size())}; }
   void Replace(const char* pattern, const char* replacement);

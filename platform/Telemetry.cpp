@@ -21,8 +21,14 @@ platform::Locked<State>& TheState() {
 
 class Channel final : public iQuoltelemetryChannel {
  public:
-  bool Send(const LocalAppTelemetryRecord& record) override { return TheState().Lock()->sent.push_back(record), true; }
-  bool Submit(const TelemetryRecord& record) override { return TheState().Lock()->submitted.push_back(record), true; }
+  bool Send(const LocalAppTelemetryRecord& record) override {
+    TheState().Lock()->sent.push_back(record);
+    return true;
+  }
+  bool Submit(const TelemetryRecord& record) override {
+    TheState().Lock()->submitted.push_back(record);
+    return true;
+  }
 };
 
 class BizApi final : public iQuoltelemetryBizAPI {

@@ -143,7 +143,8 @@ class DigestUtil final : public KX_webservice::IDigestUtil {
   }
   bool Sha256OfFile(const Text& path, Text& digest) override {
     const auto sum = platform::Sha256OfFile(path);
-    return sum && (digest = Text(*sum), true);
+    if (sum) digest = Text(*sum);
+    return static_cast<bool>(sum);
   }
 };
 

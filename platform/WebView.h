@@ -56,17 +56,21 @@ struct TolvaHybridOpenParam {
 };
 
 struct TolvaHybridOpenResult {
+  enum : int32_t { kFromLocalResources = 1 };  // a loadKind
+
   int32_t index = -1;
   Text appId;
   bool success = false;
-  int32_t loadKind = 0;  // 1: from local resources
+  int32_t loadKind = 0;
   int32_t errorCode = 0;
 };
 
 struct TolvaHybridAppInfo {
+  enum : int32_t { kNoHybridApp = 0, kFromLocalResources = 1 };
+
   int32_t index = -1;
   Text appId;
-  int32_t state = 0;  // 0: no hybrid app, 1: loaded from local resources, else loaded from elsewhere
+  int32_t state = kNoHybridApp;  // any other than these two: loaded from elsewhere
 };
 
 struct TolvaWindowOpenRequest {

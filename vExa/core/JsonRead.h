@@ -5,6 +5,7 @@
 #include <json/json.h>
 
 #include <cstdint>
+#include <type_traits>
 #include <vector>
 
 #include "platform/KorString.h"
@@ -19,14 +20,17 @@ inline const Json::Value* FindMember(const Json::Value& object, const char* key)
 inline bool ReadValue(const Json::Value& value, Text& out) {
   const char *begin, *end;
   if (!value.isString() || !value.getString(&begin, &end)) return false;
-  return out = Text(begin, end), true;
+  out = Text(begin, end);
+  return true;
 }
-inline bool ReadValue(const Json::Value& value, bool& out) { return value.isBool() && (out = value.asBool(), true); }
-inline bool ReadValue(const Json::Value& value, int32_t& out) { return value.isInt() && (out = value.asInt(), true); }
-inline bool ReadValue(const Json::Value& value, uint32_t& out) { return value.isUInt() && (out = value.asUInt(), true); }
-inline bool ReadValue(const Json::Value& value, int64_t& out) { return value.isInt64() && (out = value.asInt64(), true); }
-inline bool ReadValue(const Json::Value& value, uint64_t& out) { return value.isUInt64() && (out = value.asUInt64(), true); }
-inline bool ReadValue(const Json::Value& value, double& out) { return value.isNumeric() && (out = value.asDouble(), true); }
+// A truth value or a number that fits the target's type.
+template <class T>
+  requires std::is_arithmetic_v<T>
+bool ReadValue(const Json::Value& value, T& out) {
+  if (!value.is<T>()) return false;
+  out = value.as<T>();
+  return true;
+}
 // Elements of another type are passed over.
 template <class T>
 bool ReadValue(const Json::Value& value, std::vector<T>& out) {

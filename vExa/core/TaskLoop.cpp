@@ -15,7 +15,7 @@ TaskLoop::TaskLoop() : loop_(ml_loop_create(kWorkerLoop)), wakeUp_(ml_async_crea
   ml_async_set_data(wakeUp_, this);
 }
 
-void TaskLoop::Post(std::function<void()> task) {
+void TaskLoop::EnqueueTask(std::function<void()> task) {
   std::lock_guard guard(mutex_);
   if (closed_) return;
   tasks_.push_back(std::move(task));

@@ -26,6 +26,7 @@ namespace quol_apps {
 namespace {
 
 constexpr uint64_t kHeartBeatMs = 60000;
+constexpr int32_t kAppInitOption = 3;  // of the private web-view service
 
 std::atomic<VexaInterfaceImpl*> g_core = nullptr;
 thread_local VexaInterfaceImpl* t_coreInTheMaking = nullptr;
@@ -72,18 +73,26 @@ void VexaInterfaceImpl::Build() {
   mParts.appMessageHandler->Register();
   mUISink = &VexaInterfaceImplV2::GetInstance();
 
+  PumpMsg_AppInit();
+  InitHeartBeatTask();
+  if (Kor::GetProcessType() == Kor::kMeetingProcess) PostTask([this] { RequestMetadataFromPt(); });
+}
+
+void VexaInterfaceImpl::PumpMsg_AppInit() {
   PostTask([] {
     HostPtr<ITolvaWebViewPrivService> service = Kor::GetTolvaWebViewPrivService();
-    service.Call(&ITolvaWebViewPrivService::SetPrivServiceOption, 3, nullptr);
+    service.Call(&ITolvaWebViewPrivService::SetPrivServiceOption, kAppInitOption, nullptr);
   });
+}
+
+void VexaInterfaceImpl::InitHeartBeatTask() {
   mParts.heartBeat = PostNamedTask("HeartBeatTask", kHeartBeatMs, kForever, kHeartBeatMs, [this] { HeartBeat(); });
-  if (Kor::GetProcessType() == Kor::kMeetingProcess) {
-    PostTask([this] {
-      if (!mConfAppDelegate) return;
-      const bool sent = mConfAppDelegate->SendIpcToPt(static_cast<int32_t>(ProcessMessage::GetMetadataConfToPt), {});
-      Log(kLogInfo, "RequestMetadataFromPt") << ", send IPC CUSTOM_IPC_TYPE_VEXA_GET_METADATA_CONF_TO_PT to PT ret:" << sent;
-    });
-  }
+}
+
+void VexaInterfaceImpl::RequestMetadataFromPt() {
+  if (!mConfAppDelegate) return;
+  const bool sent = mConfAppDelegate->SendIpcToPt(static_cast<int32_t>(ProcessMessage::GetMetadataConfToPt), {});
+  Log(kLogInfo, "operator()") << ", send IPC CUSTOM_IPC_TYPE_VEXA_GET_METADATA_CONF_TO_PT to PT ret:" << sent;
 }
 
 // Leaves an empty core that does nothing.
@@ -142,7 +151,7 @@ void VexaInterfaceImpl::SetServiceGlobalSink(IVexaCommonUISink* sink) {
   VexaInterfaceImplV2::GetInstance().SetLegacyCommonUISink(sink);
 }
 
-void VexaInterfaceImpl::PostTask(std::function<void()> task) { mLoop->Post(std::move(task)); }
+void VexaInterfaceImpl::PostTask(std::function<void()> task) { mLoop->EnqueueTask(std::move(task)); }
 
 IConfAppDelegate* VexaInterfaceImpl::GetConfAppDelegate() { return GetInstance()->mConfAppDelegate.Get(); }
 IPtAppDelegate* VexaInterfaceImpl::GetPtAppDelegate() { return GetInstance()->mPtAppDelegate.Get(); }

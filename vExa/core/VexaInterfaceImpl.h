@@ -240,6 +240,9 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
 
   VexaInterfaceImpl();
   void Build();
+  void PumpMsg_AppInit();
+  void InitHeartBeatTask();
+  void RequestMetadataFromPt();
   std::unique_ptr<Parts> TakeParts();
 
   void HeartBeat();
@@ -252,19 +255,21 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   bool Dispatch(const Text& requestId, PendingCall call);
   bool RunUnverified(const Text& requestId, PendingCall call);
   bool RunVerified(const Text& requestId, std::shared_ptr<J2CAPIInfo> call);
-  bool SendComposeCard(const Text& requestId, PendingCall call);
+  bool j2cComposeCard(const Text& requestId, PendingCall call);
   bool AnswerLocalConfig(const Text& requestId, const J2CAPIInfo& call);
   void ConfigForLocalJs(const J2CAPIInfo& call);
 
   void HandleCallJsApiHandler(const Text& requestId, const JsApiCallInfo& call);
+  void OnSetJsSdkCallResult(const Text& requestId, const JsSdkApiResult& result);
   void FinishJsCall(const Text& requestId, const JsSdkApiResult& result, const Text& apiName);
 
   CheckScope ScopeOf(const Text& appId, VExaRunningEnv env, const Text& webviewId) const;
   // A hybrid app has its own list of names. Fills an empty app id.
-  HybridAnswer AskHybridApp(const Text& webviewId, const Text& name, Text& appId);
+  HybridAnswer HandleHybridAppJsSdkCall(const Text& webviewId, const Text& name, Text& appId);
   // 0: the answer comes to OnVerifyJsCall.
   int32_t VerifyWithMarketplace(const J2CAPIInfo& record, const CheckScope& scope, const Text& name, const Text& requestId);
 
+  void HandleTriggerJsEvent(const Text& eventName, const Text& eventData, VExaRunningEnv env);
   void TriggerJsEventToLauncherApp(const Text& eventName, const Text& eventData, VExaRunningEnv env);
 
   void PrepareLobby(const Text& appId);

@@ -35,10 +35,13 @@ void VexaInterfaceImpl::HandleCallJsApiHandler(const Text& requestId, const JsAp
 }
 
 void VexaInterfaceImpl::PumpMsg_OnSetJsSdkCallResult(const Text& requestId, const JsSdkApiResult& result) {
-  PostTask([this, requestId, result] {
-    auto waiting = mPendingCalls.find(requestId);
-    if (waiting != mPendingCalls.end()) FinishJsCall(requestId, result, waiting->second->funcName);
-  });
+  PostTask([this, requestId, result] { OnSetJsSdkCallResult(requestId, result); });
+}
+
+// A late or repeated result finds no call.
+void VexaInterfaceImpl::OnSetJsSdkCallResult(const Text& requestId, const JsSdkApiResult& result) {
+  auto waiting = mPendingCalls.find(requestId);
+  if (waiting != mPendingCalls.end()) FinishJsCall(requestId, result, waiting->second->funcName);
 }
 
 // The one end of a waiting call. The entry goes first: while the host runs the reply, nothing may answer the call again.
@@ -86,7 +89,9 @@ void VexaInterfaceImpl::HandleOnVerifyJsCall(const Text& requestId, bool success
   const PendingCall call = waiting->second;
   if (call->funcName.IsEmpty()) {  // an event: nobody answers it, so it waits no longer
     mPendingCalls.erase(waiting);
-    if (success && !call->eventName.IsEmpty()) ComposeJsEventMessageJson(*call);
+    if (!success || call->eventName.IsEmpty()) return;
+    Log(kLogInfo, "HandleOnVerifyJsCall") << ", Js Api Call end, reqId:" << requestId;
+    ComposeJsEventMessageJson(*call);
   } else if (success) {
     PostTask([this, requestId, call] { HandleCallJsApiHandler(requestId, *call); });
   } else {

@@ -58,16 +58,18 @@ bool ShowsLauncher(QuolAppDataCache* dataCache, const Text& webviewId, VExaRunni
 
 void VexaInterfaceImpl::PumpMsg_OnTriggerJsEvent(const Text&, const Text& eventName, const Text& eventData,
                                                  VExaRunningEnv env) {
-  PostTask([this, eventName, eventData, env] {
-    Log(kLogInfo, "HandleTriggerJsEvent") << ", eventName:" << eventName << ", runningEnv:" << env;
-    std::vector<VexaAppInstanceInfo> targets;
-    GetJsEventTargets(eventName, env, targets);
-    const bool isBasic = IsBasicJsApi(eventName);
-    for (const VexaAppInstanceInfo& target : targets) {
-      if (isBasic || !VexaInterfaceImplV2::GetInstance().IsAppOfPurpose24(target.webviewId))
-        TriggerJsEventToAnApp(target, eventName, eventData);
-    }
-  });
+  PostTask([=, this] { HandleTriggerJsEvent(eventName, eventData, env); });
+}
+
+void VexaInterfaceImpl::HandleTriggerJsEvent(const Text& eventName, const Text& eventData, VExaRunningEnv env) {
+  Log(kLogInfo, "HandleTriggerJsEvent") << ", eventName:" << eventName << ", runningEnv:" << env;
+  std::vector<VexaAppInstanceInfo> targets;
+  GetJsEventTargets(eventName, env, targets);
+  const bool isBasic = IsBasicJsApi(eventName);
+  for (const VexaAppInstanceInfo& target : targets) {
+    if (isBasic || !VexaInterfaceImplV2::GetInstance().IsAppOfPurpose24(target.webviewId))
+      TriggerJsEventToAnApp(target, eventName, eventData);
+  }
 }
 
 void VexaInterfaceImpl::PumpMsg_OnTriggerJsEventByWebviewId(const Text& webviewId, const Text&, const Text& eventName,
@@ -165,8 +167,15 @@ int VexaInterfaceImpl::TriggerJsEventToAnApp(const VexaAppInstanceInfo& target, 
   event.eventName = eventName;
   event.eventData = eventData;
   event.isAppConnectedAfterMeeting = scope.connected;
-  const auto send = [&] { return ComposeJsEventMessageJson(event), 1; };
-  if (target.appId.IsEmpty()) return send();
+  if (target.appId.IsEmpty()) {
+    ComposeJsEventMessageJson(event);
+    return 1;
+  }
+  const auto send = [&](const char* why) {
+    Log(kLogInfo, "TriggerJsEventToAnApp") << why << target.appId << ", Name:" << eventName;
+    ComposeJsEventMessageJson(event);
+    return 1;
+  };
 
   Text token;
   if (!mBoReady && mDataCache && IsConfInBreakoutRoom() && !mDataCache->GetCachedVexaToken(target.appId, scope.env, token)) {
@@ -183,7 +192,7 @@ int VexaInterfaceImpl::TriggerJsEventToAnApp(const VexaAppInstanceInfo& target, 
   }
   event.pageSerial = mLivePages.SerialOf(target.appId, target.webviewId);
   switch (CheckJsCallVerifyCache(target.appId, scope.webviewId, scope.env, name)) {
-    case kRunNow: return send();
+    case kRunNow: return send("Js event execute local, appId: ");
     case kThrottled:
       Log(kLogInfo, "TriggerJsEventToAnApp") << "Js event execute Throttle, appId: " << target.appId << ", Name:" << name;
       return 0;
@@ -191,12 +200,11 @@ int VexaInterfaceImpl::TriggerJsEventToAnApp(const VexaAppInstanceInfo& target, 
   }
 
   Text hybridAppId = target.appId;
-  const HybridAnswer hybrid = AskHybridApp(target.webviewId, eventName, hybridAppId);
-  if (hybrid == HybridAnswer::Allowed) return send();
+  const HybridAnswer hybrid = HandleHybridAppJsSdkCall(target.webviewId, eventName, hybridAppId);
+  if (hybrid == HybridAnswer::Allowed) return send("event allowed, appId:");
   int32_t kind = 0;
-  if (hybrid == HybridAnswer::NotHybrid) {
-    if (!IsJsCallVerifyNeeded(event, true, kind) && kind == VexaJsApiEntry::kUsable) return send();
-  }
+  if (hybrid == HybridAnswer::NotHybrid && !IsJsCallVerifyNeeded(event, true, kind) && kind == VexaJsApiEntry::kUsable)
+    return send("No need verify, appId:");
   // A local app is never checked over the web.
   if (hybrid == HybridAnswer::Refused || (mDataCache && mDataCache->IsLocalResourceApp(target.appId, target.webviewId))) {
     Log(kLogInfo, "TriggerJsEventToAnApp") << "not configured in Metadata, appid:" << target.appId << ", Name:" << eventName;
@@ -205,7 +213,13 @@ int VexaInterfaceImpl::TriggerJsEventToAnApp(const VexaAppInstanceInfo& target, 
 
   const Text requestId = Kor::KorGUID().ToText();
   mPendingCalls.emplace(requestId, record);
-  if (VerifyWithMarketplace(event, scope, name, requestId) != JsError::Ok) mPendingCalls.erase(requestId);
+  if (const int32_t code = VerifyWithMarketplace(event, scope, name, requestId); code != JsError::Ok) {
+    Log(kLogInfo, "TriggerJsEventToAnApp") << "given up, appId: " << target.appId << ", Name:" << name << ", code:" << code;
+    mPendingCalls.erase(requestId);
+    return 1;
+  }
+  Log(kLogInfo, "TriggerJsEventToAnApp") << "Js event verify begin, appId: " << target.appId << ", Name:" << name
+                                         << ", reqId: " << requestId;
   return 1;
 }
 
@@ -214,7 +228,7 @@ void VexaInterfaceImpl::ComposeJsEventMessageJson(const J2CAPIInfo& event) {
     Log(kLogInfo, "ComposeJsEventMessageJson") << "its page is gone, eventName: " << event.eventName;
     return;
   }
-  if (!(event.eventName == kAppBridgeEvent)) Log(kLogInfo, "ComposeJsEventMessageJson") << "eventName: " << event.eventName;
+  if (event.eventName != kAppBridgeEvent) Log(kLogInfo, "ComposeJsEventMessageJson") << "eventName: " << event.eventName;
   Text message;
   Json::Value root;
   Json::Value& data = root["data"];

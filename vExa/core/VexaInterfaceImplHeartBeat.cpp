@@ -26,13 +26,13 @@ void VexaInterfaceImpl::HeartBeat() {
   mRunningApps.DropEndedVerdicts(Kor::Time::MM_Now());
   DropStaleCalls();
   AutoRefreshAppToken();
-  Log(kLogInfo, "HeartBeatTask");
+  Log(kLogInfo, "operator()") << ", HeartBeatTask";
 }
 
 // Answers get lost, and a page may have a thousand waiting calls only.
 void VexaInterfaceImpl::DropStaleCalls() {
   if (mPendingCalls.size() <= kToleratedPendingCalls) return;
-  Log(kLogInfo, "HeartBeatTask") << ", begin cleanup pending JS calls, size=" << mPendingCalls.size();
+  Log(kLogInfo, "operator()") << ", begin cleanup pending JS calls, size=" << mPendingCalls.size();
   const Kor::Time now = Kor::Time::Now();
   std::vector<Text> dropped;
   std::erase_if(mPendingCalls, [&](const auto& waiting) {
@@ -43,7 +43,7 @@ void VexaInterfaceImpl::DropStaleCalls() {
     dropped.push_back(waiting.first);
     return true;
   });
-  Log(kLogInfo, "HeartBeatTask") << ", end cleanup pending JS calls, size=" << mPendingCalls.size();
+  Log(kLogInfo, "operator()") << ", end cleanup pending JS calls, size=" << mPendingCalls.size();
   for (const Text& requestId : dropped) {
     VexaInterfaceImplV2::GetInstance().ForgetJsCall(requestId);
     if (mParts.jsSdkHandler) mParts.jsSdkHandler->OnCallDropped(requestId);

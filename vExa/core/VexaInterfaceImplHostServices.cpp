@@ -79,7 +79,7 @@ int VexaInterfaceImpl::ExtractVexaMtgParam(const std::map<Text, Text>& params, i
     SendAppBridgeEvent(kEvDeeplink, VexaUtil::JsonToString(event));
   }
 
-  if (!(link.target == "modal")) {
+  if (link.target != "modal") {
     if (!mDataCache) return 1;
     auto* mainClient = dynamic_cast<VexaServiceHelperPt*>(mDataCache->GetServiceHelperByEnv(kMainClientEnv));
     if (!mainClient) return 0;

@@ -23,7 +23,7 @@ namespace {
 constexpr size_t kLargestMessage = 20 * 1024 * 1024;
 constexpr size_t kLargestOrdinaryMessage = 512 * 1024;
 constexpr size_t kLongToParse = 64 * 1024;
-constexpr size_t kMostPendingCalls = 1000;
+constexpr size_t JsApiMaxPendingNum = 1000;
 
 // These carry pictures and documents.
 bool MaySendLargeMessages(const Text& apiName) {
@@ -45,7 +45,7 @@ bool IsTooLargeForApi(const Text& message, const Text& apiName) {
 }
 
 // False for anything but an object that names a call and its API. The arguments of a message that is too large are left out.
-bool ReadMessage(const Text& message, J2CAPIInfo& call) {
+bool JsSdkMessageToNativeFuncInfo(const Text& message, J2CAPIInfo& call) {
   std::optional<ModuleLock::Release> away;  // others go on while a large message is read
   if (message.GetLength() >= kLongToParse) away.emplace();
   Json::Value root;
@@ -68,6 +68,22 @@ bool ReadMessage(const Text& message, J2CAPIInfo& call) {
   return true;
 }
 
+// How the log puts it; the code alone stands for the others.
+const char* ReasonOfRefusal(int32_t code) {
+  switch (code) {
+    case JsError::TooManyWaitingCalls: return ", exceed JsApiMaxPendingNum";
+    case JsError::OnlyInMeeting: return ", not in a meeting";
+    case JsError::NotInSidecar: return ", Sidecar mode not support";
+    case JsError::NotInLocalMetadata: return ", not configured in Metadata";
+    default: return ", refused";
+  }
+}
+
+void LogCallBegin(const char* how, const J2CAPIInfo& call, const Text& requestId) {
+  Log(kLogInfo, "JsSdkCall") << how << call.appId << ", Name:" << call.funcName << ", reqId: " << requestId
+                             << ", env:" << call.runningEnv;
+}
+
 }  // namespace
 
 bool VexaInterfaceImpl::JsSdkCall(const JsSdkCallParam& param, const Text& requestId) {
@@ -87,7 +103,7 @@ bool VexaInterfaceImpl::JsSdkCall(const JsSdkCallParam& param, const Text& reque
   auto record = std::make_shared<J2CAPIInfo>();
   J2CAPIInfo& call = *record;
   call.pageSerial = mLivePages.SerialOf(param.appId, param.webviewId);  // before the lock is first let go
-  if (!ReadMessage(param.js2cppMessage, call)) return false;
+  if (!JsSdkMessageToNativeFuncInfo(param.js2cppMessage, call)) return false;
   call.appId = param.appId;
   call.curUrl = param.curUrl;
   call.webviewId = param.webviewId;
@@ -102,14 +118,14 @@ bool VexaInterfaceImpl::JsSdkCall(const JsSdkCallParam& param, const Text& reque
   if (mWebServiceFacade) call.appDisplayName = mWebServiceFacade->GetCachedVexaDisplayName(call.appId);
 
   // The answer, or who gives it. Nothing of this waits: pages hear of every end through the worker loop.
-  if (mPendingCalls.size() >= kMostPendingCalls) return Refuse(requestId, call, JsError::TooManyWaitingCalls);
+  if (mPendingCalls.size() >= JsApiMaxPendingNum) return Refuse(requestId, call, JsError::TooManyWaitingCalls);
   if (!IsMeetingEnv(call.runningEnv) && !call.appId.IsEmpty() && mParts.jsSdkHandler &&
       mParts.jsSdkHandler->IsMeetingApi(call.funcName))
     return Refuse(requestId, call, JsError::OnlyInMeeting);
   if (!IsBasicJsApi(call.funcName) && VexaInterfaceImplV2::GetInstance().IsAppOfPurpose24(call.webviewId))
     return Refuse(requestId, call, JsError::NotInSidecar);
 
-  switch (AskHybridApp(call.webviewId, call.funcName, call.appId)) {
+  switch (HandleHybridAppJsSdkCall(call.webviewId, call.funcName, call.appId)) {
     case HybridAnswer::NotHybrid: break;
     case HybridAnswer::Refused: return Refuse(requestId, call, JsError::NotInLocalMetadata, "[jsAPI:" + call.funcName + "]");
     case HybridAnswer::Allowed:
@@ -124,7 +140,8 @@ bool VexaInterfaceImpl::JsSdkCall(const JsSdkCallParam& param, const Text& reque
 }
 
 bool VexaInterfaceImpl::Refuse(const Text& requestId, const J2CAPIInfo& call, int32_t code, const Text& extraErrMsg) {
-  Log(kLogInfo, "JsSdkCall") << ", refused, appId:" << call.appId << ", name:" << call.funcName << ", code:" << code;
+  Log(kLogInfo, "JsSdkCall") << ReasonOfRefusal(code) << ", appid:" << call.appId << ",funcName:" << call.funcName
+                             << ", code:" << code;
   PumpMsg_OnJsCallDone(requestId, VexaUtil::ComposeJsApiRespJson(call.jsCallId, code, {}, extraErrMsg, {}));
   return true;
 }
@@ -176,9 +193,11 @@ bool VexaInterfaceImpl::RunVerified(const Text& requestId, std::shared_ptr<J2CAP
         << "Js Api Call exceeds rate limit, appId: " << call.appId << ", Name:" << call.funcName << ", reqId: " << requestId;
     return Refuse(requestId, call, JsError::ClientRateLimit);
   }
-  if (call.funcName == "composeCard") return SendComposeCard(requestId, record);
+  if (call.funcName == "composeCard") return j2cComposeCard(requestId, record);
   // These three ask the marketplace by themselves.
   const bool asksItself = call.funcName == "config" || call.funcName == "getSupportedJsApis" || call.funcName == "openUrl";
+  const bool isLocal = answer == kRunNow && !asksItself;
+  LogCallBegin(isLocal ? "Js Api Call begin in local execute, appId: " : ", Js Api Call begin, appId: ", call, requestId);
   if (answer == kRunNow || asksItself) return Dispatch(requestId, record);
 
   mPendingCalls.emplace(requestId, record);
@@ -188,7 +207,7 @@ bool VexaInterfaceImpl::RunVerified(const Text& requestId, std::shared_ptr<J2CAP
   return Refuse(requestId, call, code);
 }
 
-bool VexaInterfaceImpl::SendComposeCard(const Text& requestId, PendingCall call) {
+bool VexaInterfaceImpl::j2cComposeCard(const Text& requestId, PendingCall call) {
   if (call->appId.IsEmpty()) return Refuse(requestId, *call, JsError::Failed);
   Json::Value params;
   if (!VexaUtil::ParseJsonData(call->params, params, true)) {
@@ -248,7 +267,8 @@ void VexaInterfaceImpl::ConfigForLocalJs(const J2CAPIInfo& call) {
     PumpMsg_OnTriggerJsEventByWebviewId(call.webviewId, {}, event.eventName, event.eventData);
 }
 
-VexaInterfaceImpl::HybridAnswer VexaInterfaceImpl::AskHybridApp(const Text& webviewId, const Text& name, Text& appId) {
+VexaInterfaceImpl::HybridAnswer VexaInterfaceImpl::HandleHybridAppJsSdkCall(const Text& webviewId, const Text& name,
+                                                                            Text& appId) {
   TolvaHybridAppInfo app;
   bool isConfigured = false;
   {
@@ -257,9 +277,9 @@ VexaInterfaceImpl::HybridAnswer VexaInterfaceImpl::AskHybridApp(const Text& webv
     ITolvaWebViewService* webviews = Kor::GetTolvaWebViewService();
     ITolvaWebView* webview = webviews ? webviews->GetTolvaWebViewById(webviewId) : nullptr;
     if (webview) webview->GetHybridAppInfo(app);
-    if (app.state != 0) isConfigured = webview->HandleHybridAppJsCall(name);
+    if (app.state != TolvaHybridAppInfo::kNoHybridApp) isConfigured = webview->HandleHybridAppJsCall(name);
   }
-  if (app.state == 0) return HybridAnswer::NotHybrid;
+  if (app.state == TolvaHybridAppInfo::kNoHybridApp) return HybridAnswer::NotHybrid;
   if (appId.IsEmpty()) appId = app.appId;
   Log(kLogInfo, "HandleHybridAppJsSdkCall")
       << "api call from hybrid app, appId:" << appId << ", apiName:" << name << ", configured:" << isConfigured;

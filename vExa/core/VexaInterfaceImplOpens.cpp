@@ -20,7 +20,6 @@
 namespace quol_apps {
 namespace {
 
-constexpr int32_t kOpenAndKeep = 15;  // the purpose of an open that a sign-off does not end
 constexpr int32_t kTrackedLabApp = 21;
 
 // How telemetry names the place where the tracked lab app was opened; 0 for a place that does not count.
@@ -85,8 +84,8 @@ void VexaInterfaceImpl::PrepareLobby(const Text& appId) {
 void VexaInterfaceImpl::TrackLabAppOpen(const OpenAppParam& param) {
   const int32_t place = TelemetryPlaceOf(param.appLocation);
   VexaLabAppInfo tracked;
-  if (place == 0 || !GetAppInLabByIndex(kTrackedLabApp, tracked, param.runningEnv) || !(tracked.appId == param.appId))
-    return;
+  if (place == 0 || !GetAppInLabByIndex(kTrackedLabApp, tracked, param.runningEnv) || tracked.appId != param.appId) return;
+  // The numbers are telemetry's own: the event's source comes first, its location and its name last.
   if (!IsMeetingEnv(param.runningEnv)) {
     if (mPtAppDelegate) mPtAppDelegate->SendTelemetryEvent({136, place, 21, 224, 491});
   } else if (mConfAppDelegate) {
@@ -119,11 +118,11 @@ void VexaInterfaceImpl::OnGetAppContextDone(const Text& requestId, VExaRunningEn
                                             int32_t disabled, const Text& meetingToken) {
   ModuleLock::Hold door;
   if (mClosed) return;
-  Log(kLogInfo, "OnGetAppContextDone") << ", reqId:" << requestId << ", runningEnv:" << env << ", appId:" << context.appId
+  Log(kLogInfo, "OnGetAppContextDone") << ", tempReqId:" << requestId << ", appId:" << context.appId << " env:" << env
                                        << ", purpose:" << context.openPurpose
-                                       << ", homeUrl:" << LengthForLog(context.homeUrl)
+                                       << " home url:" << LengthForLog(context.homeUrl)
                                        << ", installUrl:" << LengthForLog(context.installUrl)
-                                       << ", appResourcePath:" << LengthForLog(context.appResourcePath)
+                                       << " appResourcePath:" << LengthForLog(context.appResourcePath)
                                        << " HtmlUrl:" << LengthForLog(context.HtmlUrl);
   const bool isSidecar = context.openPurpose == kOpenSidecar;
   if (isSidecar && mDataCache && mDataCache->GetRunningContextName(env, context.appId, {}) != "inCollaborate")
@@ -158,9 +157,14 @@ bool VexaInterfaceImpl::ChecksLaunchMode(const VexaContext& context) {
   switch (context.openPurpose) {
     case kOpenAgain:
     case kOpenById:
-    case kOpenToRefresh:
-    case kOpenByConnect: return false;
-    case kOpenByDeepLink: return context.errorCode == 0 && context.installUrl.IsEmpty();
+    case kOpenToRefresh: return false;
+    case kOpenByConnect:
+      Log(kLogInfo, "JSAPI:connect") << ", OpenApp_By_Connect and update connect state! appId = " << context.appId;
+      return false;
+    case kOpenByDeepLink:
+      if (context.errorCode == 0 && context.installUrl.IsEmpty()) return true;
+      Log(kLogInfo, "OnGetAppContextDone") << ", OpenApp_By_DeepLink, appId:" << context.appId;
+      return false;
     default: return true;
   }
 }

@@ -140,7 +140,7 @@ Text VexaInterfaceImpl::OnJsCallMeetingToken(const Text& requestId, const Text& 
   if (!mParts.jsSdkHandler || !mDataCache || !GetPendingJsCall(requestId, call)) return {};
   if (call.funcName == "qxGetVexaRequestInfo")
     return mDataCache->ComposeLauncherInfoJson(call.runningEnv, token, call.webviewId);
-  if (!(call.funcName == "qxGetUserInfoMeetingToken")) return {};
+  if (call.funcName != "qxGetUserInfoMeetingToken") return {};
   Json::Value result;
   result["token"] = ToJson(token);
   return VexaUtil::JsonToString(result);

@@ -32,7 +32,8 @@ int VexaModuleClient::SyncMessageReceived(const char* id, Kor::KorMQ_Msg* messag
     return kUnreadable;
   }
   Log(kLogInfo, "[VexaModuleClient::SyncMessageReceived]")
-      << " Received module " << (isBeforeTerm ? "before-term" : "after-init") << " message for app: " << notice.appName;
+      << " Received module " << (isBeforeTerm ? "before-term" : "after-init") << " message for app: " << notice.appName
+      << (isBeforeTerm ? " Term" : " Init");
   if (isBeforeTerm) ShutDown();
   return kHandled;
 }

@@ -90,7 +90,7 @@ std::unique_ptr<Json::StreamWriter> NewJsonWriter(const char* indentation) {
 
 // A folder of the module below the client's data folder; made when it is missing. Empty without a data folder.
 Text ModuleFolder(const char* name) {
-  const Text root = Kor::CFileName::GetSpecialDirectory(5, 1);
+  const Text root = Kor::CFileName::GetSpecialDirectory(Kor::CFileName::kDataFolder, 1);
   if (root.IsEmpty()) return {};
   const Text folder = root + "/" + name;
   if (!Kor::CFileName(folder).IsExists()) MakeDirectory(folder);
@@ -137,12 +137,14 @@ bool Base64EncodeByFile(const Text& path, Text& encoded) {
   int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
   if (!IsOpen(file)) return false;
   const uint64_t size = GetFileSize(file);
-  Log(kLogInfo, "Base64EncodeByFile") << " file_size:" << size;
+  Log(kLogInfo, "[VexaUtil::Base64EncodeByFile()]") << " file_size:" << size;
   std::string bytes(size <= kLargestEncodedFile ? size : 0, '\0');
   bool complete = false;
   if (size <= kLargestEncodedFile) {
     ModuleLock::Release away;
-    complete = read(file, bytes.data(), size) == static_cast<ssize_t>(size);
+    const ssize_t count = read(file, bytes.data(), size);
+    Log(kLogInfo, "[VexaUtil::Base64EncodeByFile()]") << " readed file_size:" << (count < 0 ? 0 : count);
+    complete = count == static_cast<ssize_t>(size);
   }
   CloseFile(file);
   return complete && Base64Encode(bytes.data(), static_cast<uint32_t>(size), encoded);

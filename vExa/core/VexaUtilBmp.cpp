@@ -1,6 +1,8 @@
 // Pictures of pages as bitmap files, for the client to use as a background.
 #include <algorithm>
-#include <cstring>
+#include <initializer_list>
+#include <iterator>
+#include <ostream>
 #include <string>
 
 #include "vExa/core/Log.h"
@@ -10,6 +12,7 @@
 namespace quol_apps::VexaUtil {
 namespace {
 
+constexpr uint32_t kBmpId = 'B' | 'M' << 8;
 constexpr uint32_t kFileHeaderSize = 14;
 constexpr uint32_t kDibHeaderSize = 40;
 constexpr uint32_t kPixelsPerMetre = 2835;  // 72 dpi
@@ -22,26 +25,43 @@ struct ColorModel {
 constexpr ColorModel kColorModels[] = {
     {3, {2, 1, 0}}, {3, {0, 1, 2}}, {4, {2, 1, 0, 3}}, {4, {0, 1, 2, 3}}, {4, {3, 2, 1, 0}}};
 
-// Numbers stand in the file with their lowest byte first.
-class Header {
- public:
-  Header& Put(uint64_t value, int bytes) {
-    for (int i = 0; i < bytes; ++i) bytes_.push_back(static_cast<char>(value >> (8 * i)));
-    return *this;
-  }
-  const std::string& Bytes() const { return bytes_; }
-
- private:
-  std::string bytes_;
+struct HeaderField {
+  const char* name;
+  int bytes;
+  uint64_t value;
 };
 
-bool WriteAll(int file, const std::string& bytes) {
-  for (size_t done = 0; done < bytes.size();) {
+struct HexForLog {
+  uint64_t value;
+  friend std::ostream& operator<<(std::ostream& out, HexForLog number) { return out << std::hex << number.value; }
+};
+
+// Answers how many bytes were written.
+size_t WriteAll(int file, const std::string& bytes) {
+  size_t done = 0;
+  while (done < bytes.size()) {
     const size_t written = WriteFile(file, bytes.data() + done, bytes.size() - done);
-    if (written == 0) return false;
+    if (written == 0) break;
     done += written;
   }
-  return true;
+  return done;
+}
+
+// Numbers stand in the file with their lowest byte first.
+bool WriteHeader(int file, const char* title, std::initializer_list<HeaderField> fields) {
+  Log(kLogInfo, "SaveAsBmpFile") << title;
+  std::string bytes;
+  for (const HeaderField& field : fields) {
+    Log(kLogInfo, "SaveAsBmpFile") << "    " << field.name << ":\t" << field.value << "\t(0x" << HexForLog{field.value}
+                                   << ")";
+    for (int i = 0; i < field.bytes; ++i) bytes.push_back(static_cast<char>(field.value >> (8 * i)));
+  }
+  const size_t written = WriteAll(file, bytes);
+  if (written == bytes.size()) return true;
+  Log(kLogFailure, "WriteToFile") << (bytes.size() == kDibHeaderSize ? " Bitmap DIB header" : " Bitmap header")
+                                  << " write size mismatch: attempted to write " << bytes.size() << " bytes, but wrote "
+                                  << written;
+  return false;
 }
 
 }  // namespace
@@ -72,12 +92,25 @@ bool SaveAsBmpFile(const Text& path, const VexaImageParas& image) {
     Log(kLogFailure, "SaveAsBmpFile") << " cannot create the file";
     return false;
   }
-  Header header;
-  header.Put('B' | 'M' << 8, 2).Put(imageSize + kFileHeaderSize + kDibHeaderSize, 4).Put(0, 4);
-  header.Put(kFileHeaderSize + kDibHeaderSize, 4);
-  header.Put(kDibHeaderSize, 4).Put(width, 4).Put(height, 4).Put(1, 2).Put(8 * model.bytes, 2).Put(0, 4).Put(imageSize, 4);
-  header.Put(kPixelsPerMetre, 4).Put(kPixelsPerMetre, 4).Put(0, 8);
-  bool written = WriteAll(file, header.Bytes());
+  Log(kLogInfo, "SaveAsBmpFile") << " Creted Bitmap file " << kMasked << " color model index: " << image.colorModel;
+  bool written = WriteHeader(file, "Bitmap header:",
+                             {{"id", 2, kBmpId},
+                              {"size", 4, imageSize + kFileHeaderSize + kDibHeaderSize},
+                              {"res1", 2, 0},
+                              {"res2", 2, 0},
+                              {"dataOffset", 4, kFileHeaderSize + kDibHeaderSize}});
+  written = written && WriteHeader(file, "DIB Bitmap header:",
+                                   {{"headerSize", 4, kDibHeaderSize},
+                                    {"width", 4, width},
+                                    {"height", 4, height},
+                                    {"colorPlanes", 2, 1},
+                                    {"bitsPerPixel", 2, 8 * model.bytes},
+                                    {"compression", 4, 0},
+                                    {"imageSize", 4, imageSize},
+                                    {"horizRes", 4, kPixelsPerMetre},
+                                    {"vertRes", 4, kPixelsPerMetre},
+                                    {"paletteSize", 4, 0},
+                                    {"numImportColors", 4, 0}});
 
   std::string row(storedRow, '\0');
   for (uint64_t y = height; written && y-- > 0;) {  // the last row comes first
@@ -85,7 +118,7 @@ bool SaveAsBmpFile(const Text& path, const VexaImageParas& image) {
     char* target = row.data();
     for (uint64_t x = 0; x < width; ++x, source += model.bytes)
       for (uint32_t k = 0; k < model.bytes; ++k) *target++ = source[model.from[k]];
-    written = WriteAll(file, row);
+    written = WriteAll(file, row) == row.size();
   }
   CloseFile(file);
   Log(written ? kLogInfo : kLogFailure, "SaveAsBmpFile")

@@ -16,6 +16,7 @@ namespace quol_apps::VexaUtil {
 namespace {
 
 constexpr const char* kPixelsPrefix = "data:object/Uint8ClampedArray;base64,";
+constexpr int32_t kLocalAppChannel = 14;  // of telemetry
 
 // A dimension has to be a whole number of at least 1 that a 32-bit integer holds.
 bool ReadDimension(const Json::Value& params, const char* key, int32_t& out) {
@@ -36,7 +37,7 @@ bool ReadDimension(const Json::Value& params, const char* key, int32_t& out) {
 bool ReadOptions(const Json::Value& options, VexaImageParas& image, Text& model) {
   if (Read(options, "colorModel", model)) {
     if (model == "RGBA" || model == "RGBA32" || model == "R8G8B8A8") {
-      image.colorModel = 2;
+      image.colorModel = VexaImageParas::kRgba;
       image.bitsPerPixel = 32;
     } else {
       Log(kLogFailure, "ParseJ2CImageParas") << " Unrecognized color model: " << model;
@@ -102,7 +103,8 @@ bool ParseJ2CImageParas(const Json::Value& params, VexaImageParas& image) {
   Log(kLogInfo, "ParseJ2CImageParas") << " imageInfo:\n   width:     " << image.width
                                       << " pixels\n   height:    " << image.height
                                       << " pixels\n   stride:    " << image.stride << " pixels\n   model:     " << model
-                                      << "\n   bitsPP:    " << image.bitsPerPixel << "\n   numBytes:  " << length;
+                                      << "\n   bitsPP:    " << image.bitsPerPixel << "\n   numBytes:  " << length
+                                      << "\n   calcBytes:     " << needed * bytesPerPixel;
   if (bytesPerPixel == 0 || needed <= length / bytesPerPixel) return true;
   Log(kLogFailure, "ParseJ2CImageParas") << " Mismatch in sizes between the calculated number of pixels and data size: "
                                          << needed << " x " << bytesPerPixel << " != " << length;
@@ -133,8 +135,8 @@ void DecodeAppToken(const Text& token, VexaAppTokenInfo& info) {
   }
   int64_t seconds;
   if (!Read(claims, "exp", seconds)) return;
-  Log(kLogInfo, "ParseAppToken") << "tokenInfo.expireTimeFromServer:" << seconds
-                                 << ", now:" << Kor::Time::Now().ToMicroseconds() / 1000;
+  Log(kLogInfo, "ParseAppToken") << "tokenInfo.expireTimeFromServer:" << seconds;
+  Log(kLogInfo, "ParseAppToken") << "Server:" << Kor::Time::Now().ToMicroseconds() / 1000;
   info.expireTimeFromServer = seconds;
   const int64_t limit = INT64_MAX / 1000;
   info.expireTime = Kor::Time::FromTimeTInMS(std::clamp(seconds, -limit, limit) * 1000);
@@ -166,7 +168,7 @@ void TrackingLocalAppEvents(const LocalAppTrackingEvent& event) {
                                           << ",error:" << event.error << ",webviewId:" << event.webviewId;
   HostPtr<iQuoltelemetryBizAPI> telemetry =
       FindHostInterface<iQuoltelemetryBizAPI>("com.quolus.module.telemetry.biz", "quolus.class.iQuoltelemetryBizAPI");
-  HostPtr<iQuoltelemetryChannel> channel = telemetry.Call(&iQuoltelemetryBizAPI::GetChannel, 14);
+  HostPtr<iQuoltelemetryChannel> channel = telemetry.Call(&iQuoltelemetryBizAPI::GetChannel, kLocalAppChannel);
   LocalAppTelemetryRecord record;
   record.seconds = Kor::Time::Now().ToMicroseconds() / 1000000;
   record.eventId = event.eventId;

@@ -264,7 +264,7 @@ bool AppBridgeEventHandler::TakeInviteeRequest(const Text& inviteeRequestId, Tex
   const auto pending = mPendingInviteeRequests.extract(inviteeRequestId);
   if (!pending) return false;
   pending.mapped().timeoutTask->Stop(0);
-  request = pending.mapped().request;
+  request = pending.mapped().requestText;
   return true;
 }
 

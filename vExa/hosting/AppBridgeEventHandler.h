@@ -59,7 +59,7 @@ class AppBridgeEventHandler {
   static const Event kEvents[];
   struct PendingInviteeEmailRequest {
     std::set<Text> missingJids;
-    Text request;
+    Text requestText;
     std::shared_ptr<QuolTask> timeoutTask;
   };
 

@@ -19,9 +19,17 @@ namespace {
 VexaInterfaceImplV2& Facade() { return VexaInterfaceImplV2::GetInstance(); }
 
 // Lab apps that only the web view itself can open.
-bool IsHybridOnly(int32_t labIndex) { return labIndex == 34 || labIndex == 35; }
+constexpr int32_t kHybridOnlyLabApps[] = {34, 35};
+bool IsHybridOnly(int32_t labIndex) { return std::ranges::count(kHybridOnlyLabApps, labIndex) > 0; }
 
 constexpr int32_t kLocalAppOpened = 106;  // telemetry
+
+void UpdateOpenPurposeInfo(OpenPurposeInfo& info, const OpenAppParam& param) {
+  if (info.openPurpose == kOpenSidecar) return;  // a sidecar's web view stays one
+  info.openPurpose = param.openPurpose;
+  info.appLocation = param.appLocation;
+  if (const Text* filter = param.FindExtra(OpenExtra::FileFilter)) info.fileFilter = *filter;
+}
 
 }  // namespace
 
@@ -57,11 +65,7 @@ bool AppCommonInst::IsOpening() const {
 AppOpen AppCommonInst::ComposeOpen(OpenAppParam param) const {
   const AppOpen& former = IsOpening() && param.appId != mShown->AppId() ? mOpen : Occupant();
   AppOpen open = param.appId == former.param.appId ? former : AppOpen{.firstOpen = former.firstOpen};
-  if (open.param.appId.IsEmpty() && open.firstOpen.openPurpose != kOpenSidecar) {
-    open.firstOpen.openPurpose = param.openPurpose;
-    open.firstOpen.appLocation = param.appLocation;
-    if (const Text* filter = param.FindExtra(OpenExtra::FileFilter)) open.firstOpen.fileFilter = *filter;
-  }
+  if (open.param.appId.IsEmpty()) UpdateOpenPurposeInfo(open.firstOpen, param);
   open.param = std::move(param);
   return open;
 }
@@ -112,7 +116,7 @@ bool AppCommonInst::StartOpen(AppOpen open, std::optional<int32_t> refreshType) 
   if (param.openPurpose == kOpenForCollaboration || param.openPurpose == kOpenForPush) {
     VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(param.runningEnv);
     if (!helper) return false;
-    const uint32_t kind = param.openPurpose == kOpenForCollaboration ? 1 : 3;
+    const uint32_t kind = param.openPurpose == kOpenForCollaboration ? kAttrCollaborate : kAttrPushed;
     return SendOpen(open, refreshType,
                     [&](Text requestId) { return helper->LaunchAppInMeeting(param, kind, requestId) != 0; });
   }
@@ -126,7 +130,7 @@ bool AppCommonInst::StartOpen(AppOpen open, std::optional<int32_t> refreshType) 
   if (IsHybridOnly(open.labIndex)) return false;
 
   if (HasLocalLoadMismatch(mWebview)) {
-    Log(kLogInfo, "OpenApp") << ":Local load config mismatch, notify upper layer to re-create tolvawebview";
+    Log(kLogInfo, "OpenApp") << "Local load config mismatch, notify upper layer to re-create tolvawebview";
     OpenAppResult result;
     result.appId = param.appId;
     result.isLocalLoad = 1;
@@ -160,7 +164,7 @@ bool AppCommonInst::OpenHybridApp(const AppOpen& open) {
     mHybridOpens.erase(hybrid.index);
     return false;
   }
-  Log(kLogInfo, "OpenHybridApp") << ":, opened by tolvawebview. index:" << hybrid.index;
+  Log(kLogInfo, "OpenHybridApp") << ", opened by tolvawebview. index:" << hybrid.index;
   if (IsChatEnv(open.param.runningEnv))
     VexaInterfaceImpl::GetInstance()->SaveChatContextOfOpenParam(open.param);
   return true;
@@ -194,7 +198,7 @@ bool IsContextRefresh(int32_t purpose) { return purpose == kOpenToRefresh || pur
 
 void AppCommonInst::OnGetAppContextDone(const Text& requestId, VExaRunningEnv env, const VexaContext& context) {
   const int32_t purpose = context.openPurpose;
-  Log(kLogInfo, "OnGetAppContextDone") << ":, runningEnv:" << env << ", appId:" << context.appId << ", purpose:" << purpose
+  Log(kLogInfo, "OnGetAppContextDone") << ", runningEnv:" << env << ", appId:" << context.appId << ", purpose:" << purpose
                                        << ", homeUrl:" << LengthForLog(context.homeUrl)
                                        << ", installUrl:" << LengthForLog(context.installUrl)
                                        << ", path:" << LengthForLog(context.appResourcePath)
@@ -214,11 +218,11 @@ void AppCommonInst::OnGetAppContextDone(const Text& requestId, VExaRunningEnv en
   if (opens && !loads && (mShown->IsNobodys() || mShown->AppId() == page->AppId())) TakeWithoutLoading(page);
   if (IsContextRefresh(purpose) || purpose == kOpenById) TellServiceHelper(env, context, formerMode);
   if (!mWebview) {
-    Log(kLogFailure, "OnGetAppContextDone") << ":, mTolvaWebview is nullptr";
+    Log(kLogFailure, "OnGetAppContextDone") << ", mTolvaWebview is nullptr";
     return;
   }
   if (opens && loads && mOpen.param.appId != open.param.appId) {
-    Log(kLogInfo, "OnGetAppContextDone") << ":, another app has been opened since";
+    Log(kLogInfo, "OnGetAppContextDone") << ", another app has been opened since";
     return;
   }
 
@@ -231,7 +235,7 @@ void AppCommonInst::OnGetAppContextDone(const Text& requestId, VExaRunningEnv en
     } else if (*refreshType == kRefreshReload) {
       return ReloadPage(page);
     } else {
-      Log(kLogInfo, "OnGetAppContextDone") << ":, refresh app req is handled by common, type:" << *refreshType;
+      Log(kLogInfo, "OnGetAppContextDone") << ", refresh app req is handled by common, type:" << *refreshType;
     }
   }
   const bool needsInstall = !context.installUrl.IsEmpty() && context.launchMode == kLaunchModeInClientInstall;
@@ -239,7 +243,7 @@ void AppCommonInst::OnGetAppContextDone(const Text& requestId, VExaRunningEnv en
     VexaInterfaceImpl::GetInstance()->PumpMsg_InstallApp(
         {open.param.appId, context.launchMode, context.installUrl, {}, {}, {}, mWebviewId});
 
-  const OpenAppResult result = VexaInterfaceImplV2::ComposeOpenAppResult(context);
+  const OpenAppResult result = VexaInterfaceImplV2::FillOpenAppResult(context);
   const bool hasHomeUrl = !context.homeUrl.IsEmpty();
   SetTolvaWebViewAppStage(mWebview, result.bSuccess && hasHomeUrl ? kStagePage : kStageNoPage);
   if (open.labIndex >= 0)
@@ -279,7 +283,7 @@ void AppCommonInst::OnOpenHybridApp(const TolvaHybridOpenResult& opened) {
     VexaInterfaceImpl::GetInstance()->UpdateLocalAppVexaInfo(opened.appId, open.param.runningEnv);
     result.bSuccess = 1;
     result.isBetaApp = 1;
-    result.isLocalLoad = opened.loadKind == 1;
+    result.isLocalLoad = opened.loadKind == TolvaHybridOpenResult::kFromLocalResources;
   } else {
     result.isLocalLoad = 1;
     result.localLoadFailed = 1;

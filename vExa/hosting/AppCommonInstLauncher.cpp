@@ -38,7 +38,7 @@ bool AppCommonInst::GetVexaLauncherHeaderForUrlNavigate(const PagePtr& page, con
   const LauncherContextAnswer answer =
       VexaInterfaceImpl::GetInstance()->GetLauncherContextForEnv(page->RunningEnv(), context, requestId, true);
   const bool follows = answer == LauncherContextAnswer::Follows;
-  Log(kLogInfo, "GetVexaLauncherHeaderForUrlNavigate") << ":, launcherReqId:" << (follows ? requestId : Text());
+  Log(kLogInfo, "GetVexaLauncherHeaderForUrlNavigate") << ", launcherReqId:" << (follows ? requestId : Text());
   if (follows) return true;
   ForgetLauncherContext(requestId);
   if (answer == LauncherContextAnswer::AtHand) page->SetHeaders(context.headers);
@@ -115,7 +115,7 @@ bool AppCommonInst::OpenLauncherRemote(const AppOpen& open) {
   }
   const Text targetUrl = LauncherTargetUrl(param, context);
   if (targetUrl.IsEmpty()) {
-    Log(kLogFailure, "OpenLauncherRemote") << ":, targetUrl is empty";
+    Log(kLogFailure, "OpenLauncherRemote") << ", targetUrl is empty";
     return false;
   }
   context.homeUrl = targetUrl;
@@ -127,7 +127,7 @@ bool AppCommonInst::OpenLauncherRemote(const AppOpen& open) {
   }
 
   if (param.purpose == kLauncherAppPage && SendUserActionToLauncher(page)) {
-    Log(kLogInfo, "OpenLauncherRemote") << ":, switch page via Js event.";
+    Log(kLogInfo, "OpenLauncherRemote") << ", switch page via Js event.";
     return true;
   }
   if (!GetVexaLauncherHeaderForUrlNavigate(page, targetUrl)) {

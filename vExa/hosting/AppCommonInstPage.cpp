@@ -85,7 +85,7 @@ void AppCommonInst::TakeWithoutLoading(const PagePtr& page) {
 // --- loading
 
 bool AppCommonInst::LoadAppPage(const PagePtr& page, Text targetRemoteUrl) {
-  Log(kLogInfo, "LoadAppPage") << ":, targetRemoteUrl:" << LengthForLog(targetRemoteUrl);
+  Log(kLogInfo, "LoadAppPage") << ", targetRemoteUrl:" << LengthForLog(targetRemoteUrl);
   if (!mWebview) return false;
   // One that was left to the host under the same URL would be taken for this one.
   std::erase_if(mComing,
@@ -137,7 +137,7 @@ TolvaLocalLoadParam AppCommonInst::ComposeLocalLoadParam(const AppPage& page) co
 }
 
 TolvaNavigateParam AppCommonInst::ComposeRemoteUrlNavigateParam(const AppPage& page, Text url) const {
-  if (url == "about:blank") Log(kLogInfo, "ComposeRemoteUrlNavigateParam") << ": current url is about:blank";
+  if (url == "about:blank") Log(kLogInfo, "ComposeRemoteUrlNavigateParam") << " current url is about:blank";
   if (IsBlank(url)) url = page.Context().homeUrl;
   if (url == page.Context().homeUrl) url += page.Open().param.Extra(OpenExtra::HashRoute);
 
@@ -149,7 +149,7 @@ TolvaNavigateParam AppCommonInst::ComposeRemoteUrlNavigateParam(const AppPage& p
 }
 
 void AppCommonInst::ComposeHttpRequestHeaderMap(const AppPage& page, std::map<Text, Text>& headers) const {
-  Log(kLogInfo, "ComposeHttpRequestHeaderMap") << ":, headers size:" << page.Context().headers.size();
+  Log(kLogInfo, "ComposeHttpRequestHeaderMap") << ", headers size:" << page.Context().headers.size();
   headers = page.Context().headers;
   if (page.IsNobodys()) return;
   std::map<Text, Text> extra;

@@ -132,7 +132,10 @@ int32_t SetHuddleActiveAlertGroup(const Action& action) {
 int32_t GetChannelsHuddleInfo(const Action& action) {
   IPtAppDelegate* client = VexaInterfaceImpl::GetPtAppDelegate();
   std::vector<Text> channelIds;
-  if (!client || !Read(action.params, "channelIds", channelIds)) return action.Answer(kEvGetChannelsHuddleInfo, {}, 0), 0;
+  if (!client || !Read(action.params, "channelIds", channelIds)) {
+    action.Answer(kEvGetChannelsHuddleInfo, {}, 0);
+    return 0;
+  }
   Json::Value answer;
   Json::Value& channels = answer["channelIds"];
   for (const Text& id : channelIds) {
@@ -189,7 +192,9 @@ void AppMessageHandler::Register() {
 }
 
 bool AppMessageHandler::RegisterHandler(int32_t actionId, IAppMessageHandler* handler) {
-  return mHandlers.try_emplace(actionId, handler).second;
+  if (mHandlers.try_emplace(actionId, handler).second) return true;
+  Log(kLogFailure, "RegisterAppMessageHandler") << " functionName already exist! functionName:" << actionId;
+  return false;
 }
 
 void AppMessageHandler::UnregisterHandler(IAppMessageHandler* handler) {
@@ -198,12 +203,15 @@ void AppMessageHandler::UnregisterHandler(IAppMessageHandler* handler) {
 }
 
 int32_t AppMessageHandler::OnActionReceived(const AppBridgeActionRecord& record, const Text& callId) {
+  const auto refuse = [](const char* why) {
+    Log(kLogFailure, "OnActionReceived") << why;
+    return 0;
+  };
   Json::Value json;
   Text name;
-  if (record.kind != kDesktopLinkMessage) return Log(kLogFailure, "OnActionReceived") << "wrong service type", 0;
-  if (!VexaUtil::ParseJsonData(record.json, json, true))
-    return Log(kLogFailure, "OnActionReceived") << " fail to parse json data", 0;
-  if (!Read(json, "action", name)) return Log(kLogFailure, "OnActionReceived") << "invalid params", 0;
+  if (record.kind != kDesktopLinkMessage) return refuse("wrong service type");
+  if (!VexaUtil::ParseJsonData(record.json, json, true)) return refuse(" fail to parse json data");
+  if (!Read(json, "action", name)) return refuse("invalid params");
   const int32_t id = DesktopLinkActionId(name);
   if (!id) return 0;
 

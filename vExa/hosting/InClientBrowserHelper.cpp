@@ -6,6 +6,7 @@
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/WebViews.h"
+#include "vExa/jssdk/JsError.h"
 #include "vExa/launcher/QuolAppDataCache.h"
 
 namespace quol_apps {
@@ -99,7 +100,7 @@ void InClientBrowserHelper::OnRecvWebMessage(ITolvaWebView* webview, const Text&
   const HostPtr<ITolvaWebView> window = webview;
   const Text webviewId = window.Call(&ITolvaWebView::GetWebviewId);
   const auto reply = [&](const Text& result) {
-    RunNative2Js(window, VexaUtil::ComposeJsApiRespJson(jsCallId, 0, result, {}, {}));
+    RespJsResultToWebview(window, VexaUtil::ComposeJsApiRespJson(jsCallId, JsError::Ok, result, {}, {}));
   };
   if (api == "config") {
     reply(VexaUtil::JsonToString(ComposeConfig()));

@@ -24,6 +24,7 @@ enum OpenPurpose : int32_t {
   kOpenToRefresh = 12,
   kOpenByPage = 13,
   kOpenAgain = 14,
+  kOpenAndKeep = 15,  // a sign-off does not end it
   kOpenWithoutQuickLaunch = 16,  // by a page
   kOpenToReload = 20,
   kOpenAutomatically = 21,
@@ -99,9 +100,11 @@ struct OpenAppParam {
   int32_t appLocation = 0;         // where in the host's user interface the app shows
   bool needLoadPage = true;        // false: an open from a known context only stores it
   Text auxText3;                   // launch-source word
-  Text auxText4;                   // passed on to the marketplace as they are
-  bool forceRemote = false;        // do not load from local resources
-  Text auxText5;
+  // Goes to the marketplace as it is, and comes back in the app's context. An open of the sidecar carries the request id of
+  // the page's call here: the open's result answers that call.
+  Text auxText4;
+  bool forceRemote = false;  // do not load from local resources
+  Text auxText5;             // goes to the marketplace as it is
   Text unfurlingExt;
   Text routingUrl;
   Text openAppPayloadJson;

@@ -12,6 +12,11 @@
 #include "vExa/services/IVexaServiceGlobalSink.h"
 
 namespace quol_apps {
+namespace {
+
+constexpr uint64_t kInitDelayMs = 50;
+
+}  // namespace
 
 VexaInterfaceImplV2& VexaInterfaceImplV2::GetInstance() {
   static VexaInterfaceImplV2* facade = nullptr;
@@ -24,14 +29,14 @@ VexaInterfaceImplV2& VexaInterfaceImplV2::GetInstance() {
 }
 
 void VexaInterfaceImplV2::Init() {
-  Log(kLogInfo, "Init") << ":";
-  PostNamedTask("InitTask", 50, kOnce, 0, [] { GetInstance().OnInitTask(); });
+  Log(kLogInfo, "Init");
+  PostNamedTask("InitTask", kInitDelayMs, kOnce, 0, [] { GetInstance().OnInitTask(); });
 }
 
 void VexaInterfaceImplV2::OnInitTask() {
   IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
   if (!mainClient || !mainClient->IsLoggedIn()) return;
-  Log(kLogInfo, "InitTask") << ":login";
+  Log(kLogInfo, "operator()") << "login";
   if (mHoverAppState == HoverAppState::NotRequested) RequestHoverApps(kMainClientEnv);
   if (std::exchange(mLauncherTokenDone, true) || Kor::GetProcessType() != Kor::kMainClientProcess) return;
 
@@ -109,7 +114,7 @@ bool VexaInterfaceImplV2::OpenApp(const Text& webviewId, const OpenAppParam& par
   }
   Json::Value payload;
   if (!param.openAppPayloadJson.IsEmpty() && !VexaUtil::ParseJsonData(param.openAppPayloadJson, payload, true)) {
-    Log(kLogFailure, "OpenApp") << ": parse fail, openAppPayloadJson:" << LengthForLog(param.openAppPayloadJson);
+    Log(kLogFailure, "OpenApp") << " parse fail, openAppPayloadJson:" << LengthForLog(param.openAppPayloadJson);
     return false;
   }
   if (auto instance = GetAppCommonInst(webviewId)) return instance->OpenApp(param);
@@ -131,7 +136,7 @@ bool VexaInterfaceImplV2::OpenAppLauncher(const Text& webviewId, const OpenLaunc
 
 void VexaInterfaceImplV2::OpenAppByContext(const Text& webviewId, const OpenAppParam& param, const VexaContext& context,
                                            IVexaSink* sink) {
-  Log(kLogInfo, "OpenAppByContext") << ":, webviewGuid:" << webviewId << ", runningEnv:" << param.runningEnv
+  Log(kLogInfo, "OpenAppByContext") << ", webviewGuid:" << webviewId << ", runningEnv:" << param.runningEnv
                                     << ", appId:" << param.appId;
   if (webviewId.IsEmpty() || !context.HasPage()) return;
   if (auto instance = GetAppCommonInst(webviewId)) {
@@ -151,7 +156,7 @@ void VexaInterfaceImplV2::OpenAppByContext(const Text& webviewId, const OpenAppP
 
 bool VexaInterfaceImplV2::RefreshApp(const Text& webviewId, int32_t type, const Text& openParamJson) {
   ModuleLock::Hold lock;
-  Log(kLogInfo, "RefreshApp") << ":, webviewGuid:" << webviewId << ", type:" << type;
+  Log(kLogInfo, "RefreshApp") << ", webviewGuid:" << webviewId << ", type:" << type;
   auto instance = GetAppCommonInst(webviewId);
   return instance && instance->RefreshApp(type, openParamJson);
 }
@@ -164,7 +169,7 @@ void VexaInterfaceImplV2::UpdateAppSink(const Text& webviewId, IVexaSink* sink) 
 
 void VexaInterfaceImplV2::ClearAppCommonInst(const Text& webviewId) {
   ModuleLock::Hold lock;
-  Log(kLogInfo, "ClearAppCommonInst") << ":, webviewGuid:" << webviewId;
+  Log(kLogInfo, "ClearAppCommonInst") << ", webviewGuid:" << webviewId;
   auto instance = GetAppCommonInst(webviewId);
   if (!instance) return;
   instance->Close();
@@ -176,7 +181,7 @@ Text VexaInterfaceImplV2::GetOpenAppPayloadJson(const Text& webviewId) {
   ModuleLock::Hold lock;
   auto instance = GetAppCommonInst(webviewId);
   const Text payload = instance && !instance->ShowsForeignPage() ? instance->OpenParam().openAppPayloadJson : Text();
-  Log(kLogInfo, "GetOpenAppPayloadJson") << ": webviewId:" << webviewId << " payload:" << LengthForLog(payload);
+  Log(kLogInfo, "GetOpenAppPayloadJson") << " webviewId:" << webviewId << " payload:" << LengthForLog(payload);
   return payload;
 }
 
@@ -230,7 +235,7 @@ IVexaServiceGlobalSink* VexaInterfaceImplV2::FindGlobalSinkByReqId(const Text& r
 // --- who waits for which answer
 
 void VexaInterfaceImplV2::RecordReqId(RequestType type, const Text& requestId, const Text& webviewId) {
-  Log(kLogInfo, "RecordReqId") << ":, type:" << static_cast<uint32_t>(type) << ", reqId:" << requestId
+  Log(kLogInfo, "RecordReqId") << ", type:" << static_cast<uint32_t>(type) << ", reqId:" << requestId
                                << ", webviewId:" << webviewId;
   if (!requestId.IsEmpty()) mRequests[type][requestId] = webviewId;
 }
@@ -242,7 +247,7 @@ Text VexaInterfaceImplV2::GetWebviewIdByReqId(RequestType type, const Text& requ
     webviewId = found->second;
     if (erase) requests.erase(found);
   }
-  Log(kLogInfo, "GetWebviewIdByReqId") << ":, type:" << static_cast<uint32_t>(type) << ", reqId:" << requestId
+  Log(kLogInfo, "GetWebviewIdByReqId") << ", type:" << static_cast<uint32_t>(type) << ", reqId:" << requestId
                                        << ", webviewId:" << webviewId << ", bEraseReqIdFromMap:" << erase;
   return webviewId;
 }

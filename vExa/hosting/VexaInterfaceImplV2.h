@@ -139,7 +139,7 @@ class VexaInterfaceImplV2 : public IVexaCommon, public ITolvaWebViewInstSink, pu
   void ListAppInstancesOfPurpose24(std::vector<VexaAppInstanceInfo>& instances) const;
   void OpenAppByContext(const Text& webviewId, const OpenAppParam& param, const VexaContext& context, IVexaSink* sink);
   void NotifyOpenAppResult(const Text& webviewId, const OpenAppResult& result);
-  static OpenAppResult ComposeOpenAppResult(const VexaContext& context);
+  static OpenAppResult FillOpenAppResult(const VexaContext& context);
   // Wraps the JSON object in `message` and hands it to the page's SDK.
   bool PostJsonMsgToWebview(const Text& webviewId, const Text& message);
 

@@ -61,7 +61,7 @@ bool VexaInterfaceImplV2::IsInternalAppInst(const Text& webviewId) {
   if (IsLauncherAppOfEnv(QuolAppDataCache::GetInstance(), instance->AppId(), instance->RunningEnv())) return true;
   const bool isInternal =
       QuolAppWebService::GetInstance()->GetPageRights(instance->AppId(), &instance->Context()).isInternalApp;
-  Log(kLogInfo, "IsInternalApp") << ":, ret:" << isInternal << ", appId:" << instance->AppId();
+  Log(kLogInfo, "IsInternalApp") << ", ret:" << isInternal << ", appId:" << instance->AppId();
   return isInternal;
 }
 
@@ -72,7 +72,7 @@ bool VexaInterfaceImplV2::IsOldLayersCefWebview(const Text& webviewId) const {
     return entry.second.mode == RenderingMode::Camera && entry.second.webviewId == webviewId;
   });
   if (!isLayersView || GetTolvaWebViewById(webviewId)) return false;
-  Log(kLogInfo, "IsOldLayersCefWebview") << ": old layers cef webview:" << webviewId;
+  Log(kLogInfo, "IsOldLayersCefWebview") << " old layers cef webview:" << webviewId;
   return true;
 }
 
@@ -86,8 +86,12 @@ Text VexaInterfaceImplV2::GetLauncherAppId(VExaRunningEnv env) {
 int32_t VexaInterfaceImplV2::GetAppLabIndexByAppId(const Text& appId, VExaRunningEnv env) const {
   if (appId.IsEmpty()) return -1;
   const VexaUserRecordPtr record = QuolAppDataCache::GetInstance()->GetUserRecord(env);
-  for (const auto& [index, lab] : record->labApps)
-    if (lab.appId == appId) return index;
+  for (const auto& [index, lab] : record->labApps) {
+    if (lab.appId != appId) continue;
+    Log(kLogInfo, "GetAppLabIndexByAppId") << "GetAppLabIndexByAppId found appId:" << appId << ", appIndex:" << index;
+    return index;
+  }
+  Log(kLogInfo, "GetAppLabIndexByAppId") << "GetAppLabIndexByAppId not found appId:" << appId << ", appRunningEnv:" << env;
   return -1;
 }
 
@@ -146,7 +150,7 @@ void VexaInterfaceImplV2::SetHoverApps(std::vector<HoverLinkAppInfo> apps) {
 
 bool VexaInterfaceImplV2::GetHoverLinkAppInfo(const Text& hoverUrl, Text& appId) {
   ModuleLock::Hold lock;
-  Log(kLogInfo, "GetHoverLinkAppInfo") << ":, hoverUrl:" << LengthForLog(hoverUrl)
+  Log(kLogInfo, "GetHoverLinkAppInfo") << ", hoverUrl:" << LengthForLog(hoverUrl)
                                        << ", status:" << static_cast<int32_t>(mHoverAppState);
   if (hoverUrl.IsEmpty()) return false;
   if (mHoverAppState == HoverAppState::NotRequested || mHoverAppState == HoverAppState::Failed)
@@ -171,7 +175,7 @@ bool VexaInterfaceImplV2::FindInternalHoverAppInfo(const Text& hoverUrl, HoverLi
     });
     if (!byPattern && !byDomain) continue;
     Log(kLogInfo, "FindInternalHoverAppInfo")
-        << (byPattern ? ":, regex matched, appId:" : ":, domain matched, appId:") << candidate.id;
+        << (byPattern ? ", regex matched, appId:" : ", domain matched, appId:") << candidate.id;
     app = candidate;
     return true;
   }
@@ -207,7 +211,7 @@ void VexaInterfaceImplV2::SendInternalHoverApps() {
 bool VexaInterfaceImplV2::OpenUrlInSystemBrowser(const Text& url, VExaRunningEnv env) {
   if (url.IsEmpty()) return false;
   if (!VexaUtil::IsHttpOrHttps(url)) {
-    Log(kLogInfo, "OpenUrlInSystemBrowser") << ":, not http or https scheme";
+    Log(kLogInfo, "OpenUrlInSystemBrowser") << ", not http or https scheme";
     return false;
   }
   if (IsMeetingEnv(env) || env == kWaitingRoomEnv) return SendToPt(ProcessMessage::OpenUrlInSystemBrowser, url);

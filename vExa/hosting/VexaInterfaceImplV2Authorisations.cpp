@@ -20,16 +20,16 @@ bool ShowsOrOpens(const std::shared_ptr<AppCommonInst>& instance, const Text& ap
 }  // namespace
 
 bool VexaInterfaceImplV2::OnRequestInstallApp(const VexaAuthInfo& info) {
-  Log(kLogInfo, "OnRequestInstallApp") << ": appId:" << info.appId << ", lauchMode:" << info.launchMode
+  Log(kLogInfo, "OnRequestInstallApp") << " appId:" << info.appId << ", lauchMode:" << info.launchMode
                                        << ", installUrl IsEmpty:" << info.installUrl.IsEmpty();
   if (info.launchMode != kLaunchModeInClientInstall || info.installUrl.IsEmpty()) return false;
   const AppSinkPtr sink = GetAppSink(info.webviewId);
   if (!sink) {
-    Log(kLogInfo, "OnRequestInstallApp") << ": appSink is nullptr";
+    Log(kLogInfo, "OnRequestInstallApp") << " appSink is nullptr";
     return false;
   }
   if (!ShowsOrOpens(GetAppCommonInst(info.webviewId), info.appId)) {
-    Log(kLogInfo, "OnRequestInstallApp") << ": another app has the web view";
+    Log(kLogInfo, "OnRequestInstallApp") << " another app has the web view";
     return false;
   }
   bool handled = false;
@@ -58,11 +58,11 @@ void VexaInterfaceImplV2::OnGetVexaAuthInfo(const Text& requestId, VExaRunningEn
   Text callRequestId;
   J2CAPIInfo call;  // stays empty when the host has asked, and no page
   core->TakePendingWebRequest(requestId, callRequestId, call);
-  Log(kLogInfo, "OnGetVexaAuthInfo") << ":, reqId:" << requestId << ", webviewId:" << call.webviewId
+  Log(kLogInfo, "OnGetVexaAuthInfo") << ", reqId:" << requestId << ", webviewId:" << call.webviewId
                                      << ", appId:" << info.appId << ", launchMode:" << info.launchMode
                                      << ", bSuccess:" << success;
   if (core->IsGone(call.Page())) {
-    Log(kLogInfo, "OnGetVexaAuthInfo") << ": the page that asked is gone";
+    Log(kLogInfo, "OnGetVexaAuthInfo") << " the page that asked is gone";
     return;
   }
   const AuthResultInfo result{true, info.appId, {}, info.code, info.state, info.redirectUrl, {}, info.webviewId};
@@ -90,20 +90,20 @@ void VexaInterfaceImplV2::OnGetVexaAuthInfo(const Text& requestId, VExaRunningEn
 
 bool VexaInterfaceImplV2::HandleVexaAuthorizeResult(const J2CAPIInfo& call, const AuthResultInfo& info,
                                                     VExaRunningEnv env) {
-  Log(kLogInfo, "HandleVexaAuthorizeResult") << ": appId:" << info.clientId << ", authWebviewId:" << info.authWebviewId
+  Log(kLogInfo, "HandleVexaAuthorizeResult") << " appId:" << info.clientId << ", authWebviewId:" << info.authWebviewId
                                              << ", result:" << info.result;
   auto instance = GetAppCommonInst(call.webviewId);
   const Text asker = instance ? instance->RequestingWebviewId() : Text();
   const AppSinkPtr sink = GetAppSink(asker);
   if (!sink) return false;
   if (!ShowsOrOpens(GetAppCommonInst(asker), info.clientId)) {
-    Log(kLogInfo, "HandleVexaAuthorizeResult") << ": another app has the web view that asked";
+    Log(kLogInfo, "HandleVexaAuthorizeResult") << " another app has the web view that asked";
     return false;
   }
   bool handled = false;
   sink.Call(&IVexaSink::OnAuthorizeResult, asker, AuthorizeNotice{info.result, info.clientId, call.webviewId}, handled);
   if (!handled) {
-    Log(kLogInfo, "HandleVexaAuthorizeResult") << ": not handled";
+    Log(kLogInfo, "HandleVexaAuthorizeResult") << " not handled";
     return false;
   }
   VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();

@@ -9,7 +9,7 @@ namespace quol_apps {
 
 // Whatever is kept under a PageRef needs no word here: it is asked, when its time comes, whether that page is gone.
 void VexaInterfaceImplV2::EndPage(const Text& webviewId, const Text& appId) {
-  Log(kLogInfo, "EndPage") << ":, webviewId:" << webviewId << ", appId:" << appId;
+  Log(kLogInfo, "EndPage") << ", webviewId:" << webviewId << ", appId:" << appId;
   VexaInterfaceImpl::GetInstance()->RemoveRunningAppsByWebviewId(webviewId);
   ForgetJsCalls(webviewId);
   std::vector<Text> bridgeCalls;

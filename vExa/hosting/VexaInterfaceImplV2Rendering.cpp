@@ -35,7 +35,7 @@ void AnnounceRenderedApp(const Text& appId, const Text& renderingWebviewId, VExa
 
 // The camera's answer is there at once.
 bool Answer(bool done, int32_t& code) {
-  if (done) code = 0;
+  if (done) code = JsError::Ok;
   return true;
 }
 
@@ -122,7 +122,7 @@ bool VexaInterfaceImplV2::OnJ2cRunRenderingContextForControllerMode(const Text& 
   child.webviewId = GetRenderingWebviewId(parentWebviewId);
   if (!GetTolvaWebViewById(child.webviewId)) child = CreateRenderingWebview(parentWebviewId, is1080p, frameRate);
   Log(kLogInfo, "OnJ2cRunRenderingContextForControllerMode")
-      << ": cef webviewId:" << child.webviewId << ", parent webviewId:" << parentWebviewId
+      << " cef webviewId:" << child.webviewId << ", parent webviewId:" << parentWebviewId
       << ", errorCode:" << child.errorCode;
   if (child.errorCode == kNoOffScreenWebViews) return leaveToHost();
   if (child.errorCode != 0 || child.webviewId.IsEmpty()) return true;
@@ -133,7 +133,7 @@ bool VexaInterfaceImplV2::OnJ2cRunRenderingContextForControllerMode(const Text& 
   const bool opens = OpenApp(child.webviewId, OpenAppParam(call.appId, kOpenByHost, env), nullptr);
   // Either page may have ended during the calls out.
   if (!opens || !IsRenderingWebView(child.webviewId) || VexaInterfaceImpl::GetInstance()->IsGone(call.Page())) {
-    Log(kLogInfo, "OnJ2cRunRenderingContextForControllerMode") << ": not started, opens:" << opens;
+    Log(kLogInfo, "OnJ2cRunRenderingContextForControllerMode") << " not started, opens:" << opens;
     ClearRenderingContext(parentWebviewId);
     return true;
   }
@@ -167,7 +167,7 @@ bool VexaInterfaceImplV2::OnJ2cClearRenderingContext(const Text& requestId, cons
   code = JsError::Failed;
   if (IsCamera(view)) {
     const Text renderingWebviewId = GetLayersCefWebviewId(webviewId);
-    Log(kLogInfo, "OnJ2cClearRenderingContext") << ":, bNewLayersCefWebview:" << !renderingWebviewId.IsEmpty();
+    Log(kLogInfo, "OnJ2cClearRenderingContext") << ", bNewLayersCefWebview:" << !renderingWebviewId.IsEmpty();
     if (!renderingWebviewId.IsEmpty()) {
       EndRenderingContextOfRenderingWebView(renderingWebviewId);
       return Answer(true, code);

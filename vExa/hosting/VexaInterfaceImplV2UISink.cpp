@@ -36,10 +36,10 @@ WebViewBridgeMessage JsSdkBridgeMessage(const Text& appId, const Text& message) 
 bool VexaInterfaceImplV2::PostJsonMsgToWebview(const Text& webviewId, const Text& message) {
   const HostPtr<ITolvaWebView> webview = GetTolvaWebViewById(webviewId);
   if (!webview) {
-    Log(kLogInfo, "PostJsonMsgToWebview") << ":webviewGuid" << webviewId << ", cannot get webview";
+    Log(kLogInfo, "PostJsonMsgToWebview") << "webviewGuid" << webviewId << ", cannot get webview";
     return false;
   }
-  if (RunNative2Js(webview, message)) return true;
+  if (RespJsResultToWebview(webview, message)) return true;
   Log(kLogFailure, "PostJsonMsgToWebview") << "fail to parse json data";
   return false;
 }
@@ -84,7 +84,7 @@ void VexaInterfaceImplV2::OnPostJsEventToApp(const Text& appId, const Text& webv
 
 // --- contexts
 
-OpenAppResult VexaInterfaceImplV2::ComposeOpenAppResult(const VexaContext& context) {
+OpenAppResult VexaInterfaceImplV2::FillOpenAppResult(const VexaContext& context) {
   OpenAppResult result;
   result.appId = context.appId;
   result.appName = context.displayName;
@@ -124,7 +124,7 @@ OpenAppResult VexaInterfaceImplV2::ComposeOpenAppResult(const VexaContext& conte
 
 void VexaInterfaceImplV2::OnGetAppContextDone(const Text& requestId, VExaRunningEnv env, const VexaContext& context) {
   ModuleLock::Hold lock;
-  Log(kLogInfo, "OnGetAppContextDone") << ":, reqId:" << requestId << ", runningEnv:" << env
+  Log(kLogInfo, "OnGetAppContextDone") << ", reqId:" << requestId << ", runningEnv:" << env
                                        << ", appId:" << context.appId << ", name:" << context.displayName
                                        << ", purpose:" << context.openPurpose;
   const Text webviewId = GetWebviewIdByReqId(RequestType::AppOpen, requestId, true);
@@ -141,7 +141,7 @@ void VexaInterfaceImplV2::OnPreOpenContextDone(const Text& requestId, VExaRunnin
   const HostPtr<IVexaServiceGlobalSink> sink = FindGlobalSinkByReqId(requestId);
   if (!sink) {
     if (purpose == kOpenById || purpose == kOpenToRefresh || purpose == kOpenAgain) return;
-    Log(kLogInfo, "OnGetAppContextDone") << ":, handled by common UI sink";
+    Log(kLogInfo, "OnGetAppContextDone") << ", handled by common UI sink";
     return HostPtr(mLegacyCommonUISink).Call(&IVexaCommonUISink::OnGetAppContextDone, requestId, env, context);
   }
   OpenAppParam param(context.appId, purpose, env, context.invitationUUID);
@@ -149,7 +149,7 @@ void VexaInterfaceImplV2::OnPreOpenContextDone(const Text& requestId, VExaRunnin
   ForgetPreOpen(requestId);
 
   VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env);
-  OpenAppResult result = ComposeOpenAppResult(context);
+  OpenAppResult result = FillOpenAppResult(context);
   if (helper && !result.canOpenApp) helper->ShowAppDetail(context, env);
   result.extraText = context.homeUrl;
   result.extraMap = context.headers;
@@ -163,7 +163,7 @@ void VexaInterfaceImplV2::OnPreOpenContextDone(const Text& requestId, VExaRunnin
 void VexaInterfaceImplV2::OnGetVexaLauncherContext(const Text& requestId, const VexaContext& context) {
   ModuleLock::Hold lock;
   const Text webviewId = GetWebviewIdByReqId(RequestType::LauncherOpen, requestId, true);
-  Log(kLogInfo, "OnGetVexaLauncherContext") << ":, reqId:" << requestId << ", webviewId:" << webviewId;
+  Log(kLogInfo, "OnGetVexaLauncherContext") << ", reqId:" << requestId << ", webviewId:" << webviewId;
   if (webviewId.IsEmpty())
     HostPtr(mLegacyCommonUISink).Call(&IVexaCommonUISink::OnGetVexaLauncherContext, requestId, context);
   else if (auto instance = GetAppCommonInst(webviewId))
@@ -178,7 +178,7 @@ void VexaInterfaceImplV2::OnGetVexaLauncherContext(const Text& requestId, const 
 void VexaInterfaceImplV2::OnUrlVerified(const Text& requestId, const Text& appId, const Text& urlFromClient,
                                         const Text& urlFromServer, bool verified) {
   ModuleLock::Hold lock;
-  Log(kLogInfo, "OnUrlVerified") << ":, reqId:" << requestId << ", appId:" << appId << ", verified:" << verified
+  Log(kLogInfo, "OnUrlVerified") << ", reqId:" << requestId << ", appId:" << appId << ", verified:" << verified
                                  << ", urlFromClient:" << LengthForLog(urlFromClient)
                                  << ", urlFromServer:" << LengthForLog(urlFromServer);
   const Text webviewId = GetWebviewIdByReqId(RequestType::UrlCheck, requestId, true);
@@ -191,7 +191,7 @@ void VexaInterfaceImplV2::OnUrlVerified(const Text& requestId, const Text& appId
   const auto page = instance->PageOfNavigation(urlFromClient);
   const bool isCurrent = page == instance->ShownPage() ? instance->Stays(appId) : page->AppId() == appId;
   if (!isCurrent) {
-    Log(kLogInfo, "OnUrlVerified") << ":, refused, another app has come";
+    Log(kLogInfo, "OnUrlVerified") << ", refused, another app has come";
   } else if (!verified) {
     instance->OnNavigationDropped(urlFromClient);
     instance->Log403ErrorToDevToolsConsole(urlFromClient);
@@ -279,7 +279,7 @@ void VexaInterfaceImplV2::OnChatAppStatusChange(const ChatAppStatus& status) {
 
 void VexaInterfaceImplV2::OnRefreshApp(const Text& appId, const Text& webviewId) {
   ModuleLock::Hold lock;
-  Log(kLogInfo, "OnRefreshApp") << ":, appId:" << appId << ", webviewId:" << webviewId;
+  Log(kLogInfo, "OnRefreshApp") << ", appId:" << appId << ", webviewId:" << webviewId;
   if (auto instance = GetAppCommonInst(webviewId)) {
     instance->RefreshApp(kRefreshHome);
     Log(kLogInfo, "OnRefreshApp") << ", handled by App common inst";

@@ -20,14 +20,14 @@ namespace {
 
 Text IdOf(ITolvaWebView* webview, const char* event) {
   if (webview) return HostPtr(webview).Call(&ITolvaWebView::GetWebviewId);
-  Log(kLogInfo, event) << ":, nullptr!";
+  Log(kLogInfo, event) << ", nullptr!";
   return {};
 }
 
 bool IsHybridAppFromLocalResources(HostPtr<ITolvaWebView> webview) {
   TolvaHybridAppInfo info;
   webview.Call(&ITolvaWebView::GetHybridAppInfo, info);
-  return info.state == 1;
+  return info.state == TolvaHybridAppInfo::kFromLocalResources;
 }
 
 // A link into a meeting goes to the main client, which joins.
@@ -69,21 +69,21 @@ void VexaInterfaceImplV2::OnTolvaWebViewInstCreated(ITolvaWebView* webview, bool
   const Text webviewId = IdOf(webview, "OnTolvaWebViewInstCreated");
   auto instance = GetAppCommonInst(webviewId);
   if (!instance) return;
-  Log(kLogInfo, "OnTolvaWebViewInstCreated") << ":, success:" << success;
+  Log(kLogInfo, "OnTolvaWebViewInstCreated") << ", success:" << success;
 }
 
 void VexaInterfaceImplV2::OnTolvaWebViewInstDestroyed(ITolvaWebView* webview) {
   ModuleLock::Hold lock;
   const Text webviewId = IdOf(webview, "OnTolvaWebViewInstDestroyed");
   if (webviewId.IsEmpty()) return;
-  Log(kLogInfo, "OnTolvaWebViewInstDestroyed") << ":,webviewId:" << webviewId;
+  Log(kLogInfo, "OnTolvaWebViewInstDestroyed") << ",webviewId:" << webviewId;
   if (auto instance = GetAppCommonInst(webviewId)) {
     // First of all, so that nothing is loaded or reported here any more.
     instance->Detach();
     mAppInsts.erase(webviewId);
     VexaServiceHelper* meeting = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(kMeetingEnv);
     if (instance->FirstOpen().openPurpose == kOpenSidecar && meeting)
-      meeting->TriggerJsEventOnCollaborateChange(instance->AppId(), 4);
+      meeting->TriggerJsEventOnCollaborateChange(instance->AppId(), kCollaborateEndSidecar);
     instance->Close();
   } else {
     EndPage(webviewId, {});
@@ -114,7 +114,7 @@ void VexaInterfaceImplV2::OnNavigateStart(ITolvaWebView* webview, const Text& ur
              ReplaceLauncherNavigation(*instance, page, url)) {
     allowState = kNavigateRefuse;
   }
-  Log(kLogInfo, "OnNavigateStart") << ":, url:" << kMasked << ", reqId:" << requestId
+  Log(kLogInfo, "OnNavigateStart") << ", url:" << kMasked << ", reqId:" << requestId
                                    << ", allowNavigateState:" << allowState << ", handled:" << handled;
 }
 
@@ -133,7 +133,7 @@ int32_t VexaInterfaceImplV2::DecideNavigation(AppCommonInst& instance, const App
   const HostPtr<ITolvaWebView> webview = instance.Webview();
   if (!webview) return kNavigateRefuse;
   if (&page == instance.ShownPage().get() && IsHybridAppFromLocalResources(webview)) {
-    Log(kLogInfo, "VerifyUrl") << ":load load app not verify domain to marketplace.";
+    Log(kLogInfo, "VerifyUrl") << "load load app not verify domain to marketplace.";
     return kNavigateRefuse;
   }
 
@@ -191,7 +191,7 @@ void VexaInterfaceImplV2::OnIframeNavigateStart(ITolvaWebView* webview, const Te
   if (!instance || !instance->Webview() || url.IsEmpty()) return;
   handled = true;
   allowState = MayShowIframe(*instance, url) ? kNavigateAllow : kNavigateRefuse;
-  Log(kLogInfo, "OnIframeNavigateStart") << ":, url:" << LengthForLog(url) << ", reqId:" << requestId
+  Log(kLogInfo, "OnIframeNavigateStart") << ", url:" << LengthForLog(url) << ", reqId:" << requestId
                                          << ", allowNavigateState:" << allowState << ", handled:" << handled;
 }
 
@@ -218,7 +218,7 @@ bool VexaInterfaceImplV2::MayShowIframe(AppCommonInst& instance, const Text& url
 }
 
 void VexaInterfaceImplV2::OnNavigateFinish(ITolvaWebView* webview, const Text& url, int32_t errorCode, int32_t httpStatus) {
-  Log(kLogInfo, "OnNavigateFinish") << ":, url=" << kMasked << ", errCode=" << errorCode << ", httpstatus=" << httpStatus;
+  Log(kLogInfo, "OnNavigateFinish") << ", url=" << kMasked << ", errCode=" << errorCode << ", httpstatus=" << httpStatus;
 }
 
 // --- pages
@@ -231,12 +231,12 @@ void VexaInterfaceImplV2::OnRecvWebMessage(ITolvaWebView* webview, const Text& m
   const Text url = instance->Webview().Call(&ITolvaWebView::GetUrl);
   const auto page = instance->ShownPage();
   if (page->IsNobodys()) {  // a call without an app id would pass every check
-    Log(kLogInfo, "OnRecvWebMessage") << ":, dropped, the page is no app's";
+    Log(kLogInfo, "OnRecvWebMessage") << ", dropped, the page is no app's";
     return;
   }
   const Text requestId = Kor::KorGUID().ToText();
   handled = CallFromPage({page->AppId(), url, message, {}, webviewId, page->RunningEnv()}, RequestType::JsCall, requestId);
-  Log(kLogInfo, "OnRecvWebMessage") << ":, message:" << LengthForLog(message) << ", jsReqId:" << requestId
+  Log(kLogInfo, "OnRecvWebMessage") << ", message:" << LengthForLog(message) << ", jsReqId:" << requestId
                                     << ", handled:" << handled;
 }
 
@@ -299,7 +299,7 @@ void VexaInterfaceImplV2::OnWebviewRecycled(ITolvaWebView* webview) {
   auto instance = GetAppCommonInst(webviewId);
   if (!instance) return VexaInterfaceImpl::GetInstance()->RemoveRunningAppsByWebviewId(webviewId);
   instance->RemoveRunningAppRecord();
-  Log(kLogInfo, "OnWebviewRecycled") << ":, webviewId:" << webviewId;
+  Log(kLogInfo, "OnWebviewRecycled") << ", webviewId:" << webviewId;
 }
 
 void VexaInterfaceImplV2::OnWebViewRestoreStart(ITolvaWebView* webview, bool& handled) {
@@ -337,7 +337,7 @@ void VexaInterfaceImplV2::OnOsrPaint(ITolvaWebView* webview, const void* pixels,
   handled = false;
   const Text webviewId = IdOf(webview, "OnOsrPaint");
   if (!IsRenderingWebView(webviewId)) {
-    Log(kLogInfo, "OnOsrPaint") << ": not layers osr browser:" << webviewId;
+    Log(kLogInfo, "OnOsrPaint") << " not layers osr browser:" << webviewId;
     return;
   }
   const std::shared_ptr<VideoTransferSender> sender = mVideoSender;
@@ -356,7 +356,7 @@ void VexaInterfaceImplV2::OnWebViewVisibilityChange(ITolvaWebView* webview, bool
   auto instance = GetAppCommonInst(webviewId);
   if (!instance) return;
   const Text appId = instance->AppId();
-  Log(kLogInfo, "OnWebViewVisibilityChange") << ":, appId:" << appId << ", isVisible:" << visible;
+  Log(kLogInfo, "OnWebViewVisibilityChange") << ", appId:" << appId << ", isVisible:" << visible;
   if (!instance->Webview()) return;
   if (QuolAppDataCache::GetInstance()->GetRunningContextName(instance->RunningEnv(), appId, webviewId) == "inMail") {
     Log(kLogInfo, "OnWebViewVisibilityChange") << ", will trigger visibility event by mail itself.";

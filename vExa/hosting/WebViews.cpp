@@ -1,5 +1,6 @@
 #include "vExa/hosting/WebViews.h"
 
+#include "vExa/core/Log.h"
 #include "vExa/core/VexaUtil.h"
 
 namespace quol_apps {
@@ -31,10 +32,13 @@ bool HasLocalLoadMismatch(HostPtr<ITolvaWebView> webview) {
   return IsTolvaWebViewLocalLoadConfigured(webview) && !IsTolvaWebViewLocalLoadEnabled(webview);
 }
 
-bool RunNative2Js(HostPtr<ITolvaWebView> webview, const Text& message) {
+bool RespJsResultToWebview(HostPtr<ITolvaWebView> webview, const Text& message) {
   // Parsed and written anew: whatever an app or the marketplace put into the message reaches the script as JSON only.
   Json::Value script(Json::objectValue);
-  if (!VexaUtil::ParseJsonData(message, script["data"], true)) return false;
+  if (!VexaUtil::ParseJsonData(message, script["data"], true)) {
+    Log(kLogFailure, "RespJsResultToWebview") << "fail to parse json data";
+    return false;
+  }
   webview.Call(&ITolvaWebView::ExecuteScript, "window.quolSdk.native2js(" + VexaUtil::JsonToString(script) + ")");
   return true;
 }

@@ -26,6 +26,6 @@ bool IsTolvaWebViewLocalLoadEnabled(HostPtr<ITolvaWebView> webview);
 bool HasLocalLoadMismatch(HostPtr<ITolvaWebView> webview);
 
 // Hands a reply or an event to the page's SDK. False when the message is no JSON object.
-bool RunNative2Js(HostPtr<ITolvaWebView> webview, const Text& message);
+bool RespJsResultToWebview(HostPtr<ITolvaWebView> webview, const Text& message);
 
 }  // namespace quol_apps

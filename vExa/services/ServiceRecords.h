@@ -21,10 +21,12 @@ struct VexaAppInstanceInfo {
 
 // An image that a page gave: its pixels, or an encoded image in their place.
 struct VexaImageParas {
+  static constexpr int32_t kRgba = 2;
+
   int32_t width = 0;
   int32_t height = 0;
-  int32_t colorModel = 2;  // 2 is RGBA
-  int32_t stride = 0;      // pixels in a source row, padding included
+  int32_t colorModel = kRgba;
+  int32_t stride = 0;  // pixels in a source row, padding included
   int32_t bitsPerPixel = 32;
   uint32_t lifetime = 0;  // of an image that is shown: 0 the meeting, 1 the app, 2 until it is removed
   Text bitmap;
@@ -155,6 +157,15 @@ enum CollaborationFlag : uint32_t {
   kCollaborationUnconfirmed = 4,
   kCollaborationOpened = 8,  // outside the meeting's window, in the system's browser
   kCollaborationHasMessage = 16,
+};
+
+// What "onCollaborateChange" tells a page.
+enum CollaborateAction : uint32_t {
+  kCollaborateStart = 0,
+  kCollaborateEnd = 1,
+  kCollaborateJoin = 2,
+  kCollaborateLeave = 3,
+  kCollaborateEndSidecar = 4,
 };
 
 // The meeting keeps two collaborations apart. Whoever is in a breakout room may also join that of the main meeting.

@@ -20,7 +20,6 @@ namespace quol_apps {
 namespace {
 
 enum CollaborateFeatureOption : int64_t { kMayShareScreen = 1, kNeedsNoConfirmation = 4 };
-enum CollaborateAction : uint32_t { kStart, kEnd, kJoin, kLeave, kEndSidecar };
 // Whom a push, or its end, is meant for.
 enum Audience : uint32_t { kNotTold = 0, kAttendees = 1, kAll = 15 };
 
@@ -274,7 +273,7 @@ void VexaServiceHelperConf::HandleMeetingAttr(const Text& appId, const Text& att
       VexaAppInstanceInfo page;
       if (!uuid.IsEmpty() && IsApiListedByRunningApp(app, "onInviteCollaboration") && FindAppInstance(Sink().Get(), app, page))
         TriggerJsEventToApp(page, "onInviteCollaboration", ComposeMember("collaborateUUID", ToJson(uuid)));
-      return SendCollaborateChangeEvent(app, kStart, uuid);
+      return SendCollaborateChangeEvent(app, kCollaborateStart, uuid);
     }
     Text refused;
     uint32_t flags = 0;
@@ -309,7 +308,8 @@ void VexaServiceHelperConf::HandleMeetingAttr(const Text& appId, const Text& att
 
 void VexaServiceHelperConf::TriggerJsEventOnCollaborateChange(const Text& appId, uint32_t action) {
   ModuleLock::Hold hold;
-  if (action >= kJoin) SendCollaborateChangeEvent(Text(appId), action, {});  // start and end come from the meeting
+  // The start and the end come from the meeting.
+  if (action >= kCollaborateJoin) SendCollaborateChangeEvent(Text(appId), action, {});
 }
 
 void VexaServiceHelperConf::SendCollaborateChangeEvent(const Text& appId, uint32_t action, const Text& collaborateUUID) {
@@ -318,7 +318,7 @@ void VexaServiceHelperConf::SendCollaborateChangeEvent(const Text& appId, uint32
   if (!IsApiListedByRunningApp(appId, "onCollaborateChange") || !FindAppInstance(Sink().Get(), appId, page)) return;
   Json::Value data;
   if (action < std::size(kActions)) data["action"] = kActions[action];
-  if (action == kStart && !collaborateUUID.IsEmpty()) data["collaborateUUID"] = ToJson(collaborateUUID);
+  if (action == kCollaborateStart && !collaborateUUID.IsEmpty()) data["collaborateUUID"] = ToJson(collaborateUUID);
   TriggerJsEventToApp(page, "onCollaborateChange", data.isNull() ? Text() : VexaUtil::JsonToString(data));
 }
 

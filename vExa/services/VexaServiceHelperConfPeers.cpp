@@ -216,6 +216,7 @@ void VexaServiceHelperConf::HandleJ2cShareMyEmailRequestResult(uint32_t requeste
   if (!Meeting() || !Meeting()->GetUserEmailText(requesterId, identity) || identity.IsEmpty()) return;
   const auto report = [requesterId, app, identity](const Text& token) {
     if (token.IsEmpty() || !Meeting()) return;
+    Log(kLogInfo, "ReportShareMyEmailRequestResult") << ", start";
     auto request =
         VexaWebApiAccessor::NewRequest<MyMarketplaceVexaReportShareMyEmailResult>(app, kMeetingEnv, kTokenOfMeetingUser);
     request->requestorId_ = requesterId;
