@@ -145,7 +145,10 @@ void VexaInterfaceImplV2::OpenAppByContext(const Text& webviewId, const OpenAppP
     instance->OpenAppByContext(param, context);
     return;
   }
+  // The host has given the sink already, and may take it back while it is asked for the web view.
+  const auto coming = mComingSinks.emplace(webviewId, sink);
   const HostPtr<ITolvaWebView> webview = GetTolvaWebViewById(webviewId);
+  sink = mComingSinks.extract(coming).mapped();
   if (!webview) {
     Log(kLogFailure, "OpenAppByContext") << ", cannot get webview";
     return;
@@ -163,6 +166,8 @@ bool VexaInterfaceImplV2::RefreshApp(const Text& webviewId, int32_t type, const 
 
 void VexaInterfaceImplV2::UpdateAppSink(const Text& webviewId, IVexaSink* sink) {
   ModuleLock::Hold lock;
+  for (auto& [comingWebviewId, comingSink] : mComingSinks)
+    if (comingWebviewId == webviewId) comingSink = sink;
   if (auto instance = GetAppCommonInst(webviewId)) return instance->SetSink(sink);
   SinkSlot<IVexaSink>::AwaitRemoved();
 }

@@ -219,6 +219,8 @@ class VexaInterfaceImplV2 : public IVexaCommon, public ITolvaWebViewInstSink, pu
   SinkSlot<IVexaWebviewDelegate> mVexaWebviewDelegate;
   SinkSet<IVexaServiceGlobalSink> mGivenGlobalSinks;  // until RemoveVexaGlobalSink, whether or not they wait for an answer
   std::unordered_map<Text, std::shared_ptr<AppCommonInst>> mAppInsts;  // by web view
+  // By web view, the sinks whose instance is about to be made. Only the open that added an entry takes it out.
+  std::multimap<Text, IVexaSink*> mComingSinks;
   std::map<RequestType, std::unordered_map<Text, Text>> mRequests;  // request id -> web view
   std::unordered_map<Text, Text> mBridgeCallAppIds;  // request id -> app id
   HoverAppState mHoverAppState = HoverAppState::NotRequested;
