@@ -17,7 +17,7 @@ DynamicIndicatorInfo ParseDynamicIndicatorStr(const tqv::timer_update_data_t& re
   info.action = record.action;
   Kor::StringToUInt64(record.senderTime, info.senderTime);
   Kor::StringToUInt64(record.time, info.timeSync);
-  if (!GetConfInstUserAttr(confInstType, 0, record.userId, info.userId)) return info;
+  if (!GetConfInstUserAttr(confInstType, kCollaborationHere, record.userId, info.userId)) return info;
 
   Json::Value data;
   if (!VexaUtil::ParseJsonData(record.data, data, true)) {

@@ -9,6 +9,7 @@
 #include "vExa/services/AutoOpenStore.h"
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/MediaPolicies.h"
 #include "vExa/services/ProcessMessages.h"
 #include "vExa/webservice/IWebServiceDelegate.h"
 #include "vExa/webservice/QuolAppWebService.h"
@@ -16,10 +17,12 @@
 namespace quol_apps {
 namespace {
 
-// 461, the selected camera, belongs to neither.
-const std::set<int32_t> kAudioPolicies = {279, 355, 390, 391, 419, 422, 453, 457};
-const std::set<int32_t> kVideoPolicies = {211, 221, 241, 346, 378};
-constexpr int32_t kCameraPolicy = 461;
+// The selected camera belongs to neither.
+const std::set<int32_t> kAudioPolicies = {kAudioProfilePolicy,      kSecondAudioProfilePolicy, kStereoPolicy,
+                                          kHighFidelityMusicPolicy, kEchoCancellationPolicy,   kNoiseSuppressionPolicy,
+                                          kSpeakerPolicy,           kMicrophonePolicy};
+const std::set<int32_t> kVideoPolicies = {kHDVideoPolicy, kHideNonVideoPolicy, kMirrorVideoPolicy, kParticipantNamesPolicy,
+                                          kOriginalRatioPolicy};
 
 // Policies and the client's own events concern a whole process: one helper in each listens.
 bool ListensForProcess(uint32_t serviceType) { return serviceType == kMainClientService || serviceType == kMeetingService; }

@@ -217,4 +217,6 @@ IVexaService* GetVexaServiceHelper(VExaRunningEnv runningEnv);
 // In a meeting, or for any other environment: is the main client's meeting running?
 bool IsDelegateStateReady(VExaRunningEnv runningEnv);
 
+inline constexpr int32_t kNotifiedLabApp = 20;  // its index among the lab apps; GetEnvRecordText20 gives its id
+
 }  // namespace quol_apps

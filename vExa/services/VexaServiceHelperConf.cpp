@@ -21,8 +21,6 @@
 namespace quol_apps {
 namespace {
 
-constexpr int32_t kNotifiedLabApp = 20;
-
 VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
 QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
 IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }

@@ -249,7 +249,8 @@ class VexaServiceHelperConf : public VexaServiceHelper {
 
   // --- Between participants: the instances of one app talk through the meeting
   enum PeerCommand : uint32_t { kAppData = 1, kEmailRequest = 2, kEmailResult = 3, kSharedBackground = 4 };
-  bool SendVexaCmdMessage(uint32_t receiverId, const Text& appId, uint32_t type, const Text& payload);  // to 0: everybody
+  static constexpr uint32_t kToEverybody = 0;  // in place of a receiver's id
+  bool SendVexaCmdMessage(uint32_t receiverId, const Text& appId, uint32_t type, const Text& payload);
   void OnVexaCmdDataReceived(uint32_t senderId, const std::map<Text, Text>& command);
   static Text ComposeParticipantEmailResult(uint32_t userId, uint32_t code, const Text& email);
   void ForwardMessageToConnectApp(const Text& appId, const Text& payload);

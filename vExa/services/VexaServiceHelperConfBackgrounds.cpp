@@ -57,7 +57,7 @@ bool VexaServiceHelperConf::ShareVirtualBackground(const Text& file, const Text&
   enum Target : uint32_t { kEverybody = 0, kSome = 3 };
   ModuleLock::Hold hold;
   const Text path = file, appId = app;
-  const std::vector<uint32_t> userIds = target == kEverybody ? std::vector<uint32_t>{0} : receivers;
+  const std::vector<uint32_t> userIds = target == kEverybody ? std::vector<uint32_t>{kToEverybody} : receivers;
   if ((target != kEverybody && target != kSome) || userIds.empty() || appId.IsEmpty() || !Meeting()) return false;
   if (!path.IsEmpty() && !Kor::CFileName(path).IsExists()) return false;
   mVBSharingApps.insert(appId);

@@ -346,7 +346,7 @@ Text VexaServiceHelperConf::GetAppInvitationSentNotice() {
 
 bool VexaServiceHelperConf::SendFileToMeetingChat(const Text& path, uint32_t target, Text& uploadId) {
   return !path.IsEmpty() && Kor::CFileName(path).IsExists() && Meeting() &&
-         Meeting()->UploadMeetingFile(path, 0, target, uploadId);
+         Meeting()->UploadMeetingFile(path, kToEverybody, target, uploadId);
 }
 
 // True: `send` follows, once, with where the picture is; or without a picture, when the upload fails.
@@ -398,7 +398,7 @@ bool VexaServiceHelperConf::SendAppInvitationToAll(const VexaShareInfo& info, co
   if (UploadInvitationPicture(invitation, target,
                               [=, this](const VexaShareInfo& ready) { SendAppInvitationToAll(ready, text, target); }))
     return true;
-  if (!SendInvitation(invitation, text, target, 0)) return false;
+  if (!SendInvitation(invitation, text, target, kToEverybody)) return false;
   const char* mode = !isWebinar ? "" : target == kChatPanelists ? "panelists" : "everyone";
   TriggerJsEventSendAppInvitation(Sink().Get(), invitation.appId,
                                   ComposeAppInvitationJson(invitation.invitationUUID, GetInvitedUserCount(target), mode));

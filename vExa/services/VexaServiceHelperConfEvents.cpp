@@ -13,12 +13,14 @@
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/DynamicIndicator.h"
 #include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/MediaPolicies.h"
 #include "vExa/services/VexaServiceHelperConf.h"
 
 namespace quol_apps {
 namespace {
 
-constexpr int32_t kCameraPolicy = 461;
+// What the window reports besides the views themselves.
+enum ViewSwitch : int32_t { kFullScreenOn = 4, kFullScreenOff = 5, kHostsOrderOn = 21, kHostsOrderOff = 22 };
 
 VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
 QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
@@ -294,8 +296,8 @@ void VexaServiceHelperConf::TriggerJsEventOnMeetingViewChange(int32_t viewCode) 
   if (!IsApiListedByAnyRunningApp("onMeetingViewChange")) return;
   Json::Value data;
   switch (viewCode) {
-    case 4: case 5: data["fullScreen"] = viewCode == 4; break;
-    case 21: case 22: data["followHostsVideoOrder"] = viewCode == 21; break;
+    case kFullScreenOn: case kFullScreenOff: data["fullScreen"] = viewCode == kFullScreenOn; break;
+    case kHostsOrderOn: case kHostsOrderOff: data["followHostsVideoOrder"] = viewCode == kHostsOrderOn; break;
     default:
       const Text view = MeetingJsSdkHandler::GetMeetingViewName(static_cast<uint32_t>(viewCode));
       if (!view.IsEmpty()) data["view"] = ToJson(view);

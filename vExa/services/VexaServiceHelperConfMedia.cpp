@@ -10,6 +10,7 @@
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/MediaPolicies.h"
 #include "vExa/services/VexaServiceHelperConf.h"
 
 namespace quol_apps {
@@ -62,11 +63,11 @@ IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
 struct DeviceKind {
   const char* name;
   uint32_t selection;  // as GetSelectedAudioDevice takes it
-  int32_t policy;      // the system's own choice counts as selected
+  MediaPolicy usesSystemDevice;
   bool (IConfAppDelegate::*list)(std::vector<AudioDeviceRecord>&);
 };
-constexpr DeviceKind kSpeakers = {"speaker", 0, 446, &IConfAppDelegate::GetSpeakerDevices};
-constexpr DeviceKind kMicrophones = {"microphone", 1, 445, &IConfAppDelegate::GetMicrophoneDevices};
+constexpr DeviceKind kSpeakers = {"speaker", 0, kSystemSpeakerPolicy, &IConfAppDelegate::GetSpeakerDevices};
+constexpr DeviceKind kMicrophones = {"microphone", 1, kSystemMicrophonePolicy, &IConfAppDelegate::GetMicrophoneDevices};
 
 std::vector<AudioDeviceRecord> ListDevices(const DeviceKind& kind) {
   std::vector<AudioDeviceRecord> handedOut;
@@ -81,7 +82,7 @@ Json::Value ComposeDevices(const DeviceKind& kind) {
   Text systemId, systemName;
   if (Meeting()) Meeting()->GetSelectedAudioDevice(kind.selection, systemId, systemName);
   systemName.Trim();
-  const bool usesSystem = Kor::QueryBooleanPolicyValueFromMemory(kind.policy);
+  const bool usesSystem = Kor::QueryBooleanPolicyValueFromMemory(kind.usesSystemDevice);
   const std::string prefix = kind.name;
   Json::Value array(Json::arrayValue);
   for (const AudioDeviceRecord& device : ListDevices(kind)) {
@@ -250,11 +251,13 @@ Text VexaServiceHelperConf::ComposeVideoSettingsJson(const std::vector<int32_t>&
     IConfAppDelegate* meeting = Meeting();
     if (!meeting || !Sink()) return {};
     switch (policy) {
-      case 211: json["hdVideo"] = meeting->IsHDVideoEnabled(0); break;
-      case 221: json["hideNonVideoParticipants"] = meeting->IsHideNonVideoParticipants(); break;
-      case 241: json["mirrorMyVideo"] = meeting->IsMirrorMyVideoEnabled(); break;
-      case 346: json["displayParticipantNames"] = Sink().Call(&IVexaServiceUISink::IsDisplayParticipantNames); break;
-      case 378: json["originalRatio"] = meeting->IsOriginalRatioEnabled(); break;
+      case kHDVideoPolicy: json["hdVideo"] = meeting->IsHDVideoEnabled(0); break;
+      case kHideNonVideoPolicy: json["hideNonVideoParticipants"] = meeting->IsHideNonVideoParticipants(); break;
+      case kMirrorVideoPolicy: json["mirrorMyVideo"] = meeting->IsMirrorMyVideoEnabled(); break;
+      case kParticipantNamesPolicy:
+        json["displayParticipantNames"] = Sink().Call(&IVexaServiceUISink::IsDisplayParticipantNames);
+        break;
+      case kOriginalRatioPolicy: json["originalRatio"] = meeting->IsOriginalRatioEnabled(); break;
     }
   }
   return VexaUtil::JsonToString(json);
@@ -266,13 +269,15 @@ Text VexaServiceHelperConf::ComposeAudioSettingsJson(const std::vector<int32_t>&
     IConfAppDelegate* meeting = Meeting();
     if (!meeting || !Sink()) return {};
     switch (policy) {
-      case 279: case 422: json["audioProfile"] = ToJson(meeting->GetAudioProfile()); break;
-      case 355: json["stereo"] = meeting->IsStereoEnabled(); break;
-      case 390: json["highFidelityMusic"] = meeting->IsHighFidelityMusicEnabled(); break;
-      case 391: json["echoCancellation"] = meeting->IsEchoCancellationEnabled(); break;
-      case 419: json["backgroundNoiseSuppression"] = NoiseSuppressionToJson(meeting->GetBackgroundNoiseSuppression(0)); break;
-      case 453: json["speakerDevices"] = ComposeDevices(kSpeakers); break;
-      case 457: json["microphoneDevices"] = ComposeDevices(kMicrophones); break;
+      case kAudioProfilePolicy: case kSecondAudioProfilePolicy: json["audioProfile"] = ToJson(meeting->GetAudioProfile()); break;
+      case kStereoPolicy: json["stereo"] = meeting->IsStereoEnabled(); break;
+      case kHighFidelityMusicPolicy: json["highFidelityMusic"] = meeting->IsHighFidelityMusicEnabled(); break;
+      case kEchoCancellationPolicy: json["echoCancellation"] = meeting->IsEchoCancellationEnabled(); break;
+      case kNoiseSuppressionPolicy:
+        json["backgroundNoiseSuppression"] = NoiseSuppressionToJson(meeting->GetBackgroundNoiseSuppression(0));
+        break;
+      case kSpeakerPolicy: json["speakerDevices"] = ComposeDevices(kSpeakers); break;
+      case kMicrophonePolicy: json["microphoneDevices"] = ComposeDevices(kMicrophones); break;
     }
   }
   return VexaUtil::JsonToString(json);

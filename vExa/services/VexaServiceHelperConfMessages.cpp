@@ -14,6 +14,8 @@
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/AutoOpenStore.h"
 #include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/MarketplacePushes.h"
+#include "vExa/services/MediaPolicies.h"
 #include "vExa/services/VexaServiceHelperConf.h"
 #include "vExa/services/VexaServiceHelperPt.h"
 #include "vExa/webservice/QuolAppWebService.h"
@@ -21,8 +23,6 @@
 
 namespace quol_apps {
 namespace {
-
-constexpr int32_t kCameraPolicy = 461;
 
 VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
 QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
@@ -106,16 +106,17 @@ void VexaServiceHelperConf::OnVexaNotifyMarketplaceSettingsFromPt(const Text& te
   Read(json, "eventCode", code);
   Log(kLogInfo, "OnVexaNotifyMarketplaceSettingsFromPt") << ", eventCode:" << code;
   QuolAppWebService* webService = QuolAppWebService::GetInstance();
-  switch (code) {
-    case 4034: case 4037: case 4038: case 4039: case 4041:  // the user no longer has the app
+  const PushEffect effect = EffectOfCode(code);
+  switch (effect) {
+    case PushEffect::Removal:
       webService->RemoveCachedAppHead(appId);
       std::erase_if(mAutoOpenInfos, [&](const AutoOpenAppInfo& app) { return app.appId == appId; });
       Cache()->RemoveCachedVexaToken(appId, Env());
       webService->UpdateCollaborativeApp(appId, false, Env());
       break;
-    case 4042: case 4043: webService->SetNeedSyncCollaborativeApps(); break;
-    case 4044: break;
-    case 4045: case 4046:  // the app has changed
+    case PushEffect::Notice: webService->SetNeedSyncCollaborativeApps(); break;
+    case PushEffect::HostNotice: break;
+    case PushEffect::Change:
       mAutoOpenInfosReceived = false;
       for (const VexaAppInstanceInfo& instance : ListAppInstances(Sink().Get())) {
         if (instance.appId != appId || instance.flag != 1) continue;
@@ -128,7 +129,8 @@ void VexaServiceHelperConf::OnVexaNotifyMarketplaceSettingsFromPt(const Text& te
   }
   mAutoOpenInfosReceived = false;
   Sink().Call(&IVexaServiceUISink::OnMarketplaceAppEvent, appId, appName, code);
-  if (code != 4044) VexaServiceHelper::TriggerJsEvent("onMyAppListChanged", ComposeClientEventJson(appId, code));
+  if (effect != PushEffect::HostNotice)
+    VexaServiceHelper::TriggerJsEvent("onMyAppListChanged", ComposeClientEventJson(appId, code));
 }
 
 void VexaServiceHelperConf::OnSendIpcToOpenTransferredApp(const Text& text) {

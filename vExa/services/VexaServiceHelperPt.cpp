@@ -13,12 +13,12 @@
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/MediaPolicies.h"
 #include "vExa/webservice/QuolAppWebService.h"
 
 namespace quol_apps {
 namespace {
 
-constexpr int32_t kCameraPolicy = 461;
 constexpr int32_t kStaticResourceRequest = 10;  // of the web-view framework's private service
 
 VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }

@@ -9,6 +9,7 @@
 #include "vExa/services/AutoOpenStore.h"
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/MarketplacePushes.h"
 #include "vExa/services/VexaServiceHelperPt.h"
 #include "vExa/webservice/QuolAppWebService.h"
 
@@ -20,19 +21,6 @@ constexpr size_t kMaxInvitationId = 100;
 VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
 QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
 IPtAppDelegate* MainClient() { return VexaInterfaceImpl::GetPtAppDelegate(); }
-
-enum class PushEffect { None, Removal, Notice, HostNotice, StaticResource, Detail };
-
-PushEffect EffectOfCode(int32_t code) {
-  switch (code) {
-    case 4034: case 4037: case 4038: case 4039: case 4041: return PushEffect::Removal;
-    case 4042: case 4043: return PushEffect::Notice;
-    case 4044: case 4045: case 4046: return PushEffect::HostNotice;
-    case 4047: return PushEffect::StaticResource;
-    case 4048: return PushEffect::Detail;
-  }
-  return PushEffect::None;
-}
 
 bool IsMarketplacePush(const Text& name) {
   static const std::set<Text> kNames = {
@@ -76,7 +64,8 @@ void VexaServiceHelperPt::OnVexaNotifyMarketplaceSettings(const Text& text) {
     case PushEffect::Detail:
       if (Sink()) GoToAppDetail(appId, Env());
       return;
-    case PushEffect::HostNotice: return ReportAppEvent(appId, appName, code);
+    case PushEffect::HostNotice:
+    case PushEffect::Change: return ReportAppEvent(appId, appName, code);
     case PushEffect::Removal: ForgetApp(appId); break;
     case PushEffect::Notice: break;
   }

@@ -20,7 +20,6 @@ constexpr const char* kAppContextSection = "QuolSDKChat";
 constexpr const char* kLifetimeNames[] = {"LIFETIME_MEETING", "LIFETIME_APP", "LIFETIME_FOREVER", "LIFETIME_NONE",
                                           "LIFETIME_INVALID"};
 constexpr uint32_t kInvalidLifetime = 4;
-constexpr int32_t kNotifiedLabApp = 20;
 
 VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
 QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
