@@ -29,6 +29,9 @@ struct MeetingStateCode {
   static constexpr bool EndsMeetingData(uint32_t code) { return std::ranges::count(kEndingMeetingData, code) > 0; }
 };
 
+// The user's state, the marketplace's "sns", where there is no main client or meeting to ask.
+inline constexpr int32_t kUnknownUserState = 102;
+
 // Whether apps are served: the state of the main client, and that of the meeting's app service.
 struct VexaEnableState {
   enum : int32_t {

@@ -99,7 +99,7 @@ struct MainClientState {
   std::set<Text> accountFlags;
 
   int32_t state = 0;
-  int32_t statusCode = 102;
+  int32_t statusCode = kUnknownUserState;
   int32_t option = 0;
   bool notificationSuppressed = false;
   Text clientText;

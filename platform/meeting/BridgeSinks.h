@@ -27,6 +27,29 @@ struct ConfParticipantChange {
 };
 
 struct IKorConfUIAPI {
+  enum UserCommand : uint32_t {
+    kHostChanged = 1,
+    kNameChanged = 17,
+    kAvatarChanged = 18,
+    kFeedbackChanged = 49,
+    kRoleChanged = 50,
+    kCoHostChanged = 54,
+    kBotRelationChanged = 127,
+    kControlRightsChanged = 143,
+  };
+  enum ConfEvent : uint32_t {
+    kLayoutReset = 0,
+    kMeetingJoined = 8,
+    kLeadershipModeChanged = 22,
+    kMeetingRejoined = 46,
+    kOwnerStatesChanged = 96,
+    kWaitingRoomChanged = 170,
+    kSummaryStateChanged = 278,
+    kQueryStateChanged = 282,
+    kQueryPrivilegeChanged = 286,
+  };
+  static constexpr uint32_t kWaitingRoomList = 2;  // of the lists that can change
+
   virtual ~IKorConfUIAPI() = default;
   virtual void OnUserEvent(uint32_t command, uint32_t userId) {}
   virtual void OnUserListChange(uint32_t listType, const std::vector<ConfUserListChange>& changes) {}

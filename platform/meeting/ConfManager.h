@@ -178,7 +178,8 @@ struct IConfVideo {
   virtual bool IsSending() = 0;
   virtual bool SelectedCamera(Text& deviceId) = 0;
   virtual void SelectCamera(const Text& deviceId, const Text& name, uint32_t save) = 0;
-  virtual bool SetMirror(uint32_t mode) = 0;  // 0 on, 3 off
+  enum MirrorMode : uint32_t { kMirrored = 0, kNotMirrored = 3 };
+  virtual bool SetMirror(uint32_t mode) = 0;
   virtual IVideoSettings* Settings() = 0;
 
   virtual IBackgroundList* Backgrounds() = 0;

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "platform/KorString.h"
+#include "platform/MeetingStates.h"
 #include "platform/Rect64.h"
 #include "platform/meeting/HostRecords.h"
 
@@ -76,7 +77,8 @@ struct ConfUser {
   bool isRestrictionLifted = false;
   bool isSkipped = false;  // the three count for the question whether somebody else is here
   bool isCounted = true;
-  uint32_t kind = 3;
+  static constexpr uint32_t kListedKind = 3;
+  uint32_t kind = kListedKind;
 };
 
 struct ConfWebinarAttendee {
@@ -86,7 +88,8 @@ struct ConfWebinarAttendee {
   Text identity;  // by which it is removed
   Text participantUUID;
   Text name;
-  uint32_t kind = 0;  // 0 attendee, 1 panelist
+  enum Kind : uint32_t { kAttendee = 0, kPanelist = 1 };
+  uint32_t kind = kAttendee;
   bool canTalk = false;
   bool isUnlisted = false;
 };
@@ -159,7 +162,9 @@ struct ConfLocalStatus {
   bool hasHostPrivilege = false;
   bool hasSecondPrivilege = false;
   bool followsHostsVideoOrder = false;
+  enum AppSharingLevel : uint32_t { kShareFreely = 1, kInviteHostsOnly = 3, kOpenAndInviteHosts = 5 };
   uint32_t appSharingLevel = 0;
+  static constexpr uint32_t kNotStarted = 1, kStarted = 2;  // of the summary's state and of the questions'
   uint32_t summaryState = 0;
   uint32_t queryState = 0;
   uint32_t queryRight = 0;
@@ -208,6 +213,14 @@ struct ConfAudioDevice {
   Text text3;
   uint64_t isSelected = 0;
   uint64_t value = 0;
+};
+
+// How the breakout rooms stand, and how somebody stands to one. Both kinds of rooms use the same numbers.
+struct BreakoutRoomsState {
+  enum : uint32_t { kNotOpen = 1, kOpen = 2, kClosed = 3 };
+};
+struct BreakoutUserState {
+  enum : uint32_t { kOut = 0, kEntering = 1, kIn = 2, kLeaving = 3 };
 };
 
 struct ClassicBreakoutUser {
@@ -328,7 +341,7 @@ struct MeetingIdentity {
   bool inWaitingRoom = false;
   bool hasAuthFlag = false;
   bool hasBreakoutPrivilege = false;
-  uint32_t stateCode = 102;  // 102: there is no meeting
+  uint32_t stateCode = kUnknownUserState;
 };
 
 struct MeetingInvitee {
@@ -380,7 +393,8 @@ struct MeetingShareInfo {
 struct MeetingRenderInfo {
   uint32_t width = 0;
   uint32_t height = 0;
-  uint32_t startVideoSetting = 0;  // 1: participants may start their video
+  static constexpr uint32_t kMayStartVideo = 1;  // of the participants
+  uint32_t startVideoSetting = 0;
   bool hidesNonVideo = false;
   uint32_t leadership = 0;
 };

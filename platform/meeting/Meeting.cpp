@@ -63,6 +63,8 @@ class HostModule final : public Kor::IKorMessageQueueClient {
   void* target_;
 };
 
+constexpr int kBridgeModule = 2;  // its place among the modules
+
 HostModule* Modules(int index) {
   static HostModule* const modules = new HostModule[3]{
       {"com.quolus.module.ConfApp", "quolus.class.IKorConfMgrAPI", MeetingObject::Manager, Manager()},
@@ -124,7 +126,7 @@ void TellChange(const ConfUser& user, bool joined) {
 
 void TellWaitingRoom(const ConfUser& user, uint32_t action) {
   const std::vector<ConfUserListChange> changes{{user.userId, action, user.participantUUID}};
-  Meeting::RaiseUI([=](IKorConfUIAPI& sink) { sink.OnUserListChange(2, changes); });
+  Meeting::RaiseUI([=](IKorConfUIAPI& sink) { sink.OnUserListChange(IKorConfUIAPI::kWaitingRoomList, changes); });
 }
 
 constexpr MeetingPlace kRooms[] = {MeetingPlace::Main, MeetingPlace::GreenRoom, MeetingPlace::ClassicRoom,
@@ -379,12 +381,14 @@ void Meeting::RaiseFlow(uint32_t status, uint32_t instType) {
 }
 
 int Meeting::InitBridge(int, int) {
-  SetModule(2, true);
-  return ++g_bridgeUsers, 0;
+  SetModule(kBridgeModule, true);
+  ++g_bridgeUsers;
+  return 0;
 }
 int Meeting::TermBridge(int, int) {
-  SetModule(2, false);
-  return --g_bridgeUsers, 0;
+  SetModule(kBridgeModule, false);
+  --g_bridgeUsers;
+  return 0;
 }
 int Meeting::BridgeUsers() { return g_bridgeUsers; }
 

@@ -28,7 +28,8 @@ struct IMeetingInfo {
   virtual Text ConfUserIdOf(uint32_t userId) = 0;
   virtual Text EncEmailOfConfUser(const Text& confUserId) = 0;
   virtual std::vector<MeetingInvitee> Invitees() = 0;
-  virtual std::vector<Text> People(uint32_t kind) = 0;  // 0 e-mails, 1 conference user ids
+  enum PeopleKind : uint32_t { kEmails = 0, kConfUserIds = 1 };
+  virtual std::vector<Text> People(uint32_t kind) = 0;
   virtual bool SubmitTelemetry(const quol_apps::VBTelemetryEvent& event) = 0;
 
  protected:

@@ -62,7 +62,8 @@ class Desk final : public IKorConfMgrAPI,
   }
   bool SendPhotoMessage(const Text& json, uint32_t receiverId) override {
     if (IsRefused(receiverId)) return false;
-    return State().Lock()->peerMessages.push_back({receiverId, 0, {{"", json}}}), true;
+    State().Lock()->peerMessages.push_back({receiverId, 0, {{"", json}}});
+    return true;
   }
   bool NotifyImageDownloaded() override { return Keep("NotifyImageDownloaded"); }
   bool NotifyImageReady() override { return Keep("NotifyImageReady"); }
@@ -91,13 +92,13 @@ class Desk final : public IKorConfMgrAPI,
   }
   bool CanManageNewRooms() override { return State().Lock()->canManage; }
   std::vector<NewBreakoutRoom> NewRooms() override { return State().Lock()->newRooms; }
-  uint32_t NewRoomsState() override { return AreOpen() ? 2 : 1; }
+  uint32_t NewRoomsState() override { return RoomsState(); }
   NewBreakoutRights Rights() override {
     const bool can = State().Lock()->canList;
     return {can, can};
   }
   bool MoveToRoom(uint32_t userId, uint16_t roomId) override {
-    const uint32_t state = AreOpen() ? 2 : 1;
+    const uint32_t state = AreOpen() ? BreakoutUserState::kIn : BreakoutUserState::kEntering;
     if (!MoveToMain(userId)) return false;
     return ChangeNewRoom(roomId, [=](NewBreakoutRoom& room) {
       const NewBreakoutUser user{userId, state, roomId, true};
@@ -145,7 +146,7 @@ class Desk final : public IKorConfMgrAPI,
   }
   uint32_t NextNumber() override { return State().Lock()->nextRoomNumber; }
   uint32_t MaxRooms() override { return State().Lock()->maxRooms; }
-  uint32_t RoomsState() override { return AreOpen() ? 2 : 1; }
+  uint32_t RoomsState() override { return AreOpen() ? BreakoutRoomsState::kOpen : BreakoutRoomsState::kNotOpen; }
   bool AreRoomsReady() override { return State().Lock()->roomsReady; }
   bool UsesFlow() override { return State().Lock()->usesFlow; }
   bool CanListRooms() override { return State().Lock()->canList; }
@@ -171,11 +172,13 @@ class Desk final : public IKorConfMgrAPI,
   void ClearPendingChanges() override { Keep("ClearPendingChanges"); }
   bool ReadOptions(ClassicBreakoutOptions& options) override {
     if (IsRefused()) return false;
-    return options = State().Lock()->classicOptions, true;
+    options = State().Lock()->classicOptions;
+    return true;
   }
   bool WriteOptions(const ClassicBreakoutOptions& options) override {
     if (IsRefused()) return false;
-    return State().Lock()->classicOptions = options, true;
+    State().Lock()->classicOptions = options;
+    return true;
   }
   bool StartRooms() override { return Open(true); }
   bool StartRoomsByFlow() override { return Open(true); }
@@ -190,7 +193,7 @@ class Desk final : public IKorConfMgrAPI,
   bool AssignToRoom(const Text& participantUUID, const Text& roomId) override {
     if (IsRefused()) return false;
     TakeOut(participantUUID);
-    const uint32_t state = AreOpen() ? 2 : 1;
+    const uint32_t state = AreOpen() ? BreakoutUserState::kIn : BreakoutUserState::kEntering;
     return ChangeClassicRoom(roomId, [&](ClassicBreakoutRoom& room) { room.users.push_back({participantUUID, state}); });
   }
   void NotifyAction(uint32_t action, const Text& text1, const Text& text2, uint32_t value) override {
@@ -204,7 +207,8 @@ class Desk final : public IKorConfMgrAPI,
   uint32_t ContentState() override { return State().Lock()->contentState; }
   uint32_t SetContentState(uint32_t value) override {
     if (IsRefused()) return 0;
-    return State().Lock()->contentState = value, 1;
+    State().Lock()->contentState = value;
+    return 1;
   }
   IPinning* Pinning() override { return Given<IPinning>(MeetingObject::Pinning, this); }
   void NotifyCollaborationState() override { Keep("NotifyCollaborationState"); }
@@ -226,7 +230,7 @@ class Desk final : public IKorConfMgrAPI,
   }
 
   uint32_t MaxRoomCount() override { return State().Lock()->maxRooms; }
-  uint32_t RoomCapacity() override { return 200; }
+  uint32_t RoomCapacity() override { return kRoomCapacity; }
   bool AddNewRoom(const Text& name) override {
     if (IsRefused()) return false;
     Post([=] {
@@ -243,7 +247,8 @@ class Desk final : public IKorConfMgrAPI,
   }
   bool AddClassicRoom(const Text& name, Text& roomId) override {
     if (!AddRoom({name, {}})) return false;
-    return roomId = State().Lock()->classicRooms.back().id, true;
+    roomId = State().Lock()->classicRooms.back().id;
+    return true;
   }
   bool DeleteRoom(const Text& id) override {
     if (IsRefused()) return false;
@@ -267,7 +272,8 @@ class Desk final : public IKorConfMgrAPI,
   }
   bool ReadNewOptions(NewBreakoutOptions& options) override {
     if (IsRefused()) return false;
-    return options = State().Lock()->newOptions, true;
+    options = State().Lock()->newOptions;
+    return true;
   }
   bool WriteNewOptions(const NewBreakoutOptions& options) override {
     if (!Keep("WriteNewOptions")) return false;
@@ -285,15 +291,18 @@ class Desk final : public IKorConfMgrAPI,
     for (const NewBreakoutRoom& room : NewRooms()) {
       if (IdText(room) != id) continue;
       State().Lock()->myNewRoomId = room.id;
-      return Meeting::MoveMe(MeetingPlace::NewRoom), true;
+      Meeting::MoveMe(MeetingPlace::NewRoom);
+      return true;
     }
     if (!RoomById(id)) return false;
-    return Meeting::MoveMe(MeetingPlace::ClassicRoom), true;
+    Meeting::MoveMe(MeetingPlace::ClassicRoom);
+    return true;
   }
   IRoomLeaver* Leaver() override { return Given<IRoomLeaver>(MeetingObject::RoomLeaver, this); }
   bool LeaveRoom() override {
     if (IsRefused() || !(IsIn(MeetingPlace::ClassicRoom) || IsIn(MeetingPlace::NewRoom))) return false;
-    return Meeting::MoveMe(MeetingPlace::Main), true;
+    Meeting::MoveMe(MeetingPlace::Main);
+    return true;
   }
   bool JoinAssignedRoom() override { return JoinRoomById(MyAssignedRoom()); }
   bool LeaveAssignedRoom() override { return LeaveRoom(); }
@@ -316,6 +325,8 @@ class Desk final : public IKorConfMgrAPI,
   void RemoveBOControlSink(RoomSink* sink) override { TheSinks().rooms.Remove(sink); }
 
  private:
+  static constexpr uint32_t kRoomCapacity = 200;
+
   static bool IsIn(MeetingPlace place) { return State().Lock()->place == place; }
   static bool AreOpen() {
     const uint32_t state = State().Lock()->breakoutState;
@@ -325,24 +336,29 @@ class Desk final : public IKorConfMgrAPI,
 
   static bool Keep(const Text& call) {
     if (IsRefused()) return false;
-    return State().Lock()->Here().calls.push_back(call), true;
+    State().Lock()->Here().calls.push_back(call);
+    return true;
   }
 
   static std::vector<ClassicBreakoutUser> Assigned(const std::vector<Text>& participantUUIDs) {
     std::vector<ClassicBreakoutUser> users;
-    for (const Text& uuid : participantUUIDs) users.push_back({uuid, 1});
+    for (const Text& uuid : participantUUIDs) users.push_back({uuid, BreakoutUserState::kEntering});
     return users;
   }
 
   static bool ChangeNewRoom(uint16_t id, const std::function<void(NewBreakoutRoom&)>& change) {
     auto state = State().Lock();
     auto found = std::ranges::find(state->newRooms, id, &NewBreakoutRoom::id);
-    return !state->refuses && found != state->newRooms.end() && (change(*found), true);
+    if (state->refuses || found == state->newRooms.end()) return false;
+    change(*found);
+    return true;
   }
   static bool ChangeClassicRoom(const Text& id, const std::function<void(ClassicBreakoutRoom&)>& change) {
     auto state = State().Lock();
     auto found = std::ranges::find(state->classicRooms, id, &ClassicBreakoutRoom::id);
-    return !state->refuses && found != state->classicRooms.end() && (change(*found), true);
+    if (state->refuses || found == state->classicRooms.end()) return false;
+    change(*found);
+    return true;
   }
   static bool TakeOut(const Text& participantUUID) {
     auto state = State().Lock();
@@ -355,8 +371,10 @@ class Desk final : public IKorConfMgrAPI,
 
   static bool Open(bool open) {
     if (IsRefused()) return false;
-    State().Lock()->breakoutState = open ? 2u : uint32_t{kStopped};
-    Meeting::RaiseRooms([=](RoomSink& sink) { sink.OnBreakoutRoomsStatusChanged(open ? 1 : 2, open ? 2 : 3); });
+    State().Lock()->breakoutState = open ? uint32_t{BreakoutRoomsState::kOpen} : uint32_t{kStopped};
+    const uint32_t before = open ? BreakoutRoomsState::kNotOpen : BreakoutRoomsState::kOpen;
+    const uint32_t now = open ? BreakoutRoomsState::kOpen : BreakoutRoomsState::kClosed;
+    Meeting::RaiseRooms([=](RoomSink& sink) { sink.OnBreakoutRoomsStatusChanged(before, now); });
     return true;
   }
 };

@@ -120,7 +120,10 @@ class Room final : public IConfInst,
   IMeetingDetails* Details() override { return Given<IMeetingDetails>(MeetingObject::Details, this); }
   IFeatureOptions* FeatureOptions() override { return Given<IFeatureOptions>(MeetingObject::FeatureOptions, this); }
   std::vector<ConfQueryPrivilege> QueryPrivileges() override { return Lock()->queryPrivileges; }
-  bool LvsxStartModes(quol_apps::LvsxAppStartModes& modes) override { return modes = Lock()->lvsxStartModes, true; }
+  bool LvsxStartModes(quol_apps::LvsxAppStartModes& modes) override {
+    modes = Lock()->lvsxStartModes;
+    return true;
+  }
   MeetingDetailsInfo ReadDetails() override { return Lock()->details; }
   quol_apps::VexaUserRecordPtr UserRecord() override { return Lock()->userRecord; }
   void SetInternalApps(const quol_apps::VexaInternalAppsConf& apps) override {
@@ -141,14 +144,16 @@ class Room final : public IConfInst,
   bool IsHostUser(uint32_t userId) override { return userId ? ById(userId).isHost : Me().isHost; }
   bool SetQuery(uint32_t state) override {
     if (IsRefused()) return false;
-    Lock()->status.queryState = state == 1 ? 2 : 1;
-    Meeting::RaiseUI([=](IKorConfUIAPI& sink) { sink.OnConfEvent(282, state == 1 ? 2 : 1); });
+    constexpr uint32_t kOn = 1;
+    const uint32_t now = state == kOn ? ConfLocalStatus::kStarted : ConfLocalStatus::kNotStarted;
+    Lock()->status.queryState = now;
+    Meeting::RaiseUI([=](IKorConfUIAPI& sink) { sink.OnConfEvent(IKorConfUIAPI::kQueryStateChanged, now); });
     return true;
   }
   bool SetQueryPrivilege(uint8_t setting) override {
     if (IsRefused()) return false;
     Lock()->status.queryPrivilege = setting;
-    Meeting::RaiseUI([=](IKorConfUIAPI& sink) { sink.OnConfEvent(286, setting); });
+    Meeting::RaiseUI([=](IKorConfUIAPI& sink) { sink.OnConfEvent(IKorConfUIAPI::kQueryPrivilegeChanged, setting); });
     return true;
   }
   bool SendKeypad(int32_t code, uint32_t userId) override { return Keep(Line("SendKeypad", code, userId), userId); }
@@ -171,7 +176,7 @@ class Room final : public IConfInst,
     if (IsRefused()) return false;
     const uint32_t me = Lock()->myUserId;
     ChangeUser(me, [=](ConfUser& user) { user.feedback = value; });
-    Meeting::RaiseUI([=](IKorConfUIAPI& sink) { sink.OnUserEvent(49, me); });
+    Meeting::RaiseUI([=](IKorConfUIAPI& sink) { sink.OnUserEvent(IKorConfUIAPI::kFeedbackChanged, me); });
     return true;
   }
 
@@ -179,7 +184,8 @@ class Room final : public IConfInst,
   bool SendInvitation(const MeetingAppInvitation& invitation) override {
     auto room = Lock();
     if (room.state->refuses) return false;
-    return room.state->invitations.push_back(invitation), true;
+    room.state->invitations.push_back(invitation);
+    return true;
   }
   uint32_t Upload(const Text& path, uint32_t receiverId, uint32_t target, Text& uploadId) override {
     return StartTransfer({{}, true, path, {}, receiverId, target}, uploadId);
@@ -191,7 +197,10 @@ class Room final : public IConfInst,
 
   // IConfVideo and what belongs to it
   bool IsSending() override { return Me().video.IsOn(); }
-  bool SelectedCamera(Text& deviceId) override { return deviceId = Lock()->media.cameraId, !deviceId.IsEmpty(); }
+  bool SelectedCamera(Text& deviceId) override {
+    deviceId = Lock()->media.cameraId;
+    return !deviceId.IsEmpty();
+  }
   void SelectCamera(const Text& deviceId, const Text&, uint32_t) override { Lock()->media.cameraId = deviceId; }
   bool SetMirror(uint32_t mode) override { return Set(&MeetingMedia::mirrored, mode == 0); }
   IVideoSettings* Settings() override { return Given<IVideoSettings>(MeetingObject::VideoSettings, this); }
@@ -221,12 +230,16 @@ class Room final : public IConfInst,
   bool SwitchBackground(uint32_t, uint32_t) override { return !IsRefused(); }
   bool IsReady() override { return true; }
   bool RemoveForeground() override { return Keep("RemoveForeground"); }
-  bool SceneValue(uint32_t& value) override { return value = 1, true; }
+  bool SceneValue(uint32_t& value) override {
+    value = 1;
+    return true;
+  }
   bool CanShowVideo(bool) override { return Lock()->media.canShowVideo; }
   bool CanShowImage() override { return Lock()->media.canShowImage; }
   bool GreenScreenState(uint32_t& value1, uint32_t& value2, uint32_t& usable) override {
     value1 = value2 = 0;
-    return usable = Lock()->media.greenScreenUsable, true;
+    usable = Lock()->media.greenScreenUsable;
+    return true;
   }
   bool IsAvatarOn() override { return Lock()->media.avatarOn; }
 
@@ -234,7 +247,8 @@ class Room final : public IConfInst,
   bool CurrentFilter(ConfVideoFilter& filter) override {
     auto room = Lock();
     if (room->media.filters.empty()) return false;
-    return filter = room->media.filters.front(), true;
+    filter = room->media.filters.front();
+    return true;
   }
   bool RemoveFilter(const ConfVideoFilter& filter) override {
     auto room = Lock();
@@ -308,17 +322,24 @@ class Room final : public IConfInst,
   bool SelectSpeakerToo(const Text& id, const Text&) override { return SelectDevice(&MeetingMedia::speakers, id); }
   bool SetVolume(float volume, uint32_t kind) override {
     if (IsRefused()) return false;
-    return Lock()->media.volumes[kind] = volume, true;
+    Lock()->media.volumes[kind] = volume;
+    return true;
   }
   bool GetVolume(float& volume, uint32_t kind) override {
     auto room = Lock();
     auto found = room->media.volumes.find(kind);
-    return found != room->media.volumes.end() && (volume = found->second, true);
+    if (found == room->media.volumes.end()) return false;
+    volume = found->second;
+    return true;
   }
   bool SelectedDevice(uint32_t kind, Text& id, Text& name) override {
     auto room = Lock();
-    for (const ConfAudioDevice& device : kind == 0 ? room->media.speakers : room->media.microphones)
-      if (device.isSelected) return id = device.id, name = device.name, true;
+    for (const ConfAudioDevice& device : kind == 0 ? room->media.speakers : room->media.microphones) {
+      if (!device.isSelected) continue;
+      id = device.id;
+      name = device.name;
+      return true;
+    }
     return false;
   }
   bool MicrophoneName(const Text& id, Text& name) override { return DeviceName(&MeetingMedia::microphones, id, name); }
@@ -334,12 +355,15 @@ class Room final : public IConfInst,
   bool LanguageById(uint32_t id, Text& name) override {
     auto room = Lock();
     auto found = room.state->languages.find(id);
-    return found != room.state->languages.end() && (name = found->second, true);
+    if (found == room.state->languages.end()) return false;
+    name = found->second;
+    return true;
   }
   uint32_t MySpeakingLanguage() override { return Lock().state->mySpeakingLanguage; }
   Text SpeakingLanguageName(uint32_t id) override {
     Text name;
-    return LanguageById(id, name), name;
+    LanguageById(id, name);
+    return name;
   }
   bool IsMeetingLink(const Text& url) override { return Lock().state->meetingLinks.count(url) != 0; }
   bool IsPersonalLink(const Text&) override { return false; }
@@ -386,7 +410,8 @@ class Room final : public IConfInst,
   bool SubmitTelemetry(const quol_apps::VBTelemetryEvent& event) override {
     auto room = Lock();
     if (room.state->refuses) return false;
-    return room.state->telemetry.push_back(event), true;
+    room.state->telemetry.push_back(event);
+    return true;
   }
 
   // IMeetingIdentity, IMeetingUsers, IMeetingParticipants, IMeetingFeedback
@@ -426,13 +451,14 @@ class Room final : public IConfInst,
     if (room.state->refuses || room->chat.state != 1) return false;
     message.messageId = Line("message", room.state->chatMessages.size() + 1);
     message.channelId = room->details.chatChannelIds[0];
-    return room.state->chatMessages.push_back(message), true;
+    room.state->chatMessages.push_back(message);
+    return true;
   }
   MeetingWaitingRoomInfo ReadWaitingRoom() override { return Lock()->waitingRoom; }
   bool SetWaitingRoom(bool on) override {
     if (IsRefused()) return false;
     Lock()->waitingRoom.isOn = on;
-    Meeting::RaiseUI([=](IKorConfUIAPI& sink) { sink.OnConfEvent(170, on); });
+    Meeting::RaiseUI([=](IKorConfUIAPI& sink) { sink.OnConfEvent(IKorConfUIAPI::kWaitingRoomChanged, on); });
     return true;
   }
   MeetingRecordingInfo ReadRecording() override { return Lock()->recording; }
@@ -460,7 +486,8 @@ class Room final : public IConfInst,
   }
   bool SetMono(bool mono) override {
     if (IsRefused()) return false;
-    return Lock()->share.mono = mono, true;
+    Lock()->share.mono = mono;
+    return true;
   }
 
   // IMeetingRender, IMeetingVideoControl, IMeetingAudio
@@ -468,7 +495,8 @@ class Room final : public IConfInst,
   std::vector<ConfCamera> Cameras() override { return Lock()->cameras; }
   bool SetHideNonVideo(uint32_t value) override {
     if (IsRefused()) return false;
-    return Lock()->render.hidesNonVideo = value != 0, true;
+    Lock()->render.hidesNonVideo = value != 0;
+    return true;
   }
   void ApplyViewOptions() override { Keep("ApplyViewOptions"); }
   bool SetViewOption(uint32_t value) override { return Keep(Line("SetViewOption", value)); }
@@ -527,7 +555,8 @@ class Room final : public IConfInst,
   }
   bool SendCommandTo(uint32_t receiverId, uint32_t channel, const std::map<Text, Text>& message) override {
     if (IsRefused(receiverId)) return false;
-    return Lock().state->peerMessages.push_back({receiverId, channel, message}), true;
+    Lock().state->peerMessages.push_back({receiverId, channel, message});
+    return true;
   }
 
   std::map<uint32_t, quol_apps::CollaborateEntry> Documents() override { return Lock()->documents; }
@@ -608,14 +637,16 @@ class Room final : public IConfInst,
 
   bool Keep(const Text& call, uint32_t id = 0) {
     if (IsRefused(id)) return false;
-    return Lock()->calls.push_back(call), true;
+    Lock()->calls.push_back(call);
+    return true;
   }
   bool Draw(const Text& call) { return IsRendering() && Keep(call); }
 
   template <class Value>
   bool Set(Value MeetingMedia::*member, const Value& value) {
     if (IsRefused()) return false;
-    return Lock()->media.*member = value, true;
+    Lock()->media.*member = value;
+    return true;
   }
 
   template <class Value>
@@ -633,7 +664,9 @@ class Room final : public IConfInst,
   bool ChangeUser(uint32_t userId, const std::function<void(ConfUser&)>& change) {
     auto room = Lock();
     auto found = std::ranges::find(room->users, userId, &ConfUser::userId);
-    return found != room->users.end() && (change(*found), true);
+    if (found == room->users.end()) return false;
+    change(*found);
+    return true;
   }
   static Text UUIDOf(uint32_t userId) {
     const int person = PersonOfUser(userId);
@@ -644,7 +677,8 @@ class Room final : public IConfInst,
     auto room = Lock();
     if (room.state->refuses) return 1;
     id = transfer.id = Line("transfer", room.state->nextRequest++);
-    return room.state->transfers.push_back(std::move(transfer)), 0;
+    room.state->transfers.push_back(std::move(transfer));
+    return 0;
   }
 
   bool SelectDevice(std::vector<ConfAudioDevice> MeetingMedia::*list, const Text& id) {
@@ -659,7 +693,9 @@ class Room final : public IConfInst,
     auto room = Lock();
     auto& devices = room->media.*list;
     auto found = std::ranges::find(devices, id, &ConfAudioDevice::id);
-    return found != devices.end() && (name = found->name, true);
+    if (found == devices.end()) return false;
+    name = found->name;
+    return true;
   }
 
   void ChangeUserRecord(const std::function<void(quol_apps::VexaUserRecord&)>& change) {
@@ -673,7 +709,9 @@ class Room final : public IConfInst,
     if (IsRefused(nodeId)) return false;
     auto room = Lock();
     auto found = std::ranges::find(room->attendees, nodeId, &ConfWebinarAttendee::nodeId);
-    return found != room->attendees.end() && (found->kind = kind, true);
+    if (found == room->attendees.end()) return false;
+    found->kind = kind;
+    return true;
   }
 
   bool ChangeIndicator(uint32_t& requestNumber, tqv::timer_update_data_t record, bool mustExist,
@@ -706,13 +744,15 @@ bool Room::SendCommand(ConfCommand command, uint32_t argument) {
     if (!in) main->Lock()->left.push_back(user);
     const std::vector<ConfUserListChange> changes{
         {argument, in ? ConfUserListChange::kPutBack : ConfUserListChange::kLeft, user.participantUUID}};
-    Meeting::RaiseUI([=](IKorConfUIAPI& sink) { sink.OnUserListChange(2, changes); });
+    Meeting::RaiseUI([=](IKorConfUIAPI& sink) { sink.OnUserListChange(IKorConfUIAPI::kWaitingRoomList, changes); });
     return true;
   };
   auto talk = [&](bool can) {
     auto room = Lock();
     auto found = std::ranges::find(room->attendees, argument, &ConfWebinarAttendee::nodeId);
-    return found != room->attendees.end() && (found->canTalk = can, true);
+    if (found == room->attendees.end()) return false;
+    found->canTalk = can;
+    return true;
   };
   auto muteAll = [&](uint32_t muted) {
     auto room = Lock();
@@ -721,7 +761,7 @@ bool Room::SendCommand(ConfCommand command, uint32_t argument) {
     return true;
   };
   auto raiseHand = [&](uint32_t value) {
-    Meeting::RaiseUI([=](IKorConfUIAPI& sink) { sink.OnUserEvent(49, me); });
+    Meeting::RaiseUI([=](IKorConfUIAPI& sink) { sink.OnUserEvent(IKorConfUIAPI::kFeedbackChanged, me); });
     return ChangeUser(me, [=](ConfUser& user) { user.feedback = value; });
   };
 
@@ -762,22 +802,22 @@ bool Room::Request(ConfRequest request) {
     Post(Meeting::End);
     return true;
   }
-  const uint32_t state = request == ConfRequest::StartSummary ? 2 : 1;
+  const uint32_t state = request == ConfRequest::StartSummary ? ConfLocalStatus::kStarted : ConfLocalStatus::kNotStarted;
   Lock()->status.summaryState = state;
-  Meeting::RaiseUI([=](IKorConfUIAPI& sink) { sink.OnConfEvent(278, state); });
+  Meeting::RaiseUI([=](IKorConfUIAPI& sink) { sink.OnConfEvent(IKorConfUIAPI::kSummaryStateChanged, state); });
   return true;
 }
 
 bool Room::Rename(uint32_t userId, const Text& name) {
   if (IsRefused(userId) || !ById(userId)) return false;
   Meeting::ChangePerson(PersonOfUser(userId), [&](ConfUser& user) { user.screenName = name; });
-  Meeting::RaiseUI([=](IKorConfUIAPI& sink) { sink.OnUserEvent(17, userId); });
+  Meeting::RaiseUI([=](IKorConfUIAPI& sink) { sink.OnUserEvent(IKorConfUIAPI::kNameChanged, userId); });
   return true;
 }
 
 bool Room::Demote(uint32_t userId) {
   if (IsRefused(userId) || !ChangeUser(userId, [](ConfUser& user) { user.isAttendee = true; })) return false;
-  Meeting::RaiseUI([=](IKorConfUIAPI& sink) { sink.OnUserEvent(50, userId); });
+  Meeting::RaiseUI([=](IKorConfUIAPI& sink) { sink.OnUserEvent(IKorConfUIAPI::kRoleChanged, userId); });
   return true;
 }
 
@@ -817,13 +857,16 @@ bool Room::RemoveItem(const Text& path) {
 uint32_t Room::RegisterSink(uint32_t pipeType, tqv_media_pipe_it* sink) {
   if (IsRefused()) return 1;
   std::lock_guard hold(pipesMutex_);
-  return pipes_[pipeType] = sink, 0;
+  pipes_[pipeType] = sink;
+  return 0;
 }
 
-// Command 117 asks for one frame of my camera: here one of 2 x 2 grey points.
+// A frame of my camera is 2 x 2 grey points here.
 uint32_t Room::SendCommand(uint32_t command, const void* data, uint32_t length) {
+  constexpr uint32_t kAskForFrame = 117;
+  static constexpr uint32_t kCameraPipe = 27;
   if (IsRefused() || !data || length != sizeof(uint32_t)) return 1;
-  if (command != 117) return 0;
+  if (command != kAskForFrame) return 0;
   Post([this] {
     struct Frame {
       const uint8_t* pixels;
@@ -838,9 +881,9 @@ uint32_t Room::SendCommand(uint32_t command, const void* data, uint32_t length) 
     tqv_media_pipe_it* sink = nullptr;
     {
       std::lock_guard hold(pipesMutex_);
-      if (auto found = pipes_.find(27); found != pipes_.end()) sink = found->second;
+      if (auto found = pipes_.find(kCameraPipe); found != pipes_.end()) sink = found->second;
     }
-    if (sink) sink->OnData(27, 0, &payload, sizeof payload);
+    if (sink) sink->OnData(kCameraPipe, 0, &payload, sizeof payload);
   });
   return 0;
 }
@@ -875,9 +918,10 @@ bool Room::ChangeIndicator(uint32_t& requestNumber, tqv::timer_update_data_t rec
 // An app of mine connects and starts, pauses, goes on or stops; the meeting then reports how it is.
 bool Room::SetLvsxState(const Text& appId, uint32_t appInstId, uint32_t state) {
   if (IsRefused()) return false;
-  constexpr uint32_t kConnects = 5;
+  enum Wanted : uint32_t { kStartAgain = 2, kPause = 3, kStop = 4 };
+  enum Reported : uint32_t { kRuns = 1, kPaused = 2, kEnded = 3, kConnects = 5 };
   quol_apps::LvsxAppStatusInfo report;
-  const bool connects = state <= 2;
+  const bool connects = state <= kStartAgain;
   {
     auto room = Lock();
     auto found = std::ranges::find(room->lvsxReports, appId, &quol_apps::LvsxAppStatusInfo::appId);
@@ -888,7 +932,7 @@ bool Room::SetLvsxState(const Text& appId, uint32_t appInstId, uint32_t state) {
       report.sessionId = "stream-" + std::to_string(report.appInstId);
       found = room->lvsxReports.insert(found, report);
     }
-    found->state = state == 3 ? 2 : state == 4 ? 3 : 1;
+    found->state = state == kPause ? kPaused : state == kStop ? kEnded : kRuns;
     report = *found;
   }
   Meeting::RaiseApp([=](Event& sink) {

@@ -51,11 +51,13 @@ struct SelectedFileInfo {
 
 // A deep link of the main client into an app.
 struct DeepLinkInfo {
+  enum Type : uint32_t { kToApp = 1, kToLauncher = 2 };  // the app itself opens, or its page in the launcher
+
   Text clientId;  // the app it is meant for
   Text action;
   Text target;  // "modal" for the running instances of the app
   Text userId;
-  uint32_t type = 0;      // the main client's kind of link, 1 or 2
+  uint32_t type = 0;      // a Type
   uint32_t deeplink = 0;  // the link's version, 2 or 0
 };
 

@@ -33,13 +33,13 @@ struct VexaAppFeatureInfo {
 
 // An app of the meeting that is connected with its instance in the main client.
 struct VexaConnectStatus {
-  enum State : int32_t { kConnected = 1, kPending = 2 };
+  enum State : int32_t { kNotConnected = 0, kConnected = 1, kPending = 2 };
 
   Text appId;
   Text sourceId;
   Text targetId;  // the web view of the connected instance
   Text currentUrl;
-  int32_t state = 0;   // 0: not connected
+  int32_t state = kNotConnected;
   int32_t closed = 0;  // its page is gone, the connection stays
 };
 

@@ -287,7 +287,7 @@ void LvsxRecordBook::List(std::vector<LvsxAppRecord> others, std::vector<LvsxAAN
 }
 
 void LvsxRecordBook::ListOwner(uint32_t owner, std::vector<LvsxAANAppInfo>& apps) {
-  static const std::set<uint32_t> shown = {kLvsxRunning,    kLvsxRunningMine, kLvsxBlocked, 10,
+  static const std::set<uint32_t> shown = {kLvsxRunning,    kLvsxRunningMine, kLvsxBlocked, kLvsxStatus10,
                                            kLvsxNotStarted, kLvsxStopped,     kLvsxPaused,  kLvsxRunningByItself};
   std::vector<LvsxAppRecord> owned;
   for (const LvsxAppRecord& record : records)

@@ -29,6 +29,7 @@ enum LvsxStatus : uint32_t {
   kLvsxUsesContent = 7,
   kLvsxRefused = 8,
   kLvsxBlocked = 9,
+  kLvsxStatus10 = 10,  // no rule here leads to it
   kLvsxNotStarted = 11,
   kLvsxStopped = 12,
   kLvsxPaused = 13,

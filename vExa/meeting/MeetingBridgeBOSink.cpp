@@ -29,7 +29,7 @@ bool TellWaitingPage(BreakoutRoomsReport report) {
   return handled != 0;
 }
 
-void TellUser(uint32_t type, const NewBreakoutUser& member) {
+void EmitBreakoutRoomUserChange(uint32_t type, const NewBreakoutUser& member) {
   IConfAppDelegate* meeting = GetMeeting();
   if (!meeting) return;
   HostPtr users = meeting->GetUserList();
@@ -102,17 +102,20 @@ void VexaMeetingBridgeBOEventSinkHandle::OnBreakoutRoomInfoChanged(const NewBrea
 }
 
 void VexaMeetingBridgeBOEventSinkHandle::OnBreakoutRoomUsersChanged(const std::vector<qx::new_bo::UserChanges>& changes) {
-  enum State : uint32_t { kOut = 0, kEntering = 1, kIn = 2, kLeaving = 3 };
+  using State = BreakoutUserState;
   ModuleLock::Hold hold;
   if (!GetConfServiceHelper()) return;
   for (const qx::new_bo::UserChanges& change : changes) {
     for (const NewBreakoutUser& user : change.gone)
-      if (user.state != kOut) TellUser(Change::kLeft, user);
-    for (const NewBreakoutUser& user : change.came)
-      TellUser(user.state == kEntering || user.state == kIn ? Change::kJoined : Change::kAssigned, user);
+      if (user.state != State::kOut) EmitBreakoutRoomUserChange(Change::kLeft, user);
+    for (const NewBreakoutUser& user : change.came) {
+      const bool joins = user.state == State::kEntering || user.state == State::kIn;
+      EmitBreakoutRoomUserChange(joins ? Change::kJoined : Change::kAssigned, user);
+    }
     for (const NewBreakoutUser& user : change.changed) {
-      if (user.flag && user.state == kIn) TellUser(Change::kJoined, user);
-      if (user.flag && (user.state == kOut || user.state == kLeaving)) TellUser(Change::kLeft, user);
+      if (user.flag && user.state == State::kIn) EmitBreakoutRoomUserChange(Change::kJoined, user);
+      if (user.flag && (user.state == State::kOut || user.state == State::kLeaving))
+        EmitBreakoutRoomUserChange(Change::kLeft, user);
     }
   }
 }
@@ -123,11 +126,10 @@ void VexaMeetingBridgeBOEventSinkHandle::OnBreakoutRoomsReady() {
 }
 
 void VexaMeetingBridgeBOEventSinkHandle::OnBreakoutRoomsStatusChanged(uint32_t oldStatus, uint32_t newStatus) {
-  enum Status : uint32_t { kOpen = 2, kClosed = 3 };
   ModuleLock::Hold hold;
   if (oldStatus == newStatus) return;
-  if (newStatus == kOpen) TellRooms(Change::kOpened, Change::kNone, {});
-  if (newStatus == kClosed) TellRooms(Change::kClosed, Change::kNone, {});
+  if (newStatus == BreakoutRoomsState::kOpen) TellRooms(Change::kOpened, Change::kNone, {});
+  if (newStatus == BreakoutRoomsState::kClosed) TellRooms(Change::kClosed, Change::kNone, {});
 }
 
 }  // namespace quol_apps

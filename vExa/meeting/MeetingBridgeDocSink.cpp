@@ -30,7 +30,8 @@ void VexaMeetingBridgeVexaSinkHandle::OnDocPropertyChanged(uint32_t shareSourceI
   IConfAppDelegate* meeting = GetMeeting();
   if (!GetConfServiceHelper()) return;
   const uint32_t sharerId = meeting ? meeting->GetSharerUserId(shareSourceId) : 0;
-  Log(kLogInfo, "OnThirdPartyDocPropertyChanged") << ", share_user_id: " << sharerId << ", valid:" << document.IsValid();
+  Log(kLogInfo, "OnThirdPartyDocPropertyChanged")
+      << ", share_user_id: " << sharerId << ", new_doc.IsValid(): " << document.IsValid();
   GetMeetingUI().Call(&IVexaServiceUISink::OnThirdPartyDocPropertyChanged, sharerId, value, document);
   if (!meeting || !document.IsValid() || !meeting->IsMyself(sharerId)) return;
 
@@ -69,7 +70,8 @@ void VexaMeetingBridgeVexaSinkHandle::OnThirdPartyDocCollaborationGrantResult(ui
   if (!GetConfServiceHelper() || !meeting) return;
   const uint32_t sharerId = meeting->GetSharerUserId(shareSourceId);
   Log(kLogInfo, "OnThirdPartyDocCollaborationGrantResult")
-      << ", share_source_id: " << shareSourceId << ", share_user_id: " << sharerId << ", collaborate: " << collaborate;
+      << ", share_source_id: " << shareSourceId << ", share_user_id: " << sharerId << ", collaborate: " << collaborate
+      << ", reason: " << LengthForLog(reason);
   GetMeetingUI().Call(&IVexaServiceUISink::OnThirdPartyDocCollaborationGrantResult, sharerId, value, collaborate, reason);
 }
 
@@ -91,6 +93,8 @@ void VexaMeetingBridgeVexaSinkHandle::OnDocCredentialsResponded(uint32_t viewerI
   Text encryptedEmail;
   if (!GetConfServiceHelper() || !meeting || email.IsEmpty()) return;
   if (!meeting->GetEncEmailByUserId(viewerId, encryptedEmail)) return;
+  Log(kLogInfo, "OnThirdPartyDocCollaborationCredentialsResponsed")
+      << ", viewer_user_id: " << viewerId << ", encryptedEmail: " << kMasked;
   std::vector<MeetingInviteeInfo>& invitees = TheFile().invitees;
   auto invitee = std::ranges::find(invitees, encryptedEmail, &MeetingInviteeInfo::encryptedEmail);
   if (invitee == invitees.end()) return;
@@ -116,6 +120,8 @@ void VexaMeetingBridgeVexaSinkHandle::HandleOnParticipantChangeForDoc(uint32_t u
   Text encryptedEmail, confUserId;
   meeting->GetEncEmailByUserId(userId, encryptedEmail);
   meeting->GetConfUserIdByUserId(userId, confUserId);
+  Log(kLogInfo, "HandleOnParticipantChangeForDoc")
+      << ", encryptedEmail: " << kMasked << ", confUserId: " << kMasked << ", user_id:" << userId;
   const FileCollaborationInfo file = TheFile();
   auto invitee = std::ranges::find_if(file.invitees, [&](const MeetingInviteeInfo& known) {
     return (!encryptedEmail.IsEmpty() && known.encryptedEmail == encryptedEmail) ||
@@ -127,12 +133,15 @@ void VexaMeetingBridgeVexaSinkHandle::HandleOnParticipantChangeForDoc(uint32_t u
   const Text* url = Find(file.granted, invitee->email);
   const Text* reason = Find(file.denied, invitee->email);
   if (invitee->email.IsEmpty()) {
-    if (meeting->GetUserByUserEncEmail(encryptedEmail, nodeIds))
-      meeting->RequestThirdPartyDocCollaborationCredentials(shareSourceId, nodeIds);
+    if (!meeting->GetUserByUserEncEmail(encryptedEmail, nodeIds)) return;
+    Log(kLogInfo, "HandleOnParticipantChangeForDoc") << ", RequestThirdPartyDocCollaborationCredentials";
+    meeting->RequestThirdPartyDocCollaborationCredentials(shareSourceId, nodeIds);
   } else if (invitee->isScheduledUser) {
     VexaServiceHelperConf* helper = GetConfServiceHelper();
     if (helper && !(url && reason)) helper->OnParticipantDetails(invitee->email);
   } else if ((url || reason) && meeting->GetUserByUserEncEmail(encryptedEmail, nodeIds)) {
+    Log(kLogInfo, "HandleOnParticipantChangeForDoc")
+        << ", NotifyThirdPartyDocCollaborationGrantResult, " << (url ? "true" : "false");
     meeting->NotifyThirdPartyDocCollaborationGrantResult(shareSourceId, nodeIds, document.url, url != nullptr,
                                                          url ? Text() : *reason);
   }

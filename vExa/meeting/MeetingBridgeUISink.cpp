@@ -11,31 +11,7 @@
 namespace quol_apps {
 namespace {
 
-enum UserCommand : uint32_t {
-  kHostChanged = 1,
-  kNameChanged = 17,
-  kAvatarChanged = 18,
-  kFeedbackChanged = 49,
-  kRoleChanged = 50,
-  kCoHostChanged = 54,
-  kBotRelationChanged = 127,
-  kControlRightsChanged = 143,
-};
-
-enum ConfEvent : uint64_t {
-  kLayoutReset = 0,
-  kMeetingJoined = 8,
-  kLeadershipModeChanged = 22,
-  kMeetingRejoined = 46,
-  kOwnerStatesChanged = 96,
-  kWaitingRoomChanged = 170,
-  kSummaryStateChanged = 278,
-  kQueryStateChanged = 282,
-  kQueryPrivilegeChanged = 286,
-};
-
-constexpr uint32_t kWaitingRoomList = 2;  // of the lists that can change
-constexpr uint32_t kAppChannel = 8;       // of the data between participants
+constexpr uint32_t kAppChannel = 8;  // of the data between participants
 
 void Trigger(const char* event, const Json::Value& data) {
   if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->TriggerJsEvent(event, VexaUtil::JsonToString(data));
@@ -222,13 +198,13 @@ void VexaMeetingBridgeUISinkHandle::OnSummarySwitchChange(bool enabled) {
 void VexaMeetingBridgeUISinkHandle::OnAttendeeRaiseHand(uint32_t attendeeNodeId) {
   ModuleLock::Hold hold;
   if (VexaServiceHelperConf* helper = GetConfServiceHelper())
-    helper->TriggerJsEventOnFeedbackReaction(attendeeNodeId, 1, true);
+    helper->TriggerJsEventOnFeedbackReaction(attendeeNodeId, kRaisedHand, true);
 }
 
 void VexaMeetingBridgeUISinkHandle::OnAttendeeLowerHand(uint32_t attendeeNodeId) {
   ModuleLock::Hold hold;
   if (VexaServiceHelperConf* helper = GetConfServiceHelper())
-    helper->TriggerJsEventOnFeedbackReaction(attendeeNodeId, 0, true);
+    helper->TriggerJsEventOnFeedbackReaction(attendeeNodeId, kNoFeedback, true);
 }
 
 void VexaMeetingBridgeIntepretationSinkHandle::OnMeetingLanguagesChange() {

@@ -15,6 +15,19 @@ struct MeetingRole {
 };
 
 inline constexpr uint32_t kEverybodyButMe = 1;  // whom GetParticipantList lists
+inline constexpr uint32_t kNoFeedback = 0, kRaisedHand = 1;  // of a participant's feedback values
+
+// What I may offer to others: the bits of GetMyAppActionMask.
+struct AppActionMask {
+  enum : uint32_t {
+    kOpenForEverybody = 1,
+    kInviteAnybody = 2,
+    kInviteHosts = 4,
+    kInviteInWebinar = 8,
+    kInviteAnybodyInWebinar = 16,
+    kNobodyElseHere = 64,
+  };
+};
 
 struct MeetingParticipantInfo {
   Text screenName;

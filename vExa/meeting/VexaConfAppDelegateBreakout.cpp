@@ -11,9 +11,6 @@
 namespace quol_apps {
 namespace {
 
-constexpr uint32_t kOpen = 2;    // of the rooms
-constexpr uint32_t kJoined = 2;  // of somebody in one
-
 // The pattern comes from the meeting: it is text, never a format.
 Text NumberedName(const Text& pattern, uint32_t number) {
   std::string name = pattern.Str();
@@ -176,7 +173,7 @@ bool VexaConfAppDelegate::GetBreakoutRoomsJson(uint32_t roomCount, Text& json) {
   auto addMember = [&](const Text& participantUUID, uint32_t state, Json::Value& room) {
     Json::Value* entry = describe(participantUUID, room["participants"]);
     if (!entry) return;
-    (*entry)["participantStatus"] = state == kJoined ? "joined" : "assigned";
+    (*entry)["participantStatus"] = state == BreakoutUserState::kIn ? "joined" : "assigned";
     assigned.insert(participantUUID);
   };
   Json::Value rooms(Json::arrayValue);
@@ -223,7 +220,7 @@ bool VexaConfAppDelegate::GetBreakoutRoomsJson(uint32_t roomCount, Text& json) {
   Json::Value result;
   result["rooms"] = std::move(rooms);
   result["unassigned"] = std::move(unassigned);
-  result["state"] = state == kOpen ? "open" : "closed";
+  result["state"] = state == BreakoutRoomsState::kOpen ? "open" : "closed";
   json = VexaUtil::JsonToString(result);
   return true;
 }

@@ -16,6 +16,7 @@ namespace quol_apps {
 namespace {
 
 constexpr unsigned kRoomsTimeout = 30000;  // ms
+constexpr int kSecondsPerMinute = 60;
 
 enum Assignment : uint32_t { kUnknown = 0, kAutomatically = 1, kManually = 2, kParticipantsChoose = 3 };
 
@@ -304,7 +305,7 @@ bool VexaConfAppDelegate::GetBreakoutRoomConfig(BreakoutRoomConfig& config) {
   config.allowReturn = options.allowReturn;
   config.countDown = options.countDownSeconds;
   config.closes = options.closes;
-  config.closeAfter = options.closeAfterMinutes * 60;
+  config.closeAfter = options.closeAfterMinutes * kSecondsPerMinute;
   config.allowChoose = options.allowChoose;
   config.moveBackIntoMain = options.moveBackIntoMain;
   return true;
@@ -331,7 +332,7 @@ int32_t VexaConfAppDelegate::SetBreakoutRoomConfig(const BreakoutRoomConfig& con
   changed.closes = config.closes;
   changed.countDownSeconds = config.countDown;
   changed.countsDown = config.countDown != 0;
-  changed.closeAfterMinutes = config.closeAfter / 60;
+  changed.closeAfterMinutes = config.closeAfter / kSecondsPerMinute;
   if (changed == current) return JsError::Ok;
   return editor.Call(&IBreakoutEditor::WriteNewOptions, changed) ? JsError::Ok : JsError::ConfigureBreakoutRoomFailed;
 }

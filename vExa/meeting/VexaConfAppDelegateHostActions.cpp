@@ -244,7 +244,8 @@ int32_t VexaConfAppDelegate::CheckCanSpotlightParticipant(uint32_t userId) {
   const bool isKeptBack = user.isRestricted && !user.HasHostRole() && !user.isRestrictionLifted;
   if (!user || user.inWaitingRoom || user.noSpotlight || isKeptBack) return JsError::BadUser;
   if (!user.video.hasSource || !user.video.isSending) return JsError::SpotlightWithoutVideo;
-  const uint32_t needed = CurrentItem().isWebinar ? 2 : 3;
+  constexpr uint32_t kFewestInWebinar = 2, kFewestInMeeting = 3;  // with video
+  const uint32_t needed = CurrentItem().isWebinar ? kFewestInWebinar : kFewestInMeeting;
   return inst.Call(&IConfInst::ReadInst).videoParticipantCount < needed ? JsError::TooFewPanelists : JsError::Ok;
 }
 

@@ -2,6 +2,11 @@
 #include "vExa/meeting/VexaConfAppDelegate.h"
 
 namespace quol_apps {
+namespace {
+
+constexpr uint32_t kLvsxModeCount = 3;
+
+}  // namespace
 
 bool VexaConfAppDelegate::GetLvsxAppInstanceList(std::vector<LvsxAppInstanceEntry>& instances) {
   HostPtr app = GetMeetingApp();
@@ -26,15 +31,15 @@ bool VexaConfAppDelegate::GetMeetingItemAppState(LvsxAppStartModes& modes) {
 bool VexaConfAppDelegate::IsLvsxFeatureEnabled() { return App().lvsx; }
 uint32_t VexaConfAppDelegate::GetLvsxAppAccessState() { return App().lvsxAccessState; }
 
-// The meeting counts the modes from 0.
+// The meeting counts the modes from 0; here they begin at 1, and 0 is none.
 uint32_t VexaConfAppDelegate::GetLvsxPermissionMode() {
   HostPtr app = GetMeetingApp();
   const uint32_t mode = app.Call(&IMeetingApp::ReadApp).lvsxMode;
-  return app && mode <= 2 ? mode + 1 : 0;
+  return app && mode < kLvsxModeCount ? mode + 1 : 0;
 }
 
 void VexaConfAppDelegate::SetLvsxPermissionMode(uint32_t mode) {
-  if (mode >= 1 && mode <= 3) GetMeetingApp().Call(&IMeetingApp::SetLvsxMode, mode - 1);
+  if (mode >= 1 && mode <= kLvsxModeCount) GetMeetingApp().Call(&IMeetingApp::SetLvsxMode, mode - 1);
 }
 
 bool VexaConfAppDelegate::RespondLvsxAppRequest(uint32_t ownerIndex, const Text& appId, uint32_t appFeatureOptions,

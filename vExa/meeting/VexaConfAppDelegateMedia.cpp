@@ -14,7 +14,8 @@ constexpr ProfileName kProfiles[] = {{IConfAudio::kOptimized, "quolOptimizedAudi
                                      {IConfAudio::kOriginalSound, "originalSound"},
                                      {IConfAudio::kIsolation, "audioIsolation"}};
 
-constexpr uint32_t KnownNoiseLevel(uint32_t level) { return level >= 1 && level <= 3 ? level : 0; }
+constexpr uint32_t kHighestNoiseLevel = 3;
+constexpr uint32_t KnownNoiseLevel(uint32_t level) { return level <= kHighestNoiseLevel ? level : 0; }
 
 void Append(const std::vector<ConfAudioDevice>& from, std::vector<AudioDeviceRecord>& to) {
   for (const ConfAudioDevice& device : from)
@@ -32,7 +33,7 @@ bool VexaConfAppDelegate::IsMyVideoSending() { return GetSelectedVideoObject().C
 
 bool VexaConfAppDelegate::IsParticipantsStartVideoDisallowed() {
   HostPtr render = Next(GetActiveMeeting(), &IMeeting::Render);
-  return render && render.Call(&IMeetingRender::ReadRender).startVideoSetting != 1;
+  return render && render.Call(&IMeetingRender::ReadRender).startVideoSetting != MeetingRenderInfo::kMayStartVideo;
 }
 
 // Everybody is tried; one refusal makes the whole answer false.
@@ -99,7 +100,8 @@ bool VexaConfAppDelegate::IsMirrorMyVideoEnabled() {
 bool VexaConfAppDelegate::SetMirrorMyVideo(bool on) {
   HostPtr video = GetSelectedVideoObject();
   if (!video) return false;
-  return IsMirrorMyVideoEnabled() == on || video.Call(&IConfVideo::SetMirror, on ? 0 : 3);
+  if (IsMirrorMyVideoEnabled() == on) return true;
+  return video.Call(&IConfVideo::SetMirror, on ? IConfVideo::kMirrored : IConfVideo::kNotMirrored);
 }
 
 bool VexaConfAppDelegate::IsHideNonVideoParticipants() {

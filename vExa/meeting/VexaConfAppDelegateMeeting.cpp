@@ -1,5 +1,6 @@
 // Which meeting this is, what it allows, and who I am in it.
 #include "platform/Convert.h"
+#include "vExa/jssdk/JsError.h"
 #include "vExa/meeting/VexaConfAppDelegate.h"
 
 namespace quol_apps {
@@ -19,7 +20,7 @@ Text VexaConfAppDelegate::GetBreakoutRoomId() {
   if (IsInNewBreakoutRoom()) {
     HostPtr rooms = Next(GetConfMgrAPI(), &IKorConfMgrAPI::SecondaryInstances);
     HostPtr room = Next(rooms, &ISecondaryInstances::NewBreakoutEntry);
-    return room ? Kor::UIntToString(room.Call(&INewBreakoutEntry::RoomId) & 0xFFFF) : Text();
+    return room ? Kor::UIntToString(static_cast<uint16_t>(room.Call(&INewBreakoutEntry::RoomId))) : Text();
   }
   const MeetingItemInfo item = SelectedItem();
   return item.isBreakoutRoom ? item.breakoutRoomId : Text();
@@ -126,13 +127,13 @@ Text VexaConfAppDelegate::GetConfMgrText() { return GetConfMgrAPI().Call(&IKorCo
 
 int32_t VexaConfAppDelegate::GetMeetingLanguages(std::set<Text>& languages) {
   HostPtr interpretation = Next(GetCurrentConfInst(), &IConfInst::Interpretation);
-  if (!interpretation) return 10001;
+  if (!interpretation) return JsError::Failed;
   std::vector<uint32_t> ids;
-  if (!interpretation.Call(&IInterpretation::IsInterpreting)) return 0;
-  if (!interpretation.Call(&IInterpretation::LanguageIds, ids)) return 0;
+  if (!interpretation.Call(&IInterpretation::IsInterpreting)) return JsError::Ok;
+  if (!interpretation.Call(&IInterpretation::LanguageIds, ids)) return JsError::Ok;
   for (uint32_t id : ids)
     if (Text name; interpretation.Call(&IInterpretation::LanguageById, id, name)) languages.insert(name);
-  return 0;
+  return JsError::Ok;
 }
 
 bool VexaConfAppDelegate::IsValidJoinMeetingLink(const Text& url) {
@@ -200,9 +201,8 @@ bool VexaConfAppDelegate::GetMyAudioStatus(uint32_t& muted, uint32_t& audioConne
   return true;
 }
 
-// What I may offer to others. Bits: 1 open for everybody, 2 invite anybody, 4 invite hosts, 8 and 16 invite in a webinar,
-// 64 nobody else is here.
 uint32_t VexaConfAppDelegate::GetMyAppActionMask(bool inWebinar) {
+  using Mask = AppActionMask;
   HostPtr item = GetCurrentMeetingItem();
   HostPtr myStatus = GetMyConfStatus();
   if (!item || !myStatus) return 0;
@@ -212,12 +212,16 @@ uint32_t VexaConfAppDelegate::GetMyAppActionMask(bool inWebinar) {
 
   if (options.isWebinar) {
     if (!inWebinar || ImWebinarAttendee()) return 0;
-    const bool panelistsToo = !options.invitesPanelistsOnly && HasOtherPanelist();
-    return (panelistsToo ? 8 | 16 : 8) | (status.hasHostPrivilege ? 1 : 0);
+    uint32_t mask = Mask::kInviteInWebinar;
+    if (!options.invitesPanelistsOnly && HasOtherPanelist()) mask |= Mask::kInviteAnybodyInWebinar;
+    if (status.hasHostPrivilege) mask |= Mask::kOpenForEverybody;
+    return mask;
   }
-  if (status.hasHostPrivilege || status.hasSecondPrivilege || status.appSharingLevel == 1)
-    return IsAloneInMeeting() ? 1 | 64 : 1 | 2;
-  return status.appSharingLevel == 5 ? 1 | 4 : status.appSharingLevel == 3 ? 4 : 0;
+  if (status.hasHostPrivilege || status.hasSecondPrivilege || status.appSharingLevel == ConfLocalStatus::kShareFreely)
+    return Mask::kOpenForEverybody | (IsAloneInMeeting() ? Mask::kNobodyElseHere : Mask::kInviteAnybody);
+  if (status.appSharingLevel == ConfLocalStatus::kOpenAndInviteHosts) return Mask::kOpenForEverybody | Mask::kInviteHosts;
+  if (status.appSharingLevel == ConfLocalStatus::kInviteHostsOnly) return Mask::kInviteHosts;
+  return 0;
 }
 
 Text VexaConfAppDelegate::ReservedText40() { return {}; }

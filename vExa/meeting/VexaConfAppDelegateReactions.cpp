@@ -16,7 +16,6 @@ struct FeedbackName {
   const char* accepted;
   const char* reported;
 };
-constexpr uint32_t kNoFeedback = 0, kRaisedHand = 1;
 constexpr FeedbackName kFeedback[] = {{kNoFeedback, "NONE", "None"}, {kRaisedHand, "RAISEHAND", "RaiseHand"},
                                       {2, "YES", "Yes"},             {3, "NO", "No"},
                                       {4, "SPEEDUP", "SpeedUp"},     {5, "SLOWDOWN", "SlowDown"},

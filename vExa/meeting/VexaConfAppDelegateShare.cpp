@@ -1,5 +1,6 @@
 // What leaves the meeting through the module: chat, messages to the main client and to other participants, collaboration.
 // And what is shared here.
+#include "vExa/core/Log.h"
 #include "vExa/jssdk/JsError.h"
 #include "vExa/meeting/VexaConfAppDelegate.h"
 
@@ -329,6 +330,8 @@ void VexaConfAppDelegate::UpdateUserAuthorizerUserName(uint32_t instanceIndex, s
     }
     const ConfUser user = PickConfInstByUser(uuid, 0, 0);
     if (user.isBot) info.extraText2 = GetBotRelatedUserName(user.nodeId);
+    Log(kLogInfo, "UpdateUserAuthorizerUserName")
+        << ", pUser : " << static_cast<bool>(user) << ", screenName : " << LengthForLog(info.extraText2);
     apps.push_back(info);
   }
 }

@@ -8,12 +8,11 @@
 namespace quol_apps {
 namespace {
 
-constexpr uint32_t kStarted = 2;            // of the summary's state and of the questions'
 constexpr uint32_t kSummaryFlag = 1u << 3;  // rides along with the summary's state
 enum QuerySwitch : uint32_t { kQueryOn = 1, kQueryOff = 3 };
 
-bool IsSummaryStarted(const ConfLocalStatus& status) { return (status.summaryState & ~kSummaryFlag) == kStarted; }
-bool IsQueryStarted(const ConfLocalStatus& status) { return status.queryState == kStarted; }
+bool IsSummaryStarted(const ConfLocalStatus& status) { return (status.summaryState & ~kSummaryFlag) == ConfLocalStatus::kStarted; }
+bool IsQueryStarted(const ConfLocalStatus& status) { return status.queryState == ConfLocalStatus::kStarted; }
 const char* StateName(bool started) { return started ? "started" : "stopped"; }
 
 void ReadApp(const Json::Value& json, VexaInternalAppConf& app) {

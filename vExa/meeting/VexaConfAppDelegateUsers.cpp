@@ -203,7 +203,7 @@ uint32_t VexaConfAppDelegate::GetUserRole(uint32_t userId) {
   if (!CurrentItem().isWebinar) return MeetingRole::kOther;
   if (!userId) return ImWebinarAttendee() ? MeetingRole::kOther : MeetingRole::kPanelist;
   const ConfWebinarAttendee known = Next(GetCurrentConfInst(), &IConfInst::QA).Call(&IConfQA::AttendeeByNodeId, user.nodeId);
-  return known && known.kind == 1 ? MeetingRole::kPanelist : MeetingRole::kOther;
+  return known && known.kind == ConfWebinarAttendee::kPanelist ? MeetingRole::kPanelist : MeetingRole::kOther;
 }
 
 bool VexaConfAppDelegate::IsUserAttendeeByConf(uint32_t userId) { return GetCurrentUserById(userId).isAttendee; }
@@ -269,7 +269,8 @@ bool VexaConfAppDelegate::IsAloneInMeeting() {
   if (item.blocksApps) return true;
   const uint32_t me = users.Call(&IConfUserList::Me).userId;
   for (const ConfUser& user : users.Call(&IConfUserList::All)) {
-    const bool isUnlisted = item.countsListedUsersOnly ? !user.isCounted || user.kind != 3 : user.isSkipped;
+    const bool isUnlisted =
+        item.countsListedUsersOnly ? !user.isCounted || user.kind != ConfUser::kListedKind : user.isSkipped;
     const bool isUnseen = user.isHidden && !item.isBreakoutRoom;
     if (user.userId != me && !user.inWaitingRoom && !user.isAttendee && !isUnlisted && !isUnseen) return false;
   }
@@ -335,7 +336,7 @@ std::vector<MeetingInviteeInfo> VexaConfAppDelegate::GetMeetingInviteesList() {
     GetEncEmailByConfUserID(invitee.confUserId, record.encryptedEmail);
     invitees.push_back(record);
   }
-  for (const Text& confUserId : info.Call(&IMeetingInfo::People, 1)) {
+  for (const Text& confUserId : info.Call(&IMeetingInfo::People, IMeetingInfo::kConfUserIds)) {
     MeetingInviteeInfo record{{}, {}, confUserId, 0};
     GetEncEmailByConfUserID(confUserId, record.encryptedEmail);
     auto isSame = [&](const MeetingInviteeInfo& known) {
@@ -350,7 +351,8 @@ std::vector<MeetingInviteeInfo> VexaConfAppDelegate::GetMeetingInviteesList() {
     known->confUserId = confUserId;
     if (!record.encryptedEmail.IsEmpty()) known->encryptedEmail = record.encryptedEmail;
   }
-  Log(kLogInfo, "GetMeetingInviteesList") << ", invitees:" << invitees.size();
+  Log(kLogInfo, "GetMeetingInviteesList")
+      << ", confUserId: " << kMasked << ", encryptedEmail: " << kMasked << ", invitees:" << invitees.size();
   return invitees;
 }
 

@@ -42,13 +42,13 @@ struct VexaMeetingBridgeMgr::Bridge {
   IBOControlSource* roomEvents = nullptr;
 
   // Runs unlocked. Answers what is missing, or null; what was started is ended again then.
-  const char* Connect();
+  const char* GetMeetingBridgeInstance();
   void Disconnect();
   void AddSinks();
   void RemoveSinks(const std::map<IKorConfUIAPI*, IBridgeInst*>& callerSinks);
 };
 
-const char* VexaMeetingBridgeMgr::Bridge::Connect() {
+const char* VexaMeetingBridgeMgr::Bridge::GetMeetingBridgeInstance() {
   void* library = Kor::LoadQXMeetingBridgeModule();
   if (!library) return ", meeting bridge module load fail.";
   Resolve(library, "InitMeetingBridgeEx", init);
@@ -130,7 +130,7 @@ bool VexaMeetingBridgeMgr::LoadMeetingBridgeModule() {
     const std::shared_ptr<Bridge> before = std::exchange(mEnding, nullptr);  // its end must not come after this start
     ModuleLock::Release away;
     if (before) before->Disconnect();
-    missing = bridge->Connect();
+    missing = bridge->GetMeetingBridgeInstance();
   }
   if (!missing) {
     bridge_ = bridge;  // before the first event, which asks about the meeting

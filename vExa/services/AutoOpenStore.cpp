@@ -19,15 +19,17 @@ auto FindRecord(std::vector<AutoOpenAppInfo>& records, const Text& appId) {
   return std::ranges::find(records, appId, &AutoOpenAppInfo::appId);
 }
 
+bool IsConditional(int32_t type) { return type == kAutoOpenWhenAllowed || type == kAutoOpenWhenNotAllowed; }
+
 int32_t OpenTypeOf(const AutoOpenAppInfo& app) {
   const int32_t always = app.localType == kAutoOpenAlways ? kAutoOpenAlways : kAutoOpenOff;
   if (!app.isFromWeb) return always;
   if (app.isLocked) {
     if (app.webType == kAutoOpenAlways) return kAutoOpenAlways;
-    if (app.webType == 1 || app.webType == 2) return always ? always : app.webType;
+    if (IsConditional(app.webType)) return always ? always : app.webType;
     return app.localType;
   }
-  if (app.webType == kAutoOpenAlways && (app.localType == 1 || app.localType == 2)) return kAutoOpenOff;
+  if (app.webType == kAutoOpenAlways && IsConditional(app.localType)) return kAutoOpenOff;
   return app.hasOperated || app.localType ? app.localType : app.webType;
 }
 
@@ -81,12 +83,14 @@ std::vector<AutoOpenAppEntry> ConvertAutoOpenAppInfos(const std::vector<AutoOpen
 }
 
 int32_t CheckAutoOpenTargetType(int32_t type, int32_t storedType) {
-  if (storedType == 0) return 0;
-  if (storedType == 1 || storedType == 2) return type == storedType || type == kAutoOpenAlways ? 0 : 1;
+  if (storedType == kAutoOpenOff) return 0;
+  if (IsConditional(storedType)) return type == storedType || type == kAutoOpenAlways ? 0 : 1;
   return storedType == kAutoOpenAlways && type == kAutoOpenAlways ? 0 : 1;
 }
 
-int32_t CombineAutoOpenWebFlags(bool first, bool second) { return (first ? 2 : 0) + (second ? 1 : 0); }
+int32_t CombineAutoOpenWebFlags(bool first, bool second) {
+  return (first ? kAutoOpenWhenNotAllowed : kAutoOpenOff) | (second ? kAutoOpenWhenAllowed : kAutoOpenOff);
+}
 
 bool IsAutoOpenListChangeAllowed(const std::vector<Text>& list, const Text& appId, bool add) {
   const bool isListed = std::ranges::find(list, appId) != list.end();
@@ -101,10 +105,10 @@ bool SetAutoOpenType(std::vector<AutoOpenAppInfo>& records, const Text& appId, i
   const auto app = FindRecord(records, appId);
   if (app == records.end()) {
     if (type != kAutoOpenAlways) return false;
-    records.push_back({appId, 0, 0, kAutoOpenAlways, 0, 1});
+    records.push_back({.appId = appId, .localType = kAutoOpenAlways, .hasOperated = 1});
   } else {
     if (app->localType == type && app->hasOperated) return false;
-    if (!app->isFromWeb && (type == 1 || type == 2)) return false;
+    if (!app->isFromWeb && IsConditional(type)) return false;
     if (app->isFromWeb && app->isLocked && CheckAutoOpenTargetType(type, app->webType) != 0) return false;
     app->localType = type;
     app->hasOperated = 1;

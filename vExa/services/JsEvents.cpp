@@ -57,14 +57,18 @@ void GetRunningAppInstances(IVexaServiceUISink* sink, std::vector<VexaAppInstanc
 }
 
 bool FindAppInstance(IVexaServiceUISink* sink, const Text& appId, VexaAppInstanceInfo& instance) {
-  for (VexaAppInstanceInfo& candidate : ListAppInstances(sink))
-    if (candidate.appId == appId) return instance = std::move(candidate), true;
+  for (VexaAppInstanceInfo& candidate : ListAppInstances(sink)) {
+    if (candidate.appId != appId) continue;
+    instance = std::move(candidate);
+    return true;
+  }
   return false;
 }
 
 bool IsLabSourceApp(const Text& appId) {
+  constexpr int64_t kLabSource = 1;  // a bit of a lab app's options
   VexaLabAppInfo app;
-  return QuolAppDataCache::GetInstance()->FindLabApp(appId, app, kLabEnv) && app.options & 1;
+  return QuolAppDataCache::GetInstance()->FindLabApp(appId, app, kLabEnv) && app.options & kLabSource;
 }
 
 const char* FindUserActionCode(int32_t action) {

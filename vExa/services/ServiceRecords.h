@@ -46,8 +46,9 @@ struct VexaPopoutInfo {
   int32_t width = 0;
 };
 
-// How far an app opens by itself in a meeting. 1 and 2 are the marketplace's; the user knows off and always.
-enum AutoOpenType : int32_t { kAutoOpenOff = 0, kAutoOpenAlways = 3 };
+// How far an app opens by itself in a meeting. The user knows off and always; the two between are the marketplace's, and
+// depend on whether the meeting allows streaming apps to open by themselves.
+enum AutoOpenType : int32_t { kAutoOpenOff = 0, kAutoOpenWhenAllowed = 1, kAutoOpenWhenNotAllowed = 2, kAutoOpenAlways = 3 };
 
 // What is stored of an app that may open by itself.
 struct AutoOpenAppInfo {

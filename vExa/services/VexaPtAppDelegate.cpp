@@ -13,19 +13,30 @@ namespace {
 constexpr const char* kSettingsSection = "QuolApps";
 constexpr const char* kClearCacheTime = "vexa_clear_cache";
 constexpr uint64_t kStaticResourceFeature = 0x8000000;
+constexpr int32_t kSubmitChannel = 1;    // of the telemetry
+constexpr int32_t kInSystemBrowser = 5;  // of the ways to open a URL
+constexpr int32_t kNeedsNoRefresh = 2;   // a contact's account status
 
 // Looked up for every call: the main client may go and come back.
-HostPtr<IKXPTAppAPI> PtApi() {
+HostPtr<IKXPTAppAPI> FindPtAppAPI(bool isExpected = false) {
   HostPtr<KorMQService> service = KorMQ_GetService();
   HostPtr<Kor::IKorMessageQueueClient> module = service.Call(&KorMQService::GetModule, "com.quolus.module.PTApp");
-  return static_cast<IKXPTAppAPI*>(module.Call(&Kor::IKorMessageQueueClient::QueryInterface, "quolus.class.IKXPTAppAPI"));
+  void* api = module.Call(&Kor::IKorMessageQueueClient::QueryInterface, "quolus.class.IKXPTAppAPI");
+  if (isExpected && service && !api)
+    Log(kLogFailure, "GetPtAppAPI") << (module ? ", failed to get ptapp API." : ", failed to query ptapp module.");
+  return static_cast<IKXPTAppAPI*>(api);
 }
 
-HostPtr<Kor::PropDataApi> Settings() { return Kor::GetQuolAppPropDataApi(); }
+// The same, and logs what is missing. The client's state and the user's record are asked for too often for that.
+HostPtr<IKXPTAppAPI> GetPtAppAPI() { return FindPtAppAPI(true); }
+
+HostPtr<Kor::PropDataApi> GetPropDataApi() { return Kor::GetQuolAppPropDataApi(); }
+
+Text GetSettingsUserKey() { return GetPtAppAPI().Call(&IKXPTAppAPI::GetSettingsKey); }
 
 // Empty while nobody is signed in.
 Text SettingKey(const Text& name) {
-  const Text userKey = PtApi().Call(&IKXPTAppAPI::GetSettingsKey);
+  const Text userKey = GetSettingsUserKey();
   return userKey.IsEmpty() ? userKey : userKey + name;
 }
 
@@ -35,95 +46,95 @@ bool VexaPtAppDelegate::SendTelemetryEvent(const TelemetryEvent& event) {
   const TelemetryRecord record{event.eventSource, event.number3, event.number2, event.eventLocation, event.eventName, {}};
   HostPtr<iQuoltelemetryBizAPI> api =
       FindHostInterface<iQuoltelemetryBizAPI>("com.quolus.module.telemetry.biz", "quolus.class.iQuoltelemetryBizAPI");
-  HostPtr<iQuoltelemetryChannel> channel = api.Call(&iQuoltelemetryBizAPI::GetChannel, 1);
+  HostPtr<iQuoltelemetryChannel> channel = api.Call(&iQuoltelemetryBizAPI::GetChannel, kSubmitChannel);
   return channel.Call(&iQuoltelemetryChannel::Submit, record);
 }
 
 bool VexaPtAppDelegate::LogVirtualBackgroundTelemetry(const VBTelemetryEvent& event) {
-  return PtApi().Call(&IKXPTAppAPI::LogVirtualBackgroundTelemetry, event);
+  return FindPtAppAPI().Call(&IKXPTAppAPI::LogVirtualBackgroundTelemetry, event);
 }
 
 int32_t VexaPtAppDelegate::GetPtAppStatusCode() {
-  const auto api = PtApi();
-  return api ? api.Call(&IKXPTAppAPI::GetStatusCode) : 102;
+  const auto api = GetPtAppAPI();
+  return api ? api.Call(&IKXPTAppAPI::GetStatusCode) : kUnknownUserState;
 }
 
 // --- The user
 
-Text VexaPtAppDelegate::GetCurrentUserId() { return PtApi().Call(&IKXPTAppAPI::GetUserId); }
-Text VexaPtAppDelegate::GetCurrentUserJid() { return PtApi().Call(&IKXPTAppAPI::GetUserJid); }
-Text VexaPtAppDelegate::GetCurrentUserText() { return PtApi().Call(&IKXPTAppAPI::GetUserText); }
-Text VexaPtAppDelegate::GetCurrentUserName() { return PtApi().Call(&IKXPTAppAPI::GetUserName); }
-Text VexaPtAppDelegate::GetCurrentUserAvatarPath() { return PtApi().Call(&IKXPTAppAPI::GetUserAvatarPath); }
-Text VexaPtAppDelegate::GetMyEmail() { return PtApi().Call(&IKXPTAppAPI::GetUserEmail); }
-bool VexaPtAppDelegate::IsLoggedIn() { return PtApi().Call(&IKXPTAppAPI::IsLoggedIn); }
-std::vector<int64_t> VexaPtAppDelegate::GetCurrentUserHeaderList() { return PtApi().Call(&IKXPTAppAPI::GetAppOptions); }
-bool VexaPtAppDelegate::IsNotificationSuppressed() { return PtApi().Call(&IKXPTAppAPI::IsNotificationSuppressed); }
+Text VexaPtAppDelegate::GetCurrentUserId() { return GetPtAppAPI().Call(&IKXPTAppAPI::GetUserId); }
+Text VexaPtAppDelegate::GetCurrentUserJid() { return GetPtAppAPI().Call(&IKXPTAppAPI::GetUserJid); }
+Text VexaPtAppDelegate::GetCurrentUserText() { return GetPtAppAPI().Call(&IKXPTAppAPI::GetUserText); }
+Text VexaPtAppDelegate::GetCurrentUserName() { return GetPtAppAPI().Call(&IKXPTAppAPI::GetUserName); }
+Text VexaPtAppDelegate::GetCurrentUserAvatarPath() { return GetPtAppAPI().Call(&IKXPTAppAPI::GetUserAvatarPath); }
+Text VexaPtAppDelegate::GetMyEmail() { return GetPtAppAPI().Call(&IKXPTAppAPI::GetUserEmail); }
+bool VexaPtAppDelegate::IsLoggedIn() { return GetPtAppAPI().Call(&IKXPTAppAPI::IsLoggedIn); }
+std::vector<int64_t> VexaPtAppDelegate::GetCurrentUserHeaderList() { return GetPtAppAPI().Call(&IKXPTAppAPI::GetAppOptions); }
+bool VexaPtAppDelegate::IsNotificationSuppressed() { return FindPtAppAPI().Call(&IKXPTAppAPI::IsNotificationSuppressed); }
 
 VexaUserRecordPtr VexaPtAppDelegate::GetUserRecord(VExaRunningEnv env) {
-  VexaUserRecordPtr record = PtApi().Call(&IKXPTAppAPI::GetUserRecord, static_cast<int32_t>(env));
+  VexaUserRecordPtr record = FindPtAppAPI().Call(&IKXPTAppAPI::GetUserRecord, static_cast<int32_t>(env));
   return record ? record : EmptyUserRecord();
 }
 
 // --- Meetings
 
-bool VexaPtAppDelegate::IsInMeeting() { return PtApi().Call(&IKXPTAppAPI::IsInMeeting, 1, 0); }
+bool VexaPtAppDelegate::IsInMeeting() { return GetPtAppAPI().Call(&IKXPTAppAPI::IsInMeeting, 1, 0); }
 
 int32_t VexaPtAppDelegate::GetMeetingState() {
-  const int32_t state = PtApi().Call(&IKXPTAppAPI::GetMeetingState);
+  const int32_t state = FindPtAppAPI().Call(&IKXPTAppAPI::GetMeetingState);
   return state == PtMeetingState::kOnTheWay || state == PtMeetingState::kInMeeting ? state : PtMeetingState::kNoMeeting;
 }
 
 bool VexaPtAppDelegate::IsCurrentMeeting(const Text& urlOrNumber) {
-  return PtApi().Call(&IKXPTAppAPI::IsCurrentMeeting, urlOrNumber);
+  return FindPtAppAPI().Call(&IKXPTAppAPI::IsCurrentMeeting, urlOrNumber);
 }
 
 bool VexaPtAppDelegate::JoinMeeting(const Text& joinUrl) {
-  const auto api = PtApi();
+  const auto api = FindPtAppAPI();
   if (!joinUrl.IsEmpty()) return api.Call(&IKXPTAppAPI::Join, joinUrl);
   return api && !api.Call(&IKXPTAppAPI::Start);
 }
 
-bool VexaPtAppDelegate::JoinMeetingByLink(const Text& url) { return PtApi().Call(&IKXPTAppAPI::JoinByLink, url); }
+bool VexaPtAppDelegate::JoinMeetingByLink(const Text& url) { return FindPtAppAPI().Call(&IKXPTAppAPI::JoinByLink, url); }
 
 void VexaPtAppDelegate::GetPendingMeetingParams(int32_t kind, std::map<Text, Text>& params) {
-  PtApi().Call(&IKXPTAppAPI::GetPendingMeetingParams, kind, params);
+  FindPtAppAPI().Call(&IKXPTAppAPI::GetPendingMeetingParams, kind, params);
 }
 
 void VexaPtAppDelegate::ClearPendingMeetingParams(int32_t kind) {
-  PtApi().Call(&IKXPTAppAPI::ClearPendingMeetingParams, kind);
+  FindPtAppAPI().Call(&IKXPTAppAPI::ClearPendingMeetingParams, kind);
 }
 
 bool VexaPtAppDelegate::SendMessageToConf(int32_t type, const Text& text) {
-  return PtApi().Call(&IKXPTAppAPI::SendMessageToConf, type, text);
+  return FindPtAppAPI().Call(&IKXPTAppAPI::SendMessageToConf, type, text);
 }
 
 // --- The client
 
 int32_t VexaPtAppDelegate::GetPtAppState() {
-  const auto api = PtApi();
+  const auto api = FindPtAppAPI();
   return api ? api.Call(&IKXPTAppAPI::GetState) : VexaEnableState::kNoMainClient;
 }
 
-int32_t VexaPtAppDelegate::GetPtAppOption() { return PtApi().Call(&IKXPTAppAPI::GetOption); }
-Text VexaPtAppDelegate::GetPtClientText() { return PtApi().Call(&IKXPTAppAPI::GetText, 0); }
-Text VexaPtAppDelegate::GetQuolApiDomain() { return PtApi().Call(&IKXPTAppAPI::GetApiDomain); }
-Text VexaPtAppDelegate::ResolvePtUrl(const Text& url) { return PtApi().Call(&IKXPTAppAPI::ResolveUrl, url); }
-bool VexaPtAppDelegate::GetLobbyDomain(Text& domain) { return PtApi().Call(&IKXPTAppAPI::GetLobbyDomain, domain); }
-bool VexaPtAppDelegate::GetLobbyToken(Text& token) { return PtApi().Call(&IKXPTAppAPI::GetLobbyToken, token); }
-bool VexaPtAppDelegate::OpenUrlInSystemBrowser(const Text& url) { return PtApi().Call(&IKXPTAppAPI::OpenUrl, url, 5); }
+int32_t VexaPtAppDelegate::GetPtAppOption() { return FindPtAppAPI().Call(&IKXPTAppAPI::GetOption); }
+Text VexaPtAppDelegate::GetPtClientText() { return GetPtAppAPI().Call(&IKXPTAppAPI::GetText, 0); }
+Text VexaPtAppDelegate::GetQuolApiDomain() { return GetPtAppAPI().Call(&IKXPTAppAPI::GetApiDomain); }
+Text VexaPtAppDelegate::ResolvePtUrl(const Text& url) { return GetPtAppAPI().Call(&IKXPTAppAPI::ResolveUrl, url); }
+bool VexaPtAppDelegate::GetLobbyDomain(Text& domain) { return GetPtAppAPI().Call(&IKXPTAppAPI::GetLobbyDomain, domain); }
+bool VexaPtAppDelegate::GetLobbyToken(Text& token) { return GetPtAppAPI().Call(&IKXPTAppAPI::GetLobbyToken, token); }
+bool VexaPtAppDelegate::OpenUrlInSystemBrowser(const Text& url) { return GetPtAppAPI().Call(&IKXPTAppAPI::OpenUrl, url, kInSystemBrowser); }
 
 bool VexaPtAppDelegate::IsPtAccountStateTwo() {
-  const auto api = PtApi();
+  const auto api = GetPtAppAPI();
   return api.Call(&IKXPTAppAPI::AccountTest) && api.Call(&IKXPTAppAPI::GetAccountState) == 2;
 }
 
 void VexaPtAppDelegate::RunPtUiRequest() {
-  PtApi().Call(static_cast<void (IKXPTAppAPI::*)()>(&IKXPTAppAPI::RunUiRequest));
+  GetPtAppAPI().Call(static_cast<void (IKXPTAppAPI::*)()>(&IKXPTAppAPI::RunUiRequest));
 }
 
 void VexaPtAppDelegate::RunPtUiRequestWithArg(const Text& argument) {
-  PtApi().Call(static_cast<void (IKXPTAppAPI::*)(const Text&)>(&IKXPTAppAPI::RunUiRequest), argument);
+  GetPtAppAPI().Call(static_cast<void (IKXPTAppAPI::*)(const Text&)>(&IKXPTAppAPI::RunUiRequest), argument);
 }
 
 uint32_t VexaPtAppDelegate::IsStaticResourceFeatureOn(uint64_t flags) { return flags & kStaticResourceFeature; }
@@ -132,57 +143,57 @@ uint32_t VexaPtAppDelegate::IsStaticResourceFeatureOn(uint64_t flags) { return f
 
 bool VexaPtAppDelegate::IsContactFlagSet(const Text& jid) {
   PtContact contact;
-  return PtApi().Call(&IKXPTAppAPI::GetContactByJid, jid, contact) && contact.flag;
+  return GetPtAppAPI().Call(&IKXPTAppAPI::GetContactByJid, jid, contact) && contact.flag;
 }
 
 Text VexaPtAppDelegate::GetEmailByJID(const Text& jid, bool& needRefresh) {
   PtContact contact;
-  const bool isShown = PtApi().Call(&IKXPTAppAPI::GetContactByJid, jid, contact) && contact.flag;
-  needRefresh = isShown && contact.accountStatus != 2;
+  const bool isShown = GetPtAppAPI().Call(&IKXPTAppAPI::GetContactByJid, jid, contact) && contact.flag;
+  needRefresh = isShown && contact.accountStatus != kNeedsNoRefresh;
   Log(kLogInfo, "GetEmailByJID") << ", isNeedRefreshVcard: " << needRefresh << ", accountStatus: " << contact.accountStatus;
   return isShown ? contact.email : Text();
 }
 
 bool VexaPtAppDelegate::RefreshContactCards(const std::vector<Text>& jids) {
-  return PtApi().Call(&IKXPTAppAPI::RefreshContacts, jids);
+  return GetPtAppAPI().Call(&IKXPTAppAPI::RefreshContacts, jids);
 }
 
 bool VexaPtAppDelegate::IsHuddleNotifyWhenActive(const Text& channelId) {
-  return PtApi().Call(&IKXPTAppAPI::GetAccountFlag, channelId);
+  return GetPtAppAPI().Call(&IKXPTAppAPI::GetAccountFlag, channelId);
 }
 
 // --- Settings. Older clients kept them in the user's account; they move over when they are first asked for, and the old entry
 // goes only once the new one is written.
 
 bool VexaPtAppDelegate::SetClearCacheTime(const Text& seconds) {
-  return PtApi().Call(&IKXPTAppAPI::WriteAccountText, kClearCacheTime, seconds);
+  return GetPtAppAPI().Call(&IKXPTAppAPI::WriteAccountText, kClearCacheTime, seconds);
 }
 
 int64_t VexaPtAppDelegate::GetClearCacheTime() {
   Text text;
   int64_t seconds = 0;
-  if (PtApi().Call(&IKXPTAppAPI::ReadAccountText, kClearCacheTime, text)) Kor::StringToInt64(text, seconds);
+  if (GetPtAppAPI().Call(&IKXPTAppAPI::ReadAccountText, kClearCacheTime, text)) Kor::StringToInt64(text, seconds);
   return seconds;
 }
 
 bool VexaPtAppDelegate::SetVexaBoolSetting(bool value, const Text& name) {
   const Text key = SettingKey(name);
-  return !key.IsEmpty() && Settings().Call(&Kor::PropDataApi::WriteBool, key, value, kSettingsSection, 1, Text());
+  return !key.IsEmpty() && GetPropDataApi().Call(&Kor::PropDataApi::WriteBool, key, value, kSettingsSection, 1, Text());
 }
 
 bool VexaPtAppDelegate::SetVexaStringSetting(const Text& name, const Text& value) {
   const Text key = SettingKey(name);
-  return !key.IsEmpty() && Settings().Call(&Kor::PropDataApi::WriteText, key, value, kSettingsSection, 1, Text());
+  return !key.IsEmpty() && GetPropDataApi().Call(&Kor::PropDataApi::WriteText, key, value, kSettingsSection, 1, Text());
 }
 
 bool VexaPtAppDelegate::GetVexaBoolSetting(const Text& name, bool& value) {
   value = false;
-  const auto settings = Settings();
+  const auto settings = GetPropDataApi();
   const Text key = SettingKey(name);
   if (!settings || key.IsEmpty()) return false;
   if (settings.Call(&Kor::PropDataApi::ReadBool, key, value, kSettingsSection, 1, 0)) return true;
 
-  const auto api = PtApi();
+  const auto api = GetPtAppAPI();
   if (!api.Call(&IKXPTAppAPI::HasAccountData)) return false;
   Text old;
   const bool isOld = api.Call(&IKXPTAppAPI::ReadAccountText, name, old);
@@ -192,12 +203,12 @@ bool VexaPtAppDelegate::GetVexaBoolSetting(const Text& name, bool& value) {
 }
 
 bool VexaPtAppDelegate::GetVexaStringSetting(const Text& name, Text& value) {
-  const auto settings = Settings();
+  const auto settings = GetPropDataApi();
   const Text key = SettingKey(name);
   if (!settings || key.IsEmpty()) return false;
   if (settings.Call(&Kor::PropDataApi::ReadText, key, value, kSettingsSection, 0, 0)) return true;
 
-  const auto api = PtApi();
+  const auto api = GetPtAppAPI();
   if (!api.Call(&IKXPTAppAPI::HasAccountData)) return false;
   if (api.Call(&IKXPTAppAPI::ReadAccountText, name, value) && SetVexaStringSetting(name, value))
     api.Call(&IKXPTAppAPI::WriteAccountText, name, Text());
@@ -207,7 +218,10 @@ bool VexaPtAppDelegate::GetVexaStringSetting(const Text& name, Text& value) {
 // --- What only a client's own delegate knows
 
 void VexaPtAppDelegate::GetDateFormat(Text&) {}
-Text VexaPtAppDelegate::GetCurrentMeetingInfo(int32_t& number) { return number = 0, Text(); }
+Text VexaPtAppDelegate::GetCurrentMeetingInfo(int32_t& number) {
+  number = 0;
+  return Text();
+}
 int32_t VexaPtAppDelegate::JoinSpot(const Text&, const Text&) { return 0; }
 int32_t VexaPtAppDelegate::JoinHuddleByChannel(const Text&, const Text&) { return 0; }
 int32_t VexaPtAppDelegate::SetHuddleActiveAlertGroup(const Text&, bool) { return 0; }

@@ -1,4 +1,6 @@
 // Apps, the launcher and the marketplace.
+#include <algorithm>
+
 #include "platform/Guid.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
@@ -17,7 +19,9 @@
 namespace quol_apps {
 namespace {
 
-constexpr uint32_t kMarketplaceDetail = 2;
+constexpr int32_t kPurposeWithoutWebview = 22;  // its context alone is wanted
+constexpr int32_t kDefaultAppLocation = 1;
+constexpr int32_t kCodesThatEndAnOpen[] = {4037, 4038, 4039, 40326};  // of the marketplace
 
 VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
 QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
@@ -122,7 +126,7 @@ Text VexaServiceHelper::TakeInvitation(const Text& appId) {
 
 void VexaServiceHelper::CheckUserId(const DeepLinkInfo& link) {
   if (link.target == "modal") return Core()->NotifyChatAppStatusChange(link.clientId, link.action);
-  if (link.type == 2) {
+  if (link.type == DeepLinkInfo::kToLauncher) {
     VexaContext context;
     const Text id = Kor::KorGUID().ToText();
     // While the access key is being refreshed the open waits; the launcher then finds here that a link asked for it.
@@ -138,6 +142,7 @@ void VexaServiceHelper::CheckUserId(const DeepLinkInfo& link) {
   if (link.deeplink == 0 && GetCurrentUserId().CompareNoCase(link.userId) != 0) {
     Log(kLogFailure, "[VexaServiceHelper::CheckUserId] User id mismatch")
         << ", curr user id : " << kMasked << ", vexa user id : " << kMasked;
+    Log(kLogInfo, "GetAppContextByDeepLink") << "User id mismatch";
     return;
   }
   if (Cache()->GetUserRecord(mRunningEnv) == EmptyUserRecord()) return;
@@ -210,7 +215,7 @@ bool VexaServiceHelper::OnGetAppContextDone(const Text& requestId, VExaRunningEn
 
     default:
       const auto kept = mPendingOpens.find(id);
-      if (context.openPurpose == 22 || kept == mPendingOpens.end()) break;
+      if (context.openPurpose == kPurposeWithoutWebview || kept == mPendingOpens.end()) break;
       param = kept->second;
       if (CheckOpenAppResultCode(id, context)) return false;
       hasWebview = OpenInPreparedWebview(id, context, param);
@@ -228,9 +233,10 @@ bool VexaServiceHelper::OfferAppContext(const Text& requestId, const VexaContext
   VexaContext shown = offered;
   if (!isReady) {
     KeepInvitation(context.appId, context.invitationUUID);
-    int32_t launchMode = -1;
+    constexpr int32_t kUnknownMode = -1;
+    int32_t launchMode = kUnknownMode;
     if (isRefresh) Sink().Call(&IVexaServiceUISink::GetAppLaunchMode, context.appId, launchMode);
-    if (launchMode != -1 && launchMode != context.launchMode) Cache()->ClearMeetingEnvState(true);
+    if (launchMode != kUnknownMode && launchMode != context.launchMode) Cache()->ClearMeetingEnvState(true);
     shown = Cache()->ComposeLauncherContextWithToken(mRunningEnv, context.appId, meetingToken);
   } else if (isRefresh) {
     NotifyMyUserContextChangeToAppInstances(context.appId);
@@ -257,7 +263,7 @@ bool VexaServiceHelper::OpenInPreparedWebview(const Text& requestId, const VexaC
   const auto instance = VexaInterfaceImplV2::GetInstance().GetAppCommonInst(webviewId);
   const bool isShown = instance && instance->Stays(param.appId);
   param.needLoadPage = !isShown || kLoadsAgain.contains(context.openPurpose);
-  if (param.appLocation == 0) param.appLocation = 1;
+  if (param.appLocation == 0) param.appLocation = kDefaultAppLocation;
   VexaInterfaceImplV2::GetInstance().OpenAppByContext(webviewId, param, context, nullptr);
   // The web view may be gone. An app that has to be installed first gets its instance later.
   return !context.HasPage() || VexaInterfaceImplV2::GetInstance().HasAppCommonInst(webviewId);
@@ -265,7 +271,7 @@ bool VexaServiceHelper::OpenInPreparedWebview(const Text& requestId, const VexaC
 
 bool VexaServiceHelper::CheckOpenAppResultCode(const Text& requestId, const VexaContext& context) {
   if (!mJudgedOpens.contains(requestId)) return false;
-  if (context.errorCode == 40326 || (context.errorCode >= 4037 && context.errorCode <= 4039)) return true;
+  if (std::ranges::count(kCodesThatEndAnOpen, context.errorCode) > 0) return true;
   IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
   return context.homeUrl.IsEmpty() && meeting &&
          meeting->GetMeetingAppServiceState() == VexaEnableState::kServedByAnotherAccount;
@@ -290,7 +296,7 @@ void VexaServiceHelper::ShowAppDetail(const VexaContext& context, VExaRunningEnv
 bool VexaServiceHelper::GoToAppDetail(const Text& appId, VExaRunningEnv runningEnv) {
   if (!IsMeetingEnv(runningEnv) && Sink().Call(&IVexaServiceUISink::IsMarketplaceWebviewMode)) {
     Sink().Call(&IVexaServiceUISink::ShowMarketplaceWebview, 1);
-    TriggerJsEventToMarketPlaceWebview(Sink().Call(&IVexaServiceUISink::GetMarketplaceWebviewId), kMarketplaceDetail, appId);
+    TriggerJsEventToMarketPlaceWebview(Sink().Call(&IVexaServiceUISink::GetMarketplaceWebviewId), kGoToAppDetail, appId);
     return true;
   }
   if (!Sink().Call(&IVexaServiceUISink::ShowLauncher)) return false;
@@ -324,7 +330,10 @@ bool VexaServiceHelper::GetVexaHead(const Text& appId, VexaHead& head, Text& req
     return answer != QuolAppWebService::kNoHead;
   }
   // Before the meeting has begun only the main client can ask the marketplace.
-  if (webService->GetCachedVexaHead(appId, head, true)) return requestId = {}, true;
+  if (webService->GetCachedVexaHead(appId, head, true)) {
+    requestId = {};
+    return true;
+  }
   if (SendToPt(ProcessMessage::GetUserData, ComposeVexaUserDataJson({id, UserData::kGetHead, appId}))) return true;
   requestId = {};
   return false;
@@ -336,7 +345,10 @@ void VexaServiceHelper::OnGetVexaHead(const Text& requestId, const VexaHead& hea
   json["appId"] = ToJson(head.appId);
   json["displayname"] = ToJson(head.displayName);
   json["icon"] = ToJson(head.iconDownloadPath);
-  Log(kLogInfo, "OnGetVexaHead") << ", appId: " << head.appId << "isBetaApp: " << head.isBetaApp << "reqId: " << requestId;
+  Log(kLogInfo, "OnGetVexaHead")
+      << ", OnGetVexaHead, appId: " << head.appId << ", appDisplayName: " << head.displayName
+      << ", iconDownloadPath: " << kMasked << ", isBetaApp: " << head.isBetaApp << ", reqId: " << requestId
+      << ", companyName: " << head.companyName;
   Sink().Call(&IVexaServiceUISink::OnGetVexaHeadDone, requestId, head);
   Core()->SendAppBridgeEvent(kEvOnGetAppInfo, VexaUtil::JsonToString(json));
 }
@@ -431,8 +443,8 @@ void VexaServiceHelper::OnGetMeetingTokenFail(const Text& appId, VExaRunningEnv 
   IVexaServiceUISink* sink = helper ? helper->GetVexaUISink() : nullptr;
   if (!sink) return;
   Log(kLogFailure, "OnGetMeetingTokenFail") << ", getmeetingToken fail, appId: " << appId << " purpose: " << openPurpose;
-  static const std::set<uint32_t> kReported = {1, 3, 4, 6, 7, 8};
-  if (kReported.contains(openPurpose))
+  static const std::set<uint32_t> kReportedPurposes = {1, 3, 4, 6, 7, 8};
+  if (kReportedPurposes.contains(openPurpose))
     HostPtr<IVexaServiceUISink>(sink).Call(&IVexaServiceUISink::OnGetMeetingTokenFail, appId, openPurpose);
 }
 

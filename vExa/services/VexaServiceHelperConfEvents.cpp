@@ -41,7 +41,6 @@ const char* WordOf(const char* const (&words)[N], uint32_t number) {
   return number < N ? words[number] : nullptr;
 }
 constexpr const char* kReactions[] = {nullptr, "clap", "thumbsup", "heart", "joy", "openmouth", "tada"};
-constexpr uint32_t kNoFeedback = 0;  // it was taken back
 constexpr const char* kFeedbacks[] = {nullptr,   "raiseHand", "yes",   "no",    "speedUp",
                                       "slowDown", nullptr,     nullptr, nullptr, "away"};
 constexpr const char* kRecordings[] = {"stopped", "started", "paused", nullptr, nullptr,     nullptr,

@@ -163,8 +163,7 @@ void VexaServiceHelperConf::OpenLvsxApp(const Text& appId) {
 }
 
 void VexaServiceHelperConf::OpenLvsxApps(const std::vector<AutoOpenAppEntry>& apps) {
-  constexpr int32_t kWhenAllowed = 1, kWhenNotAllowed = 2;
-  const int32_t now = Meeting() && Meeting()->IsLvsxAutoOpenAllowed() ? kWhenAllowed : kWhenNotAllowed;
+  const int32_t now = Meeting() && Meeting()->IsLvsxAutoOpenAllowed() ? kAutoOpenWhenAllowed : kAutoOpenWhenNotAllowed;
   for (const AutoOpenAppEntry& app : apps)
     if (app.isFromWeb && (app.openType == kAutoOpenAlways || app.openType == now)) OpenLvsxApp(app.appId);
 }

@@ -43,7 +43,7 @@ bool VexaServiceHelper::GetConnectedAppIds(std::vector<Text>& appIds) {
   if (!IsRunningEnvReady()) return false;
   appIds.clear();
   for (const auto& [key, connection] : Cache()->mConnectStatus)
-    if (key.runningEnv == mRunningEnv && connection.state != 0) appIds.push_back(key.appId);
+    if (key.runningEnv == mRunningEnv && connection.state != VexaConnectStatus::kNotConnected) appIds.push_back(key.appId);
   return true;
 }
 

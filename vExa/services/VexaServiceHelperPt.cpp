@@ -19,6 +19,7 @@
 namespace quol_apps {
 namespace {
 
+constexpr int64_t kMicrosecondsPerSecond = 1000000;
 constexpr int32_t kStaticResourceRequest = 10;  // of the web-view framework's private service
 
 VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
@@ -119,7 +120,7 @@ void VexaServiceHelperPt::DeliverPendingMtgParams() {
   ModuleLock::Hold hold;
   IPtAppDelegate* mainClient = MainClient();
   if (!mainClient) return;
-  for (const int32_t kind : {1, 2}) {
+  for (const int32_t kind : {DeepLinkInfo::kToApp, DeepLinkInfo::kToLauncher}) {
     std::map<Text, Text> params;
     mainClient->GetPendingMeetingParams(kind, params);
     if (!params.empty() && Core()->ExtractVexaMtgParam(params, kind)) mainClient->ClearPendingMeetingParams(kind);
@@ -169,7 +170,7 @@ int64_t VexaServiceHelperPt::SetClearCacheTime(Text& requestId) {
 
 bool VexaServiceHelperPt::StoreClearCacheTimeNow(int64_t& seconds) {
   if (!MainClient()) return false;
-  seconds = Kor::Time::Now().ToMicroseconds() / 1000000;
+  seconds = Kor::Time::Now().ToMicroseconds() / kMicrosecondsPerSecond;
   return MainClient()->SetClearCacheTime(Kor::Int64ToString(seconds));
 }
 
@@ -246,7 +247,7 @@ bool VexaServiceHelperPt::OnGetAppContextDone(const Text& requestId, VExaRunning
   // The meeting's page waits for an app that will not come.
   if (VexaConnectStatus connection; (cannotOpen || !hasWebview) && GetConnectedAppStatus(connectingApp, connection) &&
                                     connection.state == VexaConnectStatus::kPending) {
-    UpdateConnectedAppStatus(connectingApp, {}, {}, {}, 0);
+    UpdateConnectedAppStatus(connectingApp, {}, {}, {}, VexaConnectStatus::kNotConnected);
     SendConnectStateToConf(connectingApp, connection.sourceId, false);
   }
   return hasWebview;
@@ -346,7 +347,8 @@ void VexaServiceHelperPt::OnJsSdkCallConsentResultFromUI(const Text& requestId, 
   QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler();
   if (!dispatcher) return;
   J2CAPIInfo call;
-  if (errorType != 0 && Core()->GetPendingJsCall(requestId, call)) TellConfOfRefusal(requestId, call, request, errorType);
+  if (errorType != JsError::Ok && Core()->GetPendingJsCall(requestId, call))
+    TellConfOfRefusal(requestId, call, request, errorType);
   dispatcher->OnJsSdkCallConsentResultFromUI(requestId, errorType, request);
 }
 
@@ -378,8 +380,10 @@ bool VexaServiceHelperPt::OnAudioVideoSettingsConsentResult(const Text& requestI
   Json::Value json = ComposeJsCall(requestId, appId, appName, funcName);
   json["extraData"] = ToJson(extraData);
   json["action"] = action;
-  Log(kLogInfo, "OnAudioVideoSettingsConsentResult") << ", funcName: " << funcName << ", action: " << action;
+  Log(kLogInfo, "OnAudioVideoSettingsConsentResult")
+      << ", json: " << kMasked << ", funcName: " << funcName << ", action: " << action;
   if (AskConf(requestId, ProcessMessage::JsCallToConf, json)) return true;
+  if (!MainClient()) Log(kLogFailure, "OnAudioVideoSettingsConsentResult") << " Could not find pt app delegate";
   code = JsError::Failed;
   return false;
 }
@@ -388,6 +392,7 @@ bool VexaServiceHelperPt::SendMessageToConf(const Text& requestId, const J2CAPII
   Json::Value json = ComposeJsCall(requestId, call.appId, call.appDisplayName, call.funcName);
   json["payload"] = ToJson(call.params);
   Log(kLogInfo, "SendMessageToConf") << ", appId: " << call.appId << ", funcName: " << call.funcName;
+  if (!MainClient()) Log(kLogFailure, "SendMessageToConf") << " Could not find pt app delegate";
   return AskConf(requestId, ProcessMessage::JsCallToConf, json);
 }
 

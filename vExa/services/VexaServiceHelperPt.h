@@ -88,6 +88,8 @@ class VexaServiceHelperPt : public VexaServiceHelper {
   bool SendConnectStateToConf(const Text& appId, const Text& targetWebviewId, bool connected);
 
  private:
+  enum StaticResourceCause : uint32_t { kAskedByMeeting = 0, kPushedByMarketplace = 1 };
+
   struct MessageHandler;
   static const MessageHandler* FindHandler(int32_t type);
 

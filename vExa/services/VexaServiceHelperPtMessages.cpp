@@ -93,7 +93,8 @@ void VexaServiceHelperPt::OnConfMessageReceived(int32_t type, const Text& text) 
 void VexaServiceHelperPt::HandleSetUserData(const Text& text) {
   UserDataMessage request;
   ParseVexaUserDataJson(text, request);
-  Log(kLogInfo, "HandleSetUserData") << "Key:CUSTOM_IPC_TYPE_VEXA_SET_USER_DATA, type:" << request.type;
+  Log(kLogInfo, "HandleSetUserData")
+      << "Key:CUSTOM_IPC_TYPE_VEXA_SET_USER_DATA, Value:" << LengthForLog(text) << ", type:" << request.type;
   const auto answer = [&](const char* type, const Text& value) {
     SendUserData(ProcessMessage::SetUserDataResult, request.reqId, type, value);
   };
@@ -129,7 +130,8 @@ void VexaServiceHelperPt::HandleSetUserData(const Text& text) {
 void VexaServiceHelperPt::HandleGetUserData(const Text& text) {
   UserDataMessage request;
   ParseVexaUserDataJson(text, request);
-  Log(kLogInfo, "HandleGetUserData") << "Key:CUSTOM_IPC_TYPE_VEXA_GET_USER_DATA, type:" << request.type;
+  Log(kLogInfo, "HandleGetUserData")
+      << "Key:CUSTOM_IPC_TYPE_VEXA_GET_USER_DATA, Value:" << LengthForLog(text) << ", type:" << request.type;
   const Text type = request.type;
   Text value, requestId;
   if (type == UserData::kGetClearCacheTime) {
@@ -181,6 +183,8 @@ void VexaServiceHelperPt::HandleGetSyncedAppIdList(const Text&) {
 // --- Apps that are open in both processes
 
 void VexaServiceHelperPt::HandleMessageToConnectApp(const Text& text) {
+  Log(kLogInfo, "OnConfMessageReceived")
+      << "Key:CUSTOM_IPC_TYPE_VEXA_POST_MESSAGE_TO_CONNECT_APP, Value:" << LengthForLog(text);
   Text appId, webviewId;
   Json::Value payload;
   if (ParseReceivedMessageFromConnectApp(text, appId, payload) &&
@@ -193,6 +197,7 @@ void VexaServiceHelperPt::HandleConnectAppFromConf(const Text& text) {
   Text appId, sourceId;
   if (!ParseMessage(text, "ParseConnectAppMsgFromConf", json) || !ReadNonEmpty(json, "appId", appId)) return;
   Read(json, "srcWebviewId", sourceId);
+  Log(kLogInfo, "JSAPI:connect") << "HandleConnectAppFromConf, appId:" << appId;
   if (Cache()->GetUserRecord(kMainClientEnv)->launcherHomeUrl.IsEmpty()) {
     Log(kLogFailure, "HandleConnectAppFromConf") << ", vexa index url is empty!";
     SendConnectStateToConf(appId, sourceId, false);
@@ -216,7 +221,7 @@ void VexaServiceHelperPt::HandleConnectAppFromConf(const Text& text) {
   UpdateConnectedAppStatus(appId, sourceId, {}, {}, VexaConnectStatus::kPending);
   Text requestId;
   if (OpenApp(OpenAppParam(appId, kOpenByConnect, Env()), requestId)) return;
-  UpdateConnectedAppStatus(appId, {}, {}, {}, 0);
+  UpdateConnectedAppStatus(appId, {}, {}, {}, VexaConnectStatus::kNotConnected);
   SendConnectStateToConf(appId, sourceId, false);
 }
 
@@ -225,7 +230,7 @@ void VexaServiceHelperPt::HandleVexaClearConnectProp(const Text& text) {
   Text appId;
   if (!ParseMessage(text, "HandleVexaClearConnectProp", json) || !Read(json, "appId", appId)) return;
   Sink().Call(&IVexaServiceUISink::OnConnectAppCleared, appId);
-  UpdateConnectedAppStatus(appId, {}, {}, {}, 0);
+  UpdateConnectedAppStatus(appId, {}, {}, {}, VexaConnectStatus::kNotConnected);
 }
 
 void VexaServiceHelperPt::HandleContinueLaunchAppInMeeting(const Text&) {
@@ -437,7 +442,7 @@ void VexaServiceHelperPt::HandleVBTelemetry(const Text& text) {
 void VexaServiceHelperPt::HandleGetStaticResource(const Text& text) {
   Json::Value json;
   Text appId;
-  if (VexaUtil::ParseJsonData(text, json, true) && Read(json, "appId", appId)) GetVexaStaticResource(appId, 0);
+  if (VexaUtil::ParseJsonData(text, json, true) && Read(json, "appId", appId)) GetVexaStaticResource(appId, kAskedByMeeting);
 }
 
 void VexaServiceHelperPt::HandleGetVexaMetadataFromConf(const Text&) {

@@ -35,7 +35,10 @@ bool IsAnyWord(const Text& text, std::initializer_list<const char*> words) {
 }
 
 // Enough of an app's id to tell the client's own apps apart.
-Text ShortAppId(const Text& appId) { return appId.GetLength() < 4 ? Text() : Text(appId.Str().substr(0, 3)) + "|"; }
+Text ShortAppId(const Text& appId) {
+  constexpr size_t kShownLength = 3;
+  return appId.GetLength() <= kShownLength ? Text() : Text(appId.Str().substr(0, kShownLength)) + "|";
+}
 
 }  // namespace
 
@@ -60,7 +63,7 @@ void VexaServiceHelperPt::OnVexaNotifyMarketplaceSettings(const Text& text) {
 
   switch (EffectOfCode(code)) {
     case PushEffect::None: return;
-    case PushEffect::StaticResource: return GetVexaStaticResource(appId, 1);
+    case PushEffect::StaticResource: return GetVexaStaticResource(appId, kPushedByMarketplace);
     case PushEffect::Detail:
       if (Sink()) GoToAppDetail(appId, Env());
       return;
@@ -179,7 +182,10 @@ int32_t VexaServiceHelperPt::OpenDrumelonAppNotification(const Text& appId, cons
   if (invitation.GetLength() > kMaxInvitationId || !IsRunningEnvReady()) return 0;
   const OpenAppParam param(app, kOpenByInvitation, Env(), invitation);
   int32_t opened = 0;
-  OpenWithInvitation(app, invitation, [&] { return (opened = OpenApp(param, requestId)) != 0; });
+  OpenWithInvitation(app, invitation, [&] {
+    opened = OpenApp(param, requestId);
+    return opened != 0;
+  });
   return opened;
 }
 

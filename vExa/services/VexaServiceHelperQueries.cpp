@@ -19,7 +19,7 @@ namespace {
 constexpr const char* kAppContextSection = "QuolSDKChat";
 constexpr const char* kLifetimeNames[] = {"LIFETIME_MEETING", "LIFETIME_APP", "LIFETIME_FOREVER", "LIFETIME_NONE",
                                           "LIFETIME_INVALID"};
-constexpr uint32_t kInvalidLifetime = 4;
+enum Lifetime : uint32_t { kMeetingLifetime, kAppLifetime, kForever, kNoLifetime, kInvalidLifetime };
 
 VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
 QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
@@ -59,7 +59,7 @@ uint32_t VexaServiceHelper::HasCollaborateFeatureOption2(const Text& appId) {
   ModuleLock::Hold hold;
   const Text app = appId;
   VexaCollaborationData data;
-  if (GetCollaborationData(0, data) && data.appId == app) return data.feature & 2;
+  if (GetCollaborationData(0, data) && data.appId == app) return data.feature & kCollaborationAppOption;
   return Cache()->HasCollaborateFeatureOption2(app, mRunningEnv);
 }
 
@@ -123,8 +123,9 @@ bool VexaServiceHelper::IsLabAppAt24(const Text& appId) {
 }
 
 uint32_t VexaServiceHelper::IsUserFeatureFlagSet(uint32_t kind) {
+  constexpr uint32_t kAllowedInWebinars = 12;
   ModuleLock::Hold hold;
-  if (mRunningEnv == kMeetingEnv && kind != 12) {
+  if (mRunningEnv == kMeetingEnv && kind != kAllowedInWebinars) {
     IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
     if (meeting && meeting->IsWebinar()) return 0;
   }
@@ -161,9 +162,9 @@ bool VexaServiceHelper::DeleteVirtualForegroundCustomFile(const Text& name) {
 }
 
 uint32_t VexaServiceHelper::GetPersistenceLifetime(const Text& word) {
-  if (word.CompareNoCase("meeting") == 0) return 0;
-  if (word.CompareNoCase("app") == 0) return 1;
-  return word.CompareNoCase("save") == 0 ? 2 : kInvalidLifetime;
+  if (word.CompareNoCase("meeting") == 0) return kMeetingLifetime;
+  if (word.CompareNoCase("app") == 0) return kAppLifetime;
+  return word.CompareNoCase("save") == 0 ? kForever : kInvalidLifetime;
 }
 
 Text VexaServiceHelper::GetLifetimeName(uint32_t lifetime) {

@@ -70,8 +70,7 @@ void HandOverTransferredApp(const KX_webservice::MarketplaceVexaGetAppContext& r
 
 // The install page is told who sends the user there.
 void AddSnsNumber(Text& installUrl, VExaRunningEnv env) {
-  constexpr int32_t kUnknownSns = 102;
-  int32_t sns = kUnknownSns;
+  int32_t sns = kUnknownUserState;
   if (env == kMeetingEnv) {
     if (IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate()) sns = meeting->GetMyUserStateCode();
   } else if (IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate()) {
