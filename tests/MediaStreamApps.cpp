@@ -310,6 +310,21 @@ TEST_F(MediaStreamApps, OpenByThemselves) {
 }
 
 // What a participant's apps do on arrival in the main meeting, by the host's setting.
+// The user has not asked for this open, so an app that is no longer allowed is passed over.
+TEST_F(MediaStreamApps, ThatCannotOpenByThemselvesGetNoWindowAndNoNotice) {
+  host.marketplace.On(KX_webservice::MarketplaceVexaGetAppContext::kType, [](const MarketplaceRequest&) {
+    return platform::WebReply{.status = 403, .webErrorCode = 4038, .appStatusError = true};
+  });
+  host.service().HandleMessageFromPt(
+      static_cast<int32_t>(ProcessMessage::GetUserDataResult),
+      ComposeVexaUserDataJson(
+          {{}, "getAutoOpenAppsInfo", R"({"autoOpenApps": [{"appId": "app-2", "webType": 3, "isFromWeb": true}]})"}));
+  host.service().AutoOpenForLvsxApp();
+  ASSERT_THAT(Opened(), ElementsAre("app-2"));
+  EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::PrepareOpenInWebview).size(), 0u);
+  EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::OnMarketplaceAppEvent).size(), 0u);
+}
+
 TEST_F(MediaStreamApps, StartOnArrivalAsFarAsTheHostLetsThem) {
   GiveUpHosting();
   host.marketplace.On(kInfoRequest, 500);  // no records come of it

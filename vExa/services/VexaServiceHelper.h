@@ -167,8 +167,8 @@ class VexaServiceHelper : public IVexaService {
   Text TakeInvitation(const Text& appId);
   // Was this open under way? It is no longer.
   bool TakePendingOpen(const Text& requestId) { return mPendingOpens.erase(requestId) > 0; }
-  // CheckOpenAppResultCode looks at the answer of this open.
-  void ExpectOpenResult(const Text& requestId) { mJudgedOpens.insert(requestId); }
+  // An open that the user has not asked for: CheckOpenAppResultCode looks at its answer.
+  void OpenAppUnasked(const OpenAppParam& param);
   void ForgetOpenResult(const Text& requestId) { mJudgedOpens.erase(requestId); }
 
   void UpdateConnectedAppStatus(const Text& appId, const Text& srcId, const Text& targetId, const Text& curUrl,
@@ -201,6 +201,7 @@ class VexaServiceHelper : public IVexaService {
  private:
   class PolicyDoor;
 
+  bool StartOpen(const OpenAppParam& param, const Text& requestId);
   bool OpenInPreparedWebview(const Text& requestId, const VexaContext& context, OpenAppParam param);
   bool OfferAppContext(const Text& requestId, const VexaContext& context, const Text& meetingToken);
 

@@ -41,12 +41,22 @@ bool IsPushOrCollaborateLink(const VexaCollaborationData& data, const Text& appI
 int32_t VexaServiceHelper::OpenApp(const OpenAppParam& param, Text& requestId) {
   ModuleLock::Hold hold;
   GiveId(requestId);
-  const Text id = requestId;
-  mPendingOpens.insert_or_assign(id, param);
-  if (Core()->OpenApp(OpenAppParam(param), id)) return 1;
-  mPendingOpens.erase(id);
+  if (StartOpen(param, Text(requestId))) return 1;
   requestId = {};
   return 0;
+}
+
+void VexaServiceHelper::OpenAppUnasked(const OpenAppParam& param) {
+  const Text requestId = Kor::KorGUID().ToText();
+  mJudgedOpens.insert(requestId);
+  if (!StartOpen(param, requestId)) ForgetOpenResult(requestId);
+}
+
+bool VexaServiceHelper::StartOpen(const OpenAppParam& param, const Text& requestId) {
+  mPendingOpens.insert_or_assign(requestId, param);
+  if (Core()->OpenApp(OpenAppParam(param), requestId)) return true;
+  mPendingOpens.erase(requestId);
+  return false;
 }
 
 int32_t VexaServiceHelper::OpenAppById(const Text& appId, const Text& invitationId, Text& requestId, const Text& auxText) {

@@ -156,10 +156,7 @@ uint32_t VexaServiceHelperConf::GetMyCollaborationRole() {
 // --- Apps that open by themselves
 
 void VexaServiceHelperConf::OpenLvsxApp(const Text& appId) {
-  Text requestId = Kor::KorGUID().ToText();
-  const Text id = requestId;
-  ExpectOpenResult(id);
-  if (!OpenApp(OpenAppParam(appId, kOpenAutomatically, Env()), requestId)) ForgetOpenResult(id);
+  OpenAppUnasked(OpenAppParam(appId, kOpenAutomatically, Env()));
 }
 
 void VexaServiceHelperConf::OpenLvsxApps(const std::vector<AutoOpenAppEntry>& apps) {
