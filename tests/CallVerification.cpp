@@ -1,4 +1,6 @@
 // Which calls the marketplace is asked about, and what its verdicts do to the calls that follow.
+#include <utility>
+
 #include "platform/PtApp.h"
 #include "tests/support/HostTest.h"
 
@@ -155,6 +157,27 @@ TEST_F(CallVerification, AFailedCheckLeavesTheVerdictThatIsKept) {
   page.Call("delta", {}, "m");
   host.Run();
   EXPECT_TRUE(asksTheUser);
+}
+
+// These two ask the marketplace by themselves. A handler of the client's shows what is kept under their names.
+TEST_F(CallVerification, AFailedRequestOfTheApisOwnLeavesItToo) {
+  Json::Value config = tests::Parse(R"({"result": true, "cache_info": {"cache_controls": [
+      {"cache_control": {"valid_count": 9},
+       "apis": [{"api": "openUrl", "popup": true}, {"api": "getSupportedJsApis", "popup": true}]}]}})");
+  config["cache_info"]["cache_controls"][0]["cache_control"]["valid_for"] =
+      Json::Int64(Kor::Time::Now().ToMicroseconds() / 1000 + 60000);
+  host.marketplace.On(kConfig, config);
+  host.marketplace.On(KX_webservice::MarketplaceVexaJsSdkOpenExternal::kType, 429);
+  host.marketplace.On(KX_webservice::MarketplaceVexaJsSdkGetSupportedApis::kType, 429);
+  Page page = OpenConfigured({"openUrl", "getSupportedJsApis"});
+  bool asksTheUser = false;
+  for (const char* name : {"openUrl", "getSupportedJsApis"}) {
+    ASSERT_EQ(page.Call(name, tests::Parse(R"({"url": "https://e.com/"})")).error(), "10035") << name;
+    host.RegisterApi("m", name, [&](const Text&, const JsApiCallInfo& call) { asksTheUser = call.popup; });
+    page.Call(name, {}, "m");
+    host.Run();
+    EXPECT_TRUE(std::exchange(asksTheUser, false)) << name;
+  }
 }
 
 TEST_F(CallVerification, TheNameThatIsCheckedIsTheOneThatRuns) {
