@@ -2,6 +2,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <filesystem>
 #include <fstream>
 
@@ -199,6 +200,18 @@ TEST_F(LocalPackages, TellTheirPageOfASoundUpdate) {
   EXPECT_TRUE(host.marketplace.Sent<KX_webservice::MarketplaceVexaJsSdkConfig>().empty());
 }
 
+// The younger file may be the other process's download.
+TEST_F(LocalPackages, LeaveNoDownloadBehindThatTheClientEndedIn) {
+  const std::string abandoned = path.Str() + ".a.unchecked", underWay = path.Str() + ".b.unchecked";
+  const std::string other = path.Str() + ".c";
+  for (const std::string& file : {abandoned, underWay, other}) std::ofstream(file) << "pack";
+  for (const std::string& file : {abandoned, other})
+    std::filesystem::last_write_time(file, std::filesystem::last_write_time(file) - std::chrono::hours(25));
+  Open();
+  EXPECT_FALSE(std::filesystem::exists(abandoned));
+  EXPECT_TRUE(std::filesystem::exists(underWay) && std::filesystem::exists(other));
+}
+
 TEST_F(LocalPackages, CountByTheirVersion) {
   struct { bool forceUpgrade; uint64_t cached; int expected; } cases[] = {
       {false, 2, 3}, {false, 3, 2}, {false, 4, 2}, {false, 5, 1}, {false, 6, 1}, {true, 4, 3}, {true, 5, 1}, {true, 6, 3}};
@@ -294,6 +307,8 @@ TEST_F(LocalPackages, AndTheirAppsRemotePagesEachKeepTheirOwnRights) {
   expectRights(local, true);
   Open();
   expectRights(remote, false);
+  host.marketplace.Add({.id = "local", .context = tests::Parse(R"({"launch_mode": "error_page"})")});
+  EXPECT_FALSE(host.apps().IsInternalAppInst(host.OpenApp("local").id()));
 }
 
 struct LocalLauncher : LocalPackages {

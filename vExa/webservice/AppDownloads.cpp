@@ -1,6 +1,9 @@
 // Downloads of app packages and icons. So many of each kind run at a time; icons wait for their turn, packages don't.
 #include <algorithm>
 #include <cctype>
+#include <chrono>
+#include <filesystem>
+#include <system_error>
 
 #include "platform/FileName.h"
 #include "platform/Guid.h"
@@ -17,6 +20,8 @@ namespace quol_apps {
 namespace {
 
 constexpr size_t kMostDownloads = 11;
+constexpr const char* kUnchecked = ".unchecked";
+constexpr std::chrono::hours kLongestDownload{24};
 
 // An app id becomes part of a path.
 bool IsFileName(const Text& appId) {
@@ -26,9 +31,19 @@ bool IsFileName(const Text& appId) {
 
 // A page may be served from the package at this moment, so a download lies beside it until it has been checked. Its id is
 // in the name, because both processes of the client download.
-Text UncheckedEnding(const Text& downloadId) { return "." + downloadId + ".unchecked"; }
+Text UncheckedEnding(const Text& downloadId) { return "." + downloadId + kUnchecked; }
 Text UncheckedPath(const Text& appId, const Text& downloadId) {
   return VexaUtil::GetAppResourceZipPath(appId) + UncheckedEnding(downloadId);
+}
+
+// What was on its way when a client ended: no later download has its name.
+void RemoveAbandonedDownloads(const Text& appId) {
+  namespace fs = std::filesystem;
+  const fs::path folder = fs::path(VexaUtil::GetAppResourceZipPath(appId).Str()).parent_path();
+  const auto tooOld = fs::file_time_type::clock::now() - kLongestDownload;
+  std::error_code error;
+  for (fs::directory_iterator file(folder, error), end; file != end; file.increment(error))
+    if (file->path().extension() == kUnchecked && file->last_write_time(error) < tooOld) fs::remove(file->path(), error);
 }
 
 // ".png" of "https://a.b/c/icon.png?v=1/2"; empty for a path that ends in no plain extension.
@@ -55,6 +70,7 @@ bool QuolAppWebService::DownloadVexaResource(const VexaResourceDownloadInfo& inf
     return false;
   }
   if (AddDownloadingVexaResourceVector(info)) return true;
+  RemoveAbandonedDownloads(info.appId);
 
   // The entry stands first: others may join, and the download may end, before the web service has answered.
   const Text downloadId = Kor::KorGUID().ToText();

@@ -24,6 +24,12 @@ void ReplaceIcon(VexaAppListItem& cached, const Text& icon) {
   cached.icon = icon;
 }
 
+// From a package, or a hybrid app. That one is loaded by its web view, so its context names no page; nor does that of the
+// marketplace's error page.
+bool IsLoadedByClient(const VexaContext& page) {
+  return page.IsLocalResource() || (!page.HasPage() && page.launchMode != kLaunchModeErrorPage);
+}
+
 std::set<Text> SetOf(const std::vector<Text>& requestIds) { return {requestIds.begin(), requestIds.end()}; }
 
 // For those whose request was lost.
@@ -207,8 +213,7 @@ PageRights QuolAppWebService::GetPageRights(const Text& appId, const VexaContext
   const VexaAppListItem* cached = appId.IsEmpty() ? nullptr : FindCachedApp(appId, false);
   if (!cached) return {};
   const bool isLoaded = page && !page->appId.IsEmpty();
-  // A hybrid app is loaded by its web view, so its context names no page.
-  const bool isLocal = cached->local && (isLoaded ? page->IsLocalResource() || !page->HasPage() : cached->isLocalResource);
+  const bool isLocal = cached->local && (isLoaded ? IsLoadedByClient(*page) : cached->isLocalResource);
   PageRights rights{isLocal ? cached->local->allowedDomains : cached->allowedDomains, isLocal || cached->isInternalApp};
   for (Text& domain : rights.allowedDomains) domain.MakeLower();
   return rights;
