@@ -164,16 +164,54 @@ EmojiInfo MakeEmoji(const std::string& name, const std::string& emoji, const cha
   return {emoji, name, CodePointsOf(emoji + hidden)};
 }
 
+// Reads the next pair of a name and an emoji. False at the end of the table.
+bool ParseEmojiEntry(std::istream& table, EmojiInfo& info, bool& hasTones) {
+  std::string name, emoji;
+  if (!(table >> name >> emoji)) return false;
+  const char mark = name.back();
+  if (mark == '+' || mark == '*') name.pop_back();
+  info = MakeEmoji(name, emoji, mark == '*' ? kVariation : "");
+  hasTones = mark == '+';
+  return true;
+}
+
 struct Category {
   Text name;
   EmojiInfo icon;
   std::vector<EmojiInfo> emojis;
 };
 
-struct Catalogue {
+struct EmojiLookupTables {
   std::vector<Category> categories;
   std::map<Text, EmojiInfo> all[3];                 // by the keys of EmojiKey, in lower case
   std::map<Text, std::vector<EmojiInfo>> variants;  // by the emoji without a tone
+
+  EmojiLookupTables() {
+    for (const auto& known : kCategories) {
+      std::string name, emoji;
+      std::istringstream(known.icon) >> name >> emoji;
+      categories.push_back({known.name, MakeEmoji(name, emoji), AddEmojiTableToMaps(known.emojis)});
+    }
+  }
+
+  // Answers the table's emojis in its order, without their skin tones.
+  std::vector<EmojiInfo> AddEmojiTableToMaps(const char* text) {
+    std::vector<EmojiInfo> emojis;
+    std::istringstream table(text);
+    EmojiInfo info;
+    bool hasTones = false;
+    while (ParseEmojiEntry(table, info, hasTones)) {
+      emojis.push_back(info);
+      Add(info);
+      if (!hasTones) continue;
+      std::vector<EmojiInfo>& tones = variants[info.emoji];
+      for (const char* tone : kToneModifiers) {
+        tones.push_back(MakeEmoji(info.name.Str() + "_tone" + std::to_string(tones.size() + 1), info.emoji.Str() + tone));
+        Add(tones.back());
+      }
+    }
+    return emojis;
+  }
 
   void Add(const EmojiInfo& info) {
     Text points = info.unicode;
@@ -182,33 +220,19 @@ struct Catalogue {
     all[static_cast<int>(EmojiKey::Name)][info.name] = info;
     all[static_cast<int>(EmojiKey::Emoji)][info.emoji] = info;
   }
-
-  Catalogue() {
-    std::string name, emoji;
-    for (const auto& known : kCategories) {
-      Category& category = categories.emplace_back();
-      category.name = known.name;
-      std::istringstream(known.icon) >> name >> emoji;
-      category.icon = MakeEmoji(name, emoji);
-      for (std::istringstream emojis(known.emojis); emojis >> name >> emoji;) {
-        const char mark = name.back();
-        if (mark == '+' || mark == '*') name.pop_back();
-        category.emojis.push_back(MakeEmoji(name, emoji, mark == '*' ? kVariation : ""));
-        Add(category.emojis.back());
-        if (mark != '+') continue;
-        std::vector<EmojiInfo>& tones = variants[emoji];
-        for (const char* tone : kToneModifiers) {
-          tones.push_back(MakeEmoji(name + "_tone" + std::to_string(tones.size() + 1), emoji + tone));
-          Add(tones.back());
-        }
-      }
-    }
-  }
 };
 
-const Catalogue& GetCatalogue() {
-  static const Catalogue catalogue;
-  return catalogue;
+// The first call builds them.
+const EmojiLookupTables& InitEmojiLookupTables() {
+  static const EmojiLookupTables tables;
+  return tables;
+}
+
+void BuildEmojiJsonList(const Category& category, Json::Value& categories) {
+  Json::Value& entry = categories.append(Json::objectValue);
+  entry["categoryName"] = ToJson(category.name);
+  entry["categoryEmoji"] = DescribeEmoji(category.icon);
+  for (const EmojiInfo& emoji : category.emojis) entry["categoryEmojis"].append(DescribeEmoji(emoji));
 }
 
 }  // namespace
@@ -222,21 +246,21 @@ Json::Value DescribeEmoji(const EmojiInfo& emoji) {
 }
 
 bool FindEmojiInfo(const Text& key, EmojiKey kind, uint32_t skinTone, EmojiInfo& emoji) {
-  const Catalogue& catalogue = GetCatalogue();
+  const EmojiLookupTables& tables = InitEmojiLookupTables();
   Text wanted = key;
   wanted.MakeLower();
   wanted.Trim();
-  const auto& emojis = catalogue.all[static_cast<int>(kind)];
+  const auto& emojis = tables.all[static_cast<int>(kind)];
   const auto found = emojis.find(wanted);
   if (found == emojis.end()) return false;
   emoji = found->second;
-  const auto variants = catalogue.variants.find(emoji.emoji);
-  if (variants != catalogue.variants.end() && skinTone >= kLightestSkinTone && skinTone <= kDarkestSkinTone)
+  const auto variants = tables.variants.find(emoji.emoji);
+  if (variants != tables.variants.end() && skinTone >= kLightestSkinTone && skinTone <= kDarkestSkinTone)
     emoji = variants->second[skinTone - kLightestSkinTone];
   return true;
 }
 
-bool HasSkinTones(const Text& emoji) { return GetCatalogue().variants.contains(emoji); }
+bool HasSkinTones(const Text& emoji) { return InitEmojiLookupTables().variants.contains(emoji); }
 
 bool IsReactionEmoji(const Text& key) {
   EmojiInfo emoji;
@@ -247,12 +271,7 @@ bool IsReactionEmoji(const Text& key) {
 Json::Value ListEmojiCategories() {
   Json::Value list;
   list["categories"] = Json::arrayValue;
-  for (const Category& category : GetCatalogue().categories) {
-    Json::Value& entry = list["categories"].append(Json::objectValue);
-    entry["categoryName"] = ToJson(category.name);
-    entry["categoryEmoji"] = DescribeEmoji(category.icon);
-    for (const EmojiInfo& emoji : category.emojis) entry["categoryEmojis"].append(DescribeEmoji(emoji));
-  }
+  for (const Category& category : InitEmojiLookupTables().categories) BuildEmojiJsonList(category, list["categories"]);
   return list;
 }
 

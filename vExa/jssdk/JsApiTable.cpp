@@ -6,6 +6,7 @@
 #include <unordered_map>
 
 #include "vExa/core/Log.h"
+#include "vExa/jssdk/BOAdapter.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
 #include "vExa/jssdk/PreMeetingJsSdkHandler.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
@@ -25,6 +26,7 @@ int Run(ApiCall& call) {
   if constexpr (std::is_same_v<Handler, Common>) return (call.sdk.CommonHandler().*body)(call);
   if constexpr (std::is_same_v<Handler, PreMeeting>) return (call.sdk.PreMeetingHandler().*body)(call);
   if constexpr (std::is_same_v<Handler, Meeting>) return (call.sdk.MeetingHandler().*body)(call);
+  if constexpr (std::is_same_v<Handler, BOAdapter>) return (call.sdk.MeetingHandler().BreakoutRooms().*body)(call);
 }
 
 // Bodies that act on the meeting stand with the meeting's, whichever family their API is of.
@@ -142,16 +144,16 @@ constexpr JsApi kApis[] = {
     {"qxGetMeetingInviteesDetails", kMeeting, Run<Meeting, &Meeting::j2cQxGetMeetingInviteesDetails>},
     {"qxStartFileCollaboration", kMeeting, Run<Meeting, &Meeting::j2cQxStartFileCollaboration>, kNeedsPage},
     {"qxAddParticipantToCollaboration", kMeeting, Run<Meeting, &Meeting::j2cQxAddParticipantToCollaboration>},
-    {"createBreakoutRooms", kMeeting, Run<Meeting, &Meeting::j2cCreateBreakoutRooms>},
-    {"configureBreakoutRooms", kMeeting, Run<Meeting, &Meeting::j2cConfigureBreakoutRooms>},
-    {"openBreakoutRooms", kMeeting, Run<Meeting, &Meeting::j2cOpenBreakoutRooms>},
-    {"closeBreakoutRooms", kMeeting, Run<Meeting, &Meeting::j2cCloseBreakoutRooms>},
-    {"getBreakoutRoomList", kMeeting, Run<Meeting, &Meeting::j2cGetBreakoutRoomList>},
-    {"addBreakoutRoom", kMeeting, Run<Meeting, &Meeting::j2cAddBreakoutRoom>},
-    {"deleteBreakoutRoom", kMeeting, Run<Meeting, &Meeting::j2cDeleteBreakoutRoom>},
-    {"renameBreakoutRoom", kMeeting, Run<Meeting, &Meeting::j2cRenameBreakoutRoom>},
-    {"assignParticipantToBreakoutRoom", kMeeting, Run<Meeting, &Meeting::j2cAssignParticipantToBreakoutRoom>},
-    {"changeBreakoutRoom", kMeeting, Run<Meeting, &Meeting::j2cChangeBreakoutRoom>},
+    {"createBreakoutRooms", kMeeting, Run<BOAdapter, &BOAdapter::HandleJsApi>},
+    {"configureBreakoutRooms", kMeeting, Run<BOAdapter, &BOAdapter::HandleJsApi>},
+    {"openBreakoutRooms", kMeeting, Run<BOAdapter, &BOAdapter::HandleJsApi>},
+    {"closeBreakoutRooms", kMeeting, Run<BOAdapter, &BOAdapter::HandleJsApi>},
+    {"getBreakoutRoomList", kMeeting, Run<BOAdapter, &BOAdapter::HandleJsApi>},
+    {"addBreakoutRoom", kMeeting, Run<BOAdapter, &BOAdapter::HandleJsApi>},
+    {"deleteBreakoutRoom", kMeeting, Run<BOAdapter, &BOAdapter::HandleJsApi>},
+    {"renameBreakoutRoom", kMeeting, Run<BOAdapter, &BOAdapter::HandleJsApi>},
+    {"assignParticipantToBreakoutRoom", kMeeting, Run<BOAdapter, &BOAdapter::HandleJsApi>},
+    {"changeBreakoutRoom", kMeeting, Run<BOAdapter, &BOAdapter::HandleJsApi>},
     {"drawImage", kMeeting, Run<Meeting, &Meeting::j2cDrawImage>, kNeedsPage},
     {"clearImage", kMeeting, Run<Meeting, &Meeting::j2cClearImage>},
     {"drawParticipant", kMeeting, Run<Meeting, &Meeting::j2cDrawParticipant>, kNeedsPage},

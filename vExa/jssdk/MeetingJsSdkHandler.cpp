@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
@@ -22,7 +23,8 @@ MeetingJsSdkHandler::~MeetingJsSdkHandler() {
 }
 
 void MeetingJsSdkHandler::Cleanup() {
-  if (VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor()) accessor->ClearPendingRequests(1);
+  if (VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor())
+    accessor->ClearPendingRequests(/*meetingOnly=*/true);
   ClearPendingSpotlightRequests();
   collaborateRequests_.clear();
   invitationTimers_.clear();
@@ -67,6 +69,11 @@ void MeetingJsSdkHandler::RemoveCollaborateInvitationTimer(const Text& appId) { 
 
 bool MeetingJsSdkHandler::HasCollaborateInvitationTimer(const Text& appId) const {
   return invitationTimers_.count(appId) != 0;
+}
+
+int RefuseCall(ApiCall& call, const char* method, int32_t code, const char* reason, std::source_location from) {
+  Log(kLogFailure, method, from) << reason << ", errType = " << code;
+  return call.Fail(code);
 }
 
 }  // namespace quol_apps

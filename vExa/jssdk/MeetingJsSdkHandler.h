@@ -3,11 +3,13 @@
 
 #include <cstdint>
 #include <map>
+#include <source_location>
 #include <vector>
 
 #include "vExa/core/RunLoopTimer.h"
 #include "vExa/jssdk/ApiCall.h"
 #include "vExa/jssdk/ApiRecords.h"
+#include "vExa/jssdk/BOAdapter.h"
 #include "vExa/services/ServiceRecords.h"
 
 namespace quol_apps {
@@ -30,10 +32,6 @@ class MeetingJsSdkHandler final : public Kor::CTimerProc {
   // Participants.cpp
   Body j2cGetMeetingParticipants, j2cSetScreenName, j2cSetParticipantScreenName, j2cAllowParticipantToRecord,
       j2cGetMeetingParticipantsEmail, j2cRemoveParticipant, j2cSendKeypadControls, j2cQxGetMeetingInviteesDetails;
-  // BreakoutRooms.cpp
-  Body j2cCreateBreakoutRooms, j2cConfigureBreakoutRooms, j2cOpenBreakoutRooms, j2cCloseBreakoutRooms,
-      j2cGetBreakoutRoomList, j2cAddBreakoutRoom, j2cDeleteBreakoutRoom, j2cRenameBreakoutRoom,
-      j2cAssignParticipantToBreakoutRoom, j2cChangeBreakoutRoom, j2cBroadcastVoiceToBreakoutRooms;
   // WaitingRoom.cpp
   Body j2cGetWaitingRoomState, j2cSetWaitingRoomState, j2cPutParticipantToWaitingRoom,
       j2cAdmitParticipantFromWaitingRoom, j2cGetWaitingRoomParticipants, j2cRemoveWebinarAttendees,
@@ -44,7 +42,7 @@ class MeetingJsSdkHandler final : public Kor::CTimerProc {
   // MyMedia.cpp
   Body j2cGetVideoState, j2cSetVideoState, j2cGetAudioState, j2cSetAudioState, j2cSetVideoMirrorEffect, j2cListCameras,
       j2cSetCamera, j2cShareComputerAudio, j2cGetVideoSettings, j2cSetVideoSettings, j2cGetAudioSettings,
-      j2cSetAudioSettings, j2cSetVideoFilter, j2cDeleteVideoFilter;
+      j2cSetAudioSettings, j2cBroadcastVoiceToBreakoutRooms, j2cSetVideoFilter, j2cDeleteVideoFilter;
   // Backgrounds.cpp
   Body j2cSetVirtualBackground, j2cRemoveVirtualBackground, j2cGetVirtualBackgrounds, j2cGetVirtualBackgroundData,
       j2cGetCurrentVirtualBackground, j2cDeleteVirtualBackground, j2cAddVirtualBackground, j2cShareVirtualBackground,
@@ -75,6 +73,8 @@ class MeetingJsSdkHandler final : public Kor::CTimerProc {
       j2cGetParticipantSpotlights;
   // Window.cpp
   Body j2cExpandApp, j2cConnect, j2cQxHideWebview, j2cQxDiscoverApps, j2cQxPromptLogin;
+
+  BOAdapter& BreakoutRooms() { return mBOAdapter; }
 
   // Finishes the calls of this family that the user allowed (`item`), or that the host carried out (`item` is its action,
   // `hostText` what it returned). The code so far and the result stand in call.result.
@@ -121,14 +121,14 @@ class MeetingJsSdkHandler final : public Kor::CTimerProc {
   static Text BuildParticipantListJson(const std::vector<MeetingParticipantInfo>& participants, bool withAvatar);
 
  private:
-  struct CameraRequest {
+  struct PendingCameraRequest {
     Text deviceId;
     bool save = true;
     bool mirror = false;
   };
   void OnTimer(uint64_t, uint64_t, void* timer, uint64_t) override;
   Body FinishSetCamera, FinishListCameras, FinishMirrorMyVideo, FinishVideoSettings, FinishAudioSettings;
-  bool TrySpotlight(const PendingSpotlightRequest& request, int32_t& code);
+  bool TrySpotlightUser(const PendingSpotlightRequest& request, int32_t& code);
   bool TakeSpotlightRequest(const Text& requestId);
   void DropSpotlightRequests(const std::vector<Text>& requestIds);
   Body FinishAddParticipantSpotlight, FinishClearImage, FinishDrawParticipant, FinishDeleteVideoFilter,
@@ -136,12 +136,13 @@ class MeetingJsSdkHandler final : public Kor::CTimerProc {
   Body FinishScreenName, FinishAllowParticipantToRecord, FinishParticipantsEmail, FinishWaitingRoomOn, FinishWaitingRoomOff,
       FinishWaitingRoomMove, FinishParticipantMediaAudio, FinishParticipantMediaVideo, FinishIncomingParticipantAudioState;
 
-  std::map<Text, CameraRequest> cameraRequests_;  // by request id, until the user has answered
+  std::map<Text, PendingCameraRequest> cameraRequests_;  // by request id, until the user has answered
   std::vector<PendingSpotlightRequest> spotlightRequests_;
   RunLoopTimer spotlightTimer_;                         // runs until the meeting follows the host's video order
   std::map<Text, CollaborateRequest> collaborateRequests_;  // by app id, as the next one
   std::map<Text, RunLoopTimer> invitationTimers_;
   std::vector<Text> mInvitationThumbnails;
+  BOAdapter mBOAdapter;
 };
 
 // The meeting's JS handler; null while there is no core.
@@ -156,10 +157,14 @@ bool ReadParticipant(const CallArgs& args, NamedParticipant& participant);
 // A page that still uses the old id is told so with its answer. Takes and gives what the body returns.
 int WarnOfOldId(ApiCall& call, bool byOldId, int returned);
 
+// Fails the call, and says why in the log.
+int RefuseCall(ApiCall& call, const char* method, int32_t code, const char* reason,
+               std::source_location from = std::source_location::current());
+
 bool IsHostOrCoHost();
 
 // The image that a page shows, and for how long.
-bool ReadShownImage(const ApiCall& call, VexaImageParas& image);
+bool ParseJ2CDrawImageParas(const ApiCall& call, VexaImageParas& image);
 
 // The word that pages know a participant's role by; `role` is the meeting's number.
 const char* GetRoleWord(uint32_t role);

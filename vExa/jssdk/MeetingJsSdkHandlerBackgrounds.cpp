@@ -20,12 +20,14 @@ namespace {
 using Pt = VexaServiceHelperPt;
 
 // The main client's pages are served by the meeting's process, which first says whether the change is possible.
+int ForwardToMeeting(ApiCall& call, const std::function<bool(Pt& services)>& forward) {
+  Pt* services = call.MainClientServices();
+  return services && forward(*services) ? call.Later() : call.Fail(JsError::Failed);
+}
+
 template <class Serve>
 int InMeeting(ApiCall& call, const std::function<bool(Pt& services)>& forward, Serve&& serve) {
-  if (call.runningEnv == kMainClientEnv) {
-    Pt* services = call.MainClientServices();
-    return services && forward(*services) ? call.Later() : call.Fail(JsError::Failed);
-  }
+  if (call.runningEnv == kMainClientEnv) return ForwardToMeeting(call, forward);
   const int32_t code = CheckCanSetVirtualBackground(call.funcName == "removeVirtualBackground");
   if (!code) return serve();
   Log(kLogFailure, "CheckCanSetVirtualBackground") << ", api:" << call.funcName << ", errType = " << code;
@@ -41,12 +43,6 @@ std::function<bool(Pt&)> Handle(const ApiCall& call, Pt::VBAction action, const 
   };
 }
 
-// Fails the call, and says why in the log.
-int Refuse(ApiCall& call, int32_t code, const Text& reason, std::source_location from = std::source_location::current()) {
-  Log(kLogFailure, call.funcName.c_str(), from) << reason << ", errType = " << code;
-  return call.Fail(code);
-}
-
 // The name of the background that the page names.
 bool FindBackground(const ApiCall& call, Text& name) {
   Text id;
@@ -60,10 +56,14 @@ bool FindBackground(const ApiCall& call, Text& name) {
 
 int MeetingJsSdkHandler::j2cSetVirtualBackground(ApiCall& call) {
   bool blur = false;
-  if (!call.args.IsObject()) return Refuse(call, JsError::BadArguments, " Image parse failed.");
+  if (!call.args.IsObject()) return RefuseCall(call, __func__, JsError::BadArguments, " Image parse failed.");
   call.args.Read("blur", blur);
-  return InMeeting(call, Check(call, blur ? Pt::kSetBlur : Pt::kSetVB),
-                   [&] { return call.sdk.CommonHandler().ShowConsentForSetVB(call); });
+  if (call.runningEnv == kMainClientEnv) return ForwardToMeeting(call, Check(call, blur ? Pt::kSetBlur : Pt::kSetVB));
+  if (const int32_t code = CheckCanSetVirtualBackground(false)) {
+    Log(kLogFailure, "j2cSetVirtualBackground") << " SetVirtualBackground, isBlur =" << blur << ", errType = " << code;
+    return call.Fail(code);
+  }
+  return call.sdk.CommonHandler().ShowConsentForSetVB(call);
 }
 
 int MeetingJsSdkHandler::j2cRemoveVirtualBackground(ApiCall& call) {
@@ -153,48 +153,60 @@ int MeetingJsSdkHandler::j2cGetSharedBackground(ApiCall& call) {
 
 namespace {
 
-enum Lifetime : uint32_t { kApp = 1, kSaved = 2 };
-
 constexpr int32_t kInFrontOfAll = INT32_MAX;
 constexpr const char* kNoServices = " Failed to get VexaServiceHelper.";
 constexpr const char* kOldFileStays = " Failed deletion of a previous persistent virtual foreground";
+
 // An app that draws into the whole picture has no use for a foreground.
-constexpr const char* kDrawsItself = " Incorrect Layers render type = ";
+bool DrawsItself(const char* method, VexaServiceHelperConf& services, const Text& appId) {
+  const Text view = services.GetRenderedAppView(appId);
+  if (!view.IsEmpty()) Log(kLogFailure, method) << " Incorrect Layers render type = " << view;
+  return !view.IsEmpty();
+}
 
 // Makes the folder in which the host keeps a saved foreground.
 bool PrepareVirtualForegroundResource() {
   const Kor::CFileName folder(Kor::GetQuolVideoForegroundCustomPath());
-  return folder.IsExists() || MakeDirectory(folder);
+  if (!folder.IsExists() && !MakeDirectory(folder)) {
+    Log(kLogFailure, "PrepareVirtualForegroundResource") << " filePath is empty";
+    return false;
+  }
+  Log(kLogInfo, "PrepareVirtualForegroundResource") << " Directory has been created for Virtual Foreground.'";
+  return true;
 }
 
 }  // namespace
 
 int MeetingJsSdkHandler::j2cSetVirtualForeground(ApiCall& call) {
+  Log(kLogInfo, "j2cSetVirtualForeground") << " reqId:" << call.requestId << ", appName:" << call.appDisplayName;
   if (IsVirtualForegroundApiDisabled()) return call.Fail(JsError::ForegroundApisUnavailable);
   VexaServiceHelperConf* services = call.MeetingServices();
   VexaImageParas image;
-  if (!services) return Refuse(call, JsError::Failed, kNoServices);
-  if (!ReadShownImage(call, image)) return Refuse(call, JsError::BadArguments, " setVirtualForeground parse failed.");
+  if (!services) return RefuseCall(call, __func__, JsError::Failed, kNoServices);
+  if (!ParseJ2CDrawImageParas(call, image))
+    return RefuseCall(call, __func__, JsError::BadArguments, " setVirtualForeground parse failed.");
   if (services->GetAuthStatus(call.appId) != "authorized") {
-    image.lifetime = kApp;
+    image.lifetime = VexaImageParas::kForApp;
     Log(kLogInfo, "j2cSetVirtualForeground")
         << " virtual foreground persistence overridden to 'app' since the user is a guest.";
   }
-  const Text view = services->GetRenderedAppView(call.appId);
-  if (!view.IsEmpty()) return Refuse(call, JsError::Failed, kDrawsItself + view);
+  if (DrawsItself(__func__, *services, call.appId)) return call.Fail(JsError::Failed);
   if (const int32_t code = call.Meeting() ? call.Meeting()->CheckMyVideoOn() : int32_t{JsError::Failed})
-    return Refuse(call, code, " CanSupportVirtualForegroundFunction");
+    return RefuseCall(call, __func__, code, " CanSupportVirtualForegroundFunction");
   if (image.bitmap.IsEmpty() && image.imageData.IsEmpty())
-    return Refuse(call, JsError::NoBackgroundPath, " no image information provided");
-  const bool isSaved = image.lifetime == kSaved;
+    return RefuseCall(call, __func__, JsError::NoBackgroundPath, " no image information provided");
+  const bool isSaved = image.lifetime == VexaImageParas::kSaved;
   if (isSaved && !PrepareVirtualForegroundResource())
-    return Refuse(call, JsError::NoBackgroundPath, " SetVirtualForeground, unable to prepare foreground resource");
+    return RefuseCall(call, __func__, JsError::NoBackgroundPath,
+                      " SetVirtualForeground, unable to prepare foreground resource using filepath =  '*****'");
   if (!call.Sink()) return call.Fail(JsError::Failed);
 
   // What was saved before goes only now that nothing stands in the way of the new one.
-  if (!services->DeleteVirtualForegroundCustomFile({})) return Refuse(call, JsError::ImageNotChanged, kOldFileStays);
+  if (!services->DeleteVirtualForegroundCustomFile({}))
+    return RefuseCall(call, __func__, JsError::ImageNotChanged, kOldFileStays);
   if (!services->SetPersistentVirtualForeground(isSaved))
-    return Refuse(call, JsError::Failed, " SetVirtualForegroundSaveUserPreference set user preference failed.");
+    return RefuseCall(call, __func__, JsError::Failed,
+                      " SetVirtualForegroundSaveUserPreference set user preference failed.");
   const HostPtr<IVexaServiceUISink> sink = call.Sink();  // it may have gone while the setting was stored
   if (!sink) return call.Fail(JsError::Failed);
   sink.Call(&IVexaServiceUISink::SetVirtualForeground, call.requestId, call, Rect64{0, 0, image.width, image.height},
@@ -203,14 +215,16 @@ int MeetingJsSdkHandler::j2cSetVirtualForeground(ApiCall& call) {
 }
 
 int MeetingJsSdkHandler::j2cRemoveVirtualForeground(ApiCall& call) {
+  Log(kLogInfo, "j2cRemoveVirtualForeground") << " reqId:" << call.requestId;
   if (IsVirtualForegroundApiDisabled()) return call.Fail(JsError::ForegroundApisUnavailable);
   VexaServiceHelperConf* services = call.MeetingServices();
-  if (!services) return Refuse(call, JsError::Failed, kNoServices);
-  const Text view = services->GetRenderedAppView(call.appId);
-  if (!view.IsEmpty()) return Refuse(call, JsError::Failed, kDrawsItself + view);
-  if (!services->DeleteVirtualForegroundCustomFile({})) return Refuse(call, JsError::ImageNotChanged, kOldFileStays);
+  if (!services) return RefuseCall(call, __func__, JsError::Failed, kNoServices);
+  if (DrawsItself(__func__, *services, call.appId)) return call.Fail(JsError::Failed);
+  if (!services->DeleteVirtualForegroundCustomFile({}))
+    return RefuseCall(call, __func__, JsError::ImageNotChanged, kOldFileStays);
   if (!services->SetPersistentVirtualForeground(false))
-    return Refuse(call, JsError::Failed, " setVirtualForeground set user preference.");
+    return RefuseCall(call, __func__, JsError::Failed, " setVirtualForeground set user preference.");
+  if (!call.Meeting()) Log(kLogFailure, "RemoveVirtualForeground") << " Could not find conf mgr";
   const bool isRemoved = call.Meeting() && call.Meeting()->RemoveVirtualForeground();
   call.Sink().Call(&IVexaServiceUISink::OnVirtualForegroundRemoved, call.requestId, call, call.webviewId);
   return isRemoved ? call.Ok() : call.Fail(JsError::Failed);

@@ -51,8 +51,8 @@ int32_t FindCollaboration(const ApiCall& call, Collaboration& collaboration, Loo
   return FindStarter(call, collaboration) ? JsError::Ok : JsError::Failed;
 }
 
-// The app takes part already.
-int32_t FindOwnCollaboration(const ApiCall& call, Collaboration& collaboration, Look look) {
+// To end, join or leave a collaboration, it must be the calling app's.
+int32_t CheckCollaborateState(const ApiCall& call, Collaboration& collaboration, Look look) {
   if (const int32_t code = FindCollaboration(call, collaboration, look)) return code;
   return collaboration.IsOf(call) ? JsError::Ok : JsError::AppNotCollaborating;
 }
@@ -101,21 +101,21 @@ int MeetingJsSdkHandler::j2cStartCollaborate(ApiCall& call) {
 
 int MeetingJsSdkHandler::j2cEndCollaborate(ApiCall& call) {
   Collaboration current;
-  if (const int32_t code = FindOwnCollaboration(call, current, Look::Here)) return call.Fail(code);
+  if (const int32_t code = CheckCollaborateState(call, current, Look::Here)) return call.Fail(code);
   if (!IsPermitted(call, kMayEnd)) return call.Fail(JsError::NotPermitted);
   return Ask(call, ConsentItem::EndCollaborate);
 }
 
 int MeetingJsSdkHandler::j2cJoinCollaborate(ApiCall& call) {
   Collaboration current;
-  if (const int32_t code = FindOwnCollaboration(call, current, Look::AlsoInMainMeeting)) return call.Fail(code);
+  if (const int32_t code = CheckCollaborateState(call, current, Look::AlsoInMainMeeting)) return call.Fail(code);
   if (current.IsMine(call) || IsPageInIt(call)) return call.Fail(JsError::UserCollaboratesAlready);
   return Ask(call, ConsentItem::JoinCollaborate);
 }
 
 int MeetingJsSdkHandler::j2cLeaveCollaborate(ApiCall& call) {
   Collaboration current;
-  if (const int32_t code = FindOwnCollaboration(call, current, Look::AlsoInMainMeeting)) return call.Fail(code);
+  if (const int32_t code = CheckCollaborateState(call, current, Look::AlsoInMainMeeting)) return call.Fail(code);
   if (current.IsMine(call)) return call.Fail(JsError::MayOnlyEndCollaboration);
   if (call.Sink() && !IsPageInIt(call)) return call.Fail(JsError::UserNotCollaborating);
   return Ask(call, ConsentItem::LeaveCollaborate);
@@ -127,9 +127,12 @@ int MeetingJsSdkHandler::j2cGetCollaborateContext(ApiCall& call) {
   if (const int32_t code = FindCollaboration(call, current, Look::AlsoInMainMeeting)) return call.Fail(code);
   Text starter;
   const bool inRoom = IsConfInBreakoutRoom();
-  if (IConfAppDelegate* meeting = call.Meeting(); meeting && current.IsActive())
-    inRoom ? meeting->FindParticipantUUID(current.starter, starter)
-           : meeting->GetParticipantUUIDByUserId(current.starter, starter);
+  if (IConfAppDelegate* meeting = call.Meeting(); meeting && current.IsActive()) {
+    if (inRoom)
+      meeting->FindParticipantUUID(current.starter, starter);
+    else
+      meeting->GetParticipantUUIDByUserId(current.starter, starter);
+  }
   Json::Value answer;
   answer["isActiveCollaboration"] = current.IsActive();
   answer["collaborationInitiator"]["participantUUID"] = ToJson(starter);

@@ -15,7 +15,8 @@ int MeetingJsSdkHandler::FinishAudioSettings(ApiCall& call) {
 }
 
 int MeetingJsSdkHandler::ContinueJsCallAfterConsent(ApiCall& call, ConsentItem item, const Text& hostText) {
-  if (call.result.errCode != JsError::Ok) return 1;
+  constexpr int kResultStands = 1;  // the page gets what call.result holds
+  if (call.result.errCode != JsError::Ok) return kResultStands;
   if (call.funcName == "drawImage") return call.Ok(hostText);
   static constexpr struct {
     const char* api;
@@ -49,7 +50,7 @@ int MeetingJsSdkHandler::ContinueJsCallAfterConsent(ApiCall& call, ConsentItem i
   };
   for (const auto& [api, finish, onlyFor] : kContinuations)
     if (call.funcName == api && (onlyFor == ConsentItem::None || onlyFor == item)) return (this->*finish)(call);
-  return 1;
+  return kResultStands;
 }
 
 }  // namespace quol_apps

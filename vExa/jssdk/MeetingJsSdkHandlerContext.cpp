@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <initializer_list>
 #include <iterator>
+#include <string_view>
 #include <utility>
 
 #include "vExa/core/VexaInterfaceImpl.h"
@@ -21,15 +22,14 @@ Json::Value Object(std::initializer_list<std::pair<const char*, Json::Value>> me
   return object;
 }
 
-enum class Recording { Stopped, Started, Paused, Connecting };
-constexpr const char* kRecordingWords[] = {"stopped", "started", "paused", "connecting"};
+constexpr const char *kStopped = "stopped", *kStarted = "started", *kPaused = "paused", *kConnecting = "connecting";
 
-Recording GetRecording(IConfAppDelegate& meeting) {
+const char* GetCloudRecordingStatusText(IConfAppDelegate& meeting) {
   switch (meeting.GetCloudRecordingStatus()) {
-    case 1: return Recording::Started;
-    case 2: return Recording::Paused;
-    case 10: return Recording::Connecting;
-    default: return Recording::Stopped;
+    case 1: return kStarted;
+    case 2: return kPaused;
+    case 10: return kConnecting;
+    default: return kStopped;
   }
 }
 
@@ -55,7 +55,7 @@ constexpr struct {
      }},
     {"getUserContext", nullptr,
      [](ApiCall& call, Meeting& meeting) {
-       Json::Value me = Object({{"role", GetRoleWord(meeting.GetUserRole(0))},
+       Json::Value me = Object({{"role", GetRoleWord(meeting.GetUserRole(IConfAppDelegate::kMyRole))},
                                 {"screenName", ToJson(meeting.GetMyScreenName())},
                                 {"participantUUID", ToJson(meeting.GetMyParticipantUUID())},
                                 {"participantId", std::to_string(meeting.GetMyUserId())}});
@@ -66,7 +66,7 @@ constexpr struct {
      }},
     {"getRecordingContext", R"({"cloudRecordingStatus": "stopped"})",
      [](ApiCall& call, Meeting& meeting) {
-       return call.Ok(Object({{"cloudRecordingStatus", kRecordingWords[static_cast<int>(GetRecording(meeting))]}}));
+       return call.Ok(Object({{"cloudRecordingStatus", GetCloudRecordingStatusText(meeting)}}));
      }},
     {"getMeetingJoinUrl", R"({"joinUrl": ""})",
      [](ApiCall& call, Meeting& meeting) {
@@ -139,14 +139,15 @@ int MeetingJsSdkHandler::j2cCloudRecording(ApiCall& call) {
   if (!meeting || !meeting->CanControlCloudRecording()) return call.Fail(JsError::MayNotRecordInCloud);
   if (meeting->IsLocalRecording()) return call.Fail(JsError::LocalRecordingRuns);
 
+  // In the order in which the host numbers them.
   constexpr struct {
     const char* word;
-    Recording from[2];
+    const char* from[2];
   } kActions[] = {
-      {"start", {Recording::Stopped, Recording::Stopped}},
-      {"stop", {Recording::Started, Recording::Paused}},
-      {"pause", {Recording::Started, Recording::Started}},
-      {"resume", {Recording::Paused, Recording::Paused}},
+      {"start", {kStopped, kStopped}},
+      {"stop", {kStarted, kPaused}},
+      {"pause", {kStarted, kStarted}},
+      {"resume", {kPaused, kPaused}},
   };
   Text word;
   call.args.Read("action", word);
@@ -154,7 +155,7 @@ int MeetingJsSdkHandler::j2cCloudRecording(ApiCall& call) {
   auto action = std::find_if(std::begin(kActions), std::end(kActions),
                              [&](const auto& entry) { return word.CompareNoCase(entry.word) == 0; });
   if (action == std::end(kActions)) return call.Fail(JsError::BadArguments);
-  const Recording now = GetRecording(*meeting);
+  const std::string_view now = GetCloudRecordingStatusText(*meeting);
   if (now != action->from[0] && now != action->from[1]) return call.Fail(JsError::BadRecordingAction);
 
   HostPtr<IVexaServiceUISink> sink = call.Sink();

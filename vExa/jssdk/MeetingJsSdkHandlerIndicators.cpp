@@ -126,7 +126,8 @@ int SendUpdate(ApiCall& call, VexaServiceHelperConf& services, const tqv::timer_
 }
 
 int Create(ApiCall& call, VexaServiceHelperConf& services, const DynamicIndicatorInfo& wanted, uint64_t now) {
-  const DynamicIndicatorSetRequest record{wanted.appId, wanted.type, Kor::UInt64ToString(now), Kor::UInt64ToString(wanted.timeSync),
+  const DynamicIndicatorSetRequest record{wanted.appId, wanted.type, Kor::UInt64ToString(now),
+                                          Kor::UInt64ToString(wanted.timeSync),
                                           services.ComposeDynamicIndicatorStr(wanted, 0, 0, 0, false)};
   const bool isSent = services.SendIndicatorRequest(call.requestId, [&](IConfAppDelegate& meeting, uint32_t& number) {
     return meeting.SetDynamicIndicator(number, record);

@@ -31,11 +31,11 @@ uint32_t InvitationRights(IConfAppDelegate& meeting, const Text& appId) {
   return meeting.GetMyAppActionMask(inWebinar && QuolAppDataCache::GetInstance()->IsPushAppEnabled(appId, kMeetingEnv));
 }
 
-int AnswerInvitation(ApiCall& call, const Text& invitationUUID, const std::vector<uint32_t>& failed) {
+Json::Value BuildInvitationResultJson(const Text& invitationUUID, const std::vector<uint32_t>& failed) {
   Json::Value answer;
   for (const uint32_t userId : failed) answer["fail_user_list"].append(std::to_string(userId));
   if (!invitationUUID.IsEmpty()) answer["invitationUUID"] = ToJson(invitationUUID);
-  return call.Ok(answer);
+  return answer;
 }
 
 bool MakeInvitation(const ApiCall& call, VexaServiceHelperConf& services, VexaShareInfo& invitation) {
@@ -60,13 +60,13 @@ uint32_t MeetingJsSdkHandler::CanSendAppInvitation(const Text& appId) const {
 
 // --- Sharing
 
-static int32_t ReadShareApp(const ApiCall& call, bool& start, bool& withSound) {
+static bool ParseJ2CShareAppParas(const ApiCall& call, bool& start, bool& withSound) {
   Text action;
-  if (!call.args.Read("action", action)) return JsError::BadArguments;
+  if (!call.args.Read("action", action)) return false;
   action.Trim();
   start = action.CompareNoCase("start") == 0;
   call.args.Read("withSound", withSound);
-  return start || action.CompareNoCase("stop") == 0 ? JsError::Ok : JsError::BadArguments;
+  return start || action.CompareNoCase("stop") == 0;
 }
 
 // The computer's sound is never shared unasked.
@@ -74,7 +74,7 @@ int MeetingJsSdkHandler::j2cShareApp(ApiCall& call) {
   bool start = false, withSound = false;
   IConfAppDelegate* meeting = call.Meeting();
   if (!CanShareScreen(meeting)) return call.Fail(JsError::ScreenShareDisabled);
-  if (const int32_t code = ReadShareApp(call, start, withSound)) return call.Fail(code);
+  if (!ParseJ2CShareAppParas(call, start, withSound)) return call.Fail(JsError::BadArguments);
   if (!start && !meeting->IsScreenShareRunning()) return call.Fail(JsError::ScreenShareNotStarted);
   return AskConsent(call, start ? ConsentItem::ShareApp : ConsentItem::StopSharingApp, [&](JsCallConsentRequest& request) {
     request.withSound = withSound;
@@ -85,8 +85,8 @@ int MeetingJsSdkHandler::j2cShareApp(ApiCall& call) {
 
 int MeetingJsSdkHandler::FinishShareApp(ApiCall& call) {
   bool start = false, withSound = false;
-  if (ReadShareApp(call, start, withSound) || !start || !withSound || !call.Meeting() || call.Meeting()->CanShareApp())
-    return call.Ok();
+  const bool wantsSound = ParseJ2CShareAppParas(call, start, withSound) && start && withSound;
+  if (!wantsSound || !call.Meeting() || call.Meeting()->CanShareApp()) return call.Ok();
   return call.Ok(ComposeMember("message", "Screen sharing has started without computer audio."));
 }
 
@@ -146,7 +146,7 @@ int MeetingJsSdkHandler::FinishInviteEverybody(ApiCall& call) {
   invitation.deepLink = call.curUrl;
   const bool isSent = services && CanSendAppInvitation(call.appId) && MakeInvitation(call, *services, invitation) &&
                       services->SendAppInvitationToAll(invitation, services->GetAppInvitationSentNotice(), kChatEveryone);
-  return isSent ? AnswerInvitation(call, invitation.invitationUUID, {}) : call.Fail(JsError::InvitationNotSent);
+  return isSent ? call.Ok(BuildInvitationResultJson(invitation.invitationUUID, {})) : call.Fail(JsError::InvitationNotSent);
 }
 
 int MeetingJsSdkHandler::j2cSendAppInvitationToMeetingOwner(ApiCall& call) {
@@ -167,7 +167,7 @@ int MeetingJsSdkHandler::j2cSendAppInvitationToMeetingOwner(ApiCall& call) {
     return call.Fail(JsError::InvitationNotSent);
   const Text event = ComposeAppInvitationJson(invitation.invitationUUID, 1, meeting->IsWebinar() ? "individual" : "");
   TriggerJsEventSendAppInvitation(call.Sink().Get(), call.appId, event);
-  return AnswerInvitation(call, invitation.invitationUUID, {});
+  return call.Ok(BuildInvitationResultJson(invitation.invitationUUID, {}));
 }
 
 namespace {
@@ -250,7 +250,7 @@ int MeetingJsSdkHandler::j2cSendAppInvitation(ApiCall& call) {
   if (code) return WarnOfOldId(call, byOldId, call.Fail(code));
   invitation.deepLink = invitation.dialog.deeplinkURL;
   const std::vector<uint32_t> failed = Invite(*meeting, *services, invitation, wanted);
-  return WarnOfOldId(call, byOldId, AnswerInvitation(call, invitation.invitationUUID, failed));
+  return WarnOfOldId(call, byOldId, call.Ok(BuildInvitationResultJson(invitation.invitationUUID, failed)));
 }
 
 // --- Messages
@@ -264,7 +264,8 @@ int MeetingJsSdkHandler::j2cSendMessage(ApiCall& call) {
   if (!payload || !payload->isObject()) return call.Fail(JsError::BadArguments);
   const Text text = VexaUtil::JsonToString(*payload);
   if (text.GetLength() > kLongestMessage) return call.Fail(JsError::MessageTooLarge);
-  const bool isSent = services->SendVexaCmdMessage(0, call.appId, VexaServiceHelperConf::kAppData, text);
+  const bool isSent =
+      services->SendVexaCmdMessage(VexaServiceHelperConf::kToEverybody, call.appId, VexaServiceHelperConf::kAppData, text);
   services->ForwardMessageToConnectApp(call.appId, text);
 
   const Text context = QuolAppDataCache::GetInstance()->GetRunningContextName(kMeetingEnv, call.appId, call.webviewId);

@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "platform/Rect64.h"
+#include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/RenderingRecords.h"
@@ -18,7 +19,11 @@
 namespace quol_apps {
 namespace {
 
-constexpr uint32_t kPerson = 1;  // a cutout: the scene shows people without their surroundings
+constexpr const char* kLayersAreOff = " Layers APIs are unavailable.";
+constexpr const char* kNoContext = " render type is None.";
+constexpr const char* kIsImmersive = " render type is Immersive.";
+constexpr const char* kNotOverCamera = " currently not in camera rendering context.";
+constexpr const char* kBadParticipant = " Draw Participant parse failed.";
 
 QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
 VexaInterfaceImplV2& Facade() { return VexaInterfaceImplV2::GetInstance(); }
@@ -42,12 +47,14 @@ void ReadPlace(const Json::Value& json, Record& record) {
 // `cutout` stays as it is when the page names none. False for a word that is none.
 template <class Number>
 bool ReadCutout(const CallArgs& args, const char* key, Number& cutout) {
-  static constexpr const char* kCutouts[] = {"person", "rectangle", "circle", "square", "verticalRectangle", "standard"};
   Text word;
   if (!args.Read(key, word)) return true;
   word.Trim();
-  for (size_t i = 0; i < std::size(kCutouts); ++i)
-    if (word.CompareNoCase(kCutouts[i]) == 0) return cutout = static_cast<Number>(i + 1), true;
+  for (uint32_t code = CutoutCode::kPerson; code <= CutoutCode::kStandard; ++code) {
+    if (word.CompareNoCase(CutoutWord(code)) != 0) continue;
+    cutout = static_cast<Number>(code);
+    return true;
+  }
   return false;
 }
 
@@ -61,34 +68,51 @@ bool ReadDrawn(const CallArgs& args, IConfAppDelegate& meeting, NamedParticipant
   return true;
 }
 
-// 0 while no app has the scene.
-uint32_t GetSceneCutout() {
-  const Text scene = Cache()->GetImmersiveAppId();
-  return scene.IsEmpty() ? 0 : Cache()->GetRenderingContext(scene).cutout;
+// None while no app has the scene.
+uint32_t GetSceneCutout(const Text& sceneAppId) {
+  return sceneAppId.IsEmpty() ? CutoutCode::kNone : Cache()->GetRenderingContext(sceneAppId).cutout;
+}
+
+bool ParseJ2CDrawParticipant(const CallArgs& args, IConfAppDelegate& meeting, NamedParticipant& drawn,
+                             ParticipantDrawRecord& record) {
+  record.cutout = static_cast<int32_t>(GetSceneCutout(Cache()->GetImmersiveAppId()));
+  if (!ReadDrawn(args, meeting, drawn) || !ReadCutout(args, "cutout", record.cutout)) return false;
+  record.participant = std::to_string(drawn.userId);
+  ReadPlace(args.Json(), record);
+  args.Read("cameraModeMirroring", record.cameraModeMirroring);
+  return true;
 }
 
 // What the calling app draws into. Read once, so that a call is checked and carried out for the same context.
 struct Canvas {
-  explicit Canvas(const ApiCall& call) : meeting(call.Meeting()), areLayersOn(meeting && meeting->IsLayersApiV1Enabled()) {
+  Canvas(ApiCall& call, const char* method) : call(call), method(method), meeting(call.Meeting()) {
+    Log(kLogInfo, method) << " reqId:" << call.requestId;
+    areLayersOn = meeting && meeting->IsLayersApiV1Enabled();
     view = Cache()->GetRenderedAppView(call.appId);
     mode = ParseRenderingContextMode(view);
   }
   bool IsCamera() const { return mode == RenderingMode::Camera; }
-  // 0, or why there is nothing to draw into.
-  int32_t Check(int32_t withoutContext = JsError::NoRenderingContext) const {
-    if (!areLayersOn) return JsError::LayersUnavailable;
-    return mode == RenderingMode::None ? withoutContext : int32_t{JsError::Ok};
+  bool IsThere() const { return areLayersOn && mode != RenderingMode::None; }
+
+  int Refuse(int32_t code, const char* reason, std::source_location from = std::source_location::current()) const {
+    return RefuseCall(call, method, code, reason, from);
+  }
+  // Says why there is nothing to draw into.
+  int RefuseAsMissing(int32_t withoutContext = JsError::NoRenderingContext) const {
+    return areLayersOn ? Refuse(withoutContext, kNoContext) : Refuse(JsError::LayersUnavailable, kLayersAreOff);
   }
 
+  ApiCall& call;
+  const char* const method;         // for the log
   IConfAppDelegate* const meeting;  // there when the layers are on
-  const bool areLayersOn;
+  bool areLayersOn;
   Text view;
   RenderingMode mode;
 };
 
 struct WantedContext {
   Text view;
-  uint32_t cutout = kPerson;
+  uint32_t cutout = CutoutCode::kPerson;
   bool hiRes = false;
   bool is1080p = false;
   int32_t frameRate = 0;  // 0: the web view's own
@@ -109,11 +133,14 @@ int32_t CheckRoomFor(IConfAppDelegate& meeting, RenderingMode mode, uint32_t cut
   if (mode == RenderingMode::Camera) {
     if (!meeting.IsMyVideoSending()) return JsError::VideoNotSending;
     if (const int32_t code = MeetingJsSdkHandler::CheckToggleMyVideo(ConsentItem::StopMyVideo)) return code;
-    return GetSceneCutout() == kPerson ? JsError::RenderingContextExists : JsError::Ok;
   }
-  const bool isTaken =
-      !Cache()->GetImmersiveAppId().IsEmpty() || (meeting.IsImmersiveViewOn() && meeting.GetImmersiveViewCutout() != cutout);
-  return isTaken ? JsError::RenderingContextExists : JsError::Ok;
+  const Text scene = Cache()->GetImmersiveAppId();
+  const bool isTaken = mode == RenderingMode::Camera
+                           ? GetSceneCutout(scene) == CutoutCode::kPerson
+                           : !scene.IsEmpty() || (meeting.IsImmersiveViewOn() && meeting.GetImmersiveViewCutout() != cutout);
+  if (!isTaken) return JsError::Ok;
+  Log(kLogFailure, "j2cRunRenderingContext") << " renderType already set to immersive by appId " << scene;
+  return JsError::RenderingContextExists;
 }
 
 // The app that draws over the camera, if any, makes way for the caller. No call waits for the outcome.
@@ -121,6 +148,7 @@ void EndCameraContext(const ApiCall& call) {
   J2CAPIInfo holder = call;
   holder.appId = Cache()->GetCameraModeAppId();
   if (holder.appId.IsEmpty()) return;
+  Log(kLogFailure, "j2cRunRenderingContext") << " renderType already set to camera by appId " << holder.appId;
   holder.webviewId = Cache()->GetRenderingContext(holder.appId).webviewId;
   int32_t unused = 0;
   Facade().OnJ2cClearRenderingContext({}, holder, "camera", holder.webviewId, call.runningEnv, unused);
@@ -145,16 +173,20 @@ RenderingMode ParseRenderingContextMode(const Text& view) {
 // --- The context
 
 int MeetingJsSdkHandler::j2cRunRenderingContext(ApiCall& call) {
-  const Canvas canvas(call);
+  const Canvas canvas(call, __func__);
   WantedContext wanted;
-  if (!canvas.areLayersOn) return call.Fail(JsError::LayersUnavailable);
-  if (!ReadWantedContext(call.args, wanted)) return call.Fail(JsError::BadArguments);
-  if (canvas.mode != RenderingMode::None) return call.Fail(JsError::RenderingContextExists);
+  if (!canvas.areLayersOn) return canvas.RefuseAsMissing();
+  if (!ReadWantedContext(call.args, wanted))
+    return canvas.Refuse(JsError::BadArguments, " RunRenderingContext parse failed.");
+  if (canvas.mode != RenderingMode::None) {
+    Log(kLogFailure, "j2cRunRenderingContext") << " renderType already set: " << canvas.view;
+    return call.Fail(JsError::RenderingContextExists);
+  }
   const RenderingMode mode = ParseRenderingContextMode(wanted.view);
-  if (mode == RenderingMode::None) return call.Fail(JsError::BadArguments);
+  if (mode == RenderingMode::None) return canvas.Refuse(JsError::BadArguments, " Incorrect Layers render type = *****");
   if (const int32_t code = CheckRoomFor(*canvas.meeting, mode, wanted.cutout)) return call.Fail(code);
 
-  if (mode == RenderingMode::Camera || wanted.cutout == kPerson) EndCameraContext(call);
+  if (mode == RenderingMode::Camera || wanted.cutout == CutoutCode::kPerson) EndCameraContext(call);
   int32_t code = JsError::Failed;
   const bool isFinal = Facade().OnJ2cRunRenderingContextForControllerMode(
       call.requestId, call, wanted.view, static_cast<int32_t>(wanted.cutout), call.webviewId, call.runningEnv, wanted.hiRes,
@@ -164,8 +196,8 @@ int MeetingJsSdkHandler::j2cRunRenderingContext(ApiCall& call) {
 
 // The app may begin a new one at once, also while the window is still taking the old one down.
 int MeetingJsSdkHandler::j2cCloseRenderingContext(ApiCall& call) {
-  const Canvas canvas(call);
-  if (const int32_t code = canvas.Check()) return call.Fail(code);
+  const Canvas canvas(call, __func__);
+  if (!canvas.IsThere()) return canvas.RefuseAsMissing();
   int32_t code = JsError::Failed;
   const bool isFinal =
       Facade().OnJ2cClearRenderingContext(call.requestId, call, canvas.view, call.webviewId, call.runningEnv, code);
@@ -176,23 +208,34 @@ int MeetingJsSdkHandler::j2cCloseRenderingContext(ApiCall& call) {
 
 // --- Images
 
-bool ReadShownImage(const ApiCall& call, VexaImageParas& image) {
-  constexpr uint32_t kUntilRemoved = 2;  // the longest lifetime; a word that is none gives a higher number
-  if (Text word; call.args.ReadNonEmpty("persistence", word)) {
+bool ParseJ2CDrawImageParas(const ApiCall& call, VexaImageParas& image) {
+  const auto log = [](LogLevel level) { return Log(level, "ParseJ2CDrawImageParas"); };
+  if (call.params.IsEmpty()) {
+    log(kLogFailure) << " No json data to parse:";
+    return false;
+  }
+  if (Text word; !call.args.Read("persistence", word)) {
+    log(kLogInfo) << " json does not contain 'persistence' object";
+  } else if (word.IsEmpty()) {
+    log(kLogInfo) << " json 'persistence' object is empty";
+  } else {
     VexaServiceHelperConf* services = call.MeetingServices();
     if (!services) return false;
     image.lifetime = services->GetPersistenceLifetime(word);
+    if (logging::GetMinLogLevel() <= kLogInfo) log(kLogInfo) << " lifetime:" << services->GetLifetimeName(image.lifetime);
+    if (image.lifetime > VexaImageParas::kSaved) return false;  // a word that is none
   }
   const Json::Value* data = FindMember(call.args.Json(), "imageData");
-  return image.lifetime <= kUntilRemoved && data && VexaUtil::ParseJ2CImageParas(*data, image);
+  if (!data) log(kLogFailure) << " json does not contain 'imageData' object";
+  return data && VexaUtil::ParseJ2CImageParas(*data, image);
 }
 
 int MeetingJsSdkHandler::j2cDrawImage(ApiCall& call) {
-  const Canvas canvas(call);
+  const Canvas canvas(call, __func__);
   VexaImageParas image;
-  if (!canvas.areLayersOn) return call.Fail(JsError::LayersUnavailable);
-  if (!ReadShownImage(call, image)) return call.Fail(JsError::BadArguments);
-  if (canvas.mode == RenderingMode::None) return call.Fail(JsError::Failed);
+  if (!canvas.areLayersOn) return canvas.RefuseAsMissing();
+  if (!ParseJ2CDrawImageParas(call, image)) return canvas.Refuse(JsError::BadArguments, " DrawImage parse failed.");
+  if (!canvas.IsThere()) return canvas.RefuseAsMissing(JsError::Failed);
   int32_t x = 0, y = 0, zIndex = 1;
   ReadNumber(call.args.Json(), "x", x);
   ReadNumber(call.args.Json(), "y", y);
@@ -208,8 +251,8 @@ int MeetingJsSdkHandler::j2cDrawImage(ApiCall& call) {
 }
 
 int MeetingJsSdkHandler::j2cClearImage(ApiCall& call) {
-  const Canvas canvas(call);
-  if (const int32_t code = canvas.Check(JsError::Failed)) return call.Fail(code);
+  const Canvas canvas(call, __func__);
+  if (!canvas.IsThere()) return canvas.RefuseAsMissing(JsError::Failed);
   Text imageId;
   call.args.Read("imageId", imageId);
   int32_t code = JsError::Failed;
@@ -226,27 +269,27 @@ int MeetingJsSdkHandler::FinishClearImage(ApiCall& call) {
 
 // Over the camera there is nobody but me.
 int MeetingJsSdkHandler::j2cDrawParticipant(ApiCall& call) {
-  const Canvas canvas(call);
-  if (const int32_t code = canvas.Check()) return call.Fail(code);
+  const Canvas canvas(call, __func__);
+  if (!canvas.IsThere()) return canvas.RefuseAsMissing();
   NamedParticipant drawn;
-  ParticipantDrawRecord record{.cutout = static_cast<int32_t>(GetSceneCutout())};
-  const bool isRead = ReadDrawn(call.args, *canvas.meeting, drawn) && ReadCutout(call.args, "cutout", record.cutout);
-  if (!isRead || (canvas.IsCamera() && drawn.userId != canvas.meeting->GetMyUserId()))
-    return WarnOfOldId(call, drawn.byOldId, call.Fail(JsError::BadArguments));
-  record.participant = std::to_string(drawn.userId);
-  ReadPlace(call.args.Json(), record);
-  call.args.Read("cameraModeMirroring", record.cameraModeMirroring);
+  ParticipantDrawRecord record;
+  const auto refuse = [&](const char* why) {
+    return WarnOfOldId(call, drawn.byOldId, canvas.Refuse(JsError::BadArguments, why));
+  };
+  if (!ParseJ2CDrawParticipant(call.args, *canvas.meeting, drawn, record)) return refuse(kBadParticipant);
+  if (canvas.IsCamera() && drawn.userId != canvas.meeting->GetMyUserId())
+    return refuse(" Drawing other participants in Camera Mode is not supported.");
   int32_t code = JsError::Failed;
   const bool isFinal = Facade().OnJ2cDrawParticipant(call.requestId, call, record, canvas.view, code);
   return Answer(call, isFinal, code);
 }
 
 int MeetingJsSdkHandler::j2cClearParticipant(ApiCall& call) {
-  const Canvas canvas(call);
-  if (const int32_t code = canvas.Check()) return call.Fail(code);
+  const Canvas canvas(call, __func__);
+  if (!canvas.IsThere()) return canvas.RefuseAsMissing();
   NamedParticipant drawn;
   if (!ReadDrawn(call.args, *canvas.meeting, drawn))
-    return WarnOfOldId(call, drawn.byOldId, call.Fail(JsError::BadArguments));
+    return WarnOfOldId(call, drawn.byOldId, canvas.Refuse(JsError::BadArguments, kBadParticipant));
   const ParticipantDrawRecord record{.participant = std::to_string(drawn.userId)};
   int32_t code = JsError::Failed;
   const bool isFinal = Facade().OnJ2cClearParticipant(call.requestId, call, record, canvas.view, code);
@@ -262,10 +305,10 @@ int MeetingJsSdkHandler::FinishDrawParticipant(ApiCall& call) {
 // --- Over the camera only: the app's own page, and my shared screen
 
 int MeetingJsSdkHandler::j2cDrawWebView(ApiCall& call) {
-  const Canvas canvas(call);
-  if (const int32_t code = canvas.Check()) return call.Fail(code);
-  if (!canvas.IsCamera()) return call.Fail(JsError::Failed);
-  if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
+  const Canvas canvas(call, __func__);
+  if (!canvas.IsThere()) return canvas.RefuseAsMissing();
+  if (!canvas.IsCamera()) return canvas.Refuse(JsError::Failed, kIsImmersive);
+  if (!call.args.IsObject()) return canvas.Refuse(JsError::BadArguments, " Draw webview parse failed.");
   WebViewDrawRecord record;
   if (call.args.Read("webviewId", record.webviewId)) ReadPlace(call.args.Json(), record);
   int32_t code = JsError::Failed;
@@ -274,31 +317,32 @@ int MeetingJsSdkHandler::j2cDrawWebView(ApiCall& call) {
 }
 
 int MeetingJsSdkHandler::j2cClearWebView(ApiCall& call) {
-  const Canvas canvas(call);
-  if (const int32_t code = canvas.Check()) return call.Fail(code);
-  if (!canvas.IsCamera()) return call.Fail(JsError::Failed);
-  if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
+  const Canvas canvas(call, __func__);
+  if (!canvas.IsThere()) return canvas.RefuseAsMissing();
+  if (!canvas.IsCamera()) return canvas.Refuse(JsError::Failed, kIsImmersive);
+  if (!call.args.IsObject()) return canvas.Refuse(JsError::BadArguments, "clear webview parse failed.");
   return AnswerFromMeeting(call, canvas.meeting->ClearWebViewRendering());
 }
 
 int MeetingJsSdkHandler::j2cDrawScreen(ApiCall& call) {
-  const Canvas canvas(call);
-  if (!canvas.areLayersOn) return call.Fail(JsError::LayersUnavailable);
-  if (!canvas.meeting->IsShareWithApp()) return call.Fail(JsError::Failed);
-  if (!canvas.IsCamera()) return call.Fail(JsError::ScreenshareOnlyInCameraMode);
+  const Canvas canvas(call, __func__);
+  if (!canvas.areLayersOn) return canvas.RefuseAsMissing();
+  if (!canvas.meeting->IsShareWithApp()) return canvas.Refuse(JsError::Failed, " The screen is not shared with the app.");
+  if (!canvas.IsCamera()) return canvas.Refuse(JsError::ScreenshareOnlyInCameraMode, kNotOverCamera);
   ScreenDrawRecord screen;
   Text scaling;
   ReadPlace(call.args.Json(), screen);
   ReadNumber(call.args.Json(), "radius", screen.radius);
   screen.fill = call.args.Read("scaling", scaling) && scaling.CompareNoCase("fill") == 0;
-  if (!call.args.IsObject() || screen.width < 0 || screen.height < 0) return call.Fail(JsError::BadArguments);
+  if (!call.args.IsObject() || screen.width < 0 || screen.height < 0)
+    return canvas.Refuse(JsError::BadArguments, " Draw Screen parse failed.");
   return AnswerFromMeeting(call, canvas.meeting->DrawScreen(canvas.meeting->GetMyUserId(), screen));
 }
 
 int MeetingJsSdkHandler::j2cClearScreen(ApiCall& call) {
-  const Canvas canvas(call);
-  if (!canvas.areLayersOn) return call.Fail(JsError::LayersUnavailable);
-  if (!canvas.IsCamera()) return call.Fail(JsError::ScreenshareOnlyInCameraMode);
+  const Canvas canvas(call, __func__);
+  if (!canvas.areLayersOn) return canvas.RefuseAsMissing();
+  if (!canvas.IsCamera()) return canvas.Refuse(JsError::ScreenshareOnlyInCameraMode, kNotOverCamera);
   return AnswerFromMeeting(call, canvas.meeting->ClearScreen(canvas.meeting->GetMyUserId()));
 }
 

@@ -115,7 +115,7 @@ int MeetingJsSdkHandler::j2cSetVideoMirrorEffect(ApiCall& call) {
   if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
   IConfAppDelegate* meeting = call.Meeting();
   if (!meeting || !meeting->IsMyVideoOn()) return call.Fail(JsError::Failed);
-  CameraRequest request;
+  PendingCameraRequest request;
   call.args.Read("mirrorMyVideo", request.mirror);
   cameraRequests_.emplace(call.requestId, request);
   return AskConsent(call, ConsentItem::MirrorMyVideo);
@@ -150,9 +150,10 @@ int MeetingJsSdkHandler::FinishListCameras(ApiCall& call) {
 }
 
 int MeetingJsSdkHandler::j2cSetCamera(ApiCall& call) {
+  Log(kLogInfo, "j2cSetCamera") << LengthForLog(call.params);
   Text id;
   if (!call.args.ReadNonEmpty("id", id)) return call.Fail(JsError::BadArguments);
-  CameraRequest request;
+  PendingCameraRequest request;
   call.args.Read("save", request.save);
   Log(kLogInfo, "SetCamera") << "camId:" << id << ",savesetting:" << request.save;
 
@@ -212,6 +213,22 @@ int MeetingJsSdkHandler::j2cShareComputerAudio(ApiCall& call) {
   });
 }
 
+int MeetingJsSdkHandler::j2cBroadcastVoiceToBreakoutRooms(ApiCall& call) {
+  IConfAppDelegate* meeting = call.Meeting();
+  if (!meeting) return call.Fail(JsError::Failed);
+  if (!meeting->CanBroadcastVoiceToBreakoutRooms()) return call.Fail(JsError::BroadcastDisabled);
+  if (meeting->IsBreakoutRoomsNotOpen()) return call.Fail(JsError::BreakoutRoomsNotOpen);
+  if (meeting->IsInBreakoutRoom()) return call.Fail(JsError::NotInBreakoutRooms);
+  bool isMuted = true, isConnected = false;
+  if (!GetMyAudioState(isMuted, isConnected)) return call.Fail(JsError::Failed);
+  if (isMuted || !isConnected) return call.Fail(JsError::MutedForBroadcast);
+  Text action;
+  call.args.Read("action", action);
+  if (action != "start" && action != "stop") return call.Fail(JsError::BadArguments);
+  const ConsentItem item = action == "start" ? ConsentItem::BroadcastVoice : ConsentItem::StopBroadcastingVoice;
+  return AskConsent(call, item, HostPerforms);
+}
+
 // --- A picture over my video
 
 static int32_t CheckVideoFilter(const ApiCall& call) {
@@ -221,6 +238,8 @@ static int32_t CheckVideoFilter(const ApiCall& call) {
 int MeetingJsSdkHandler::j2cSetVideoFilter(ApiCall& call) {
   enum ApplyMode : uint32_t { kNotSaid = 0, kAllMeetings = 1, kThisMeeting = 2 };
   if (const int32_t code = CheckVideoFilter(call)) return call.Fail(code);
+  if (call.params.IsEmpty())
+    return RefuseCall(call, "ParseJ2CSetVideoFilter", JsError::BadArguments, " No json data to parse:");
   VexaImageParas image;
   const Json::Value* data = FindMember(call.args.Json(), "imageData");
   if (!data || !data->isObject() || !VexaUtil::ParseJ2CImageParas(*data, image)) return call.Fail(JsError::BadArguments);

@@ -23,7 +23,7 @@ struct NamedUsers {
 };
 
 // A list that is spoilt, or names only people who aren't here, is refused: it must not come to mean everybody.
-bool ReadUsers(const CallArgs& args, const char* key, NamedUsers& named) {
+bool ParseCommonUserIdListParas(const CallArgs& args, const char* key, NamedUsers& named) {
   const Json::Value* list = FindMember(args.Json(), key);
   if (!list || list->isNull()) return true;
   IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
@@ -40,19 +40,19 @@ bool ReadUsers(const CallArgs& args, const char* key, NamedUsers& named) {
   return !named.userIds.empty();
 }
 
-bool ReadMuteRequest(const CallArgs& args, NamedUsers& named, bool& on) {
-  if (!ReadUsers(args, "user_UUID_list", named)) return false;
-  if (named.userIds.empty() && !ReadUsers(args, kOldIdList, named)) return false;
+bool ParseJ2CToggleParticipantMediaAudioParas(const CallArgs& args, NamedUsers& named, bool& on) {
+  if (!ParseCommonUserIdListParas(args, "user_UUID_list", named)) return false;
+  if (named.userIds.empty() && !ParseCommonUserIdListParas(args, kOldIdList, named)) return false;
   return args.Read("audio", on);
 }
 
-bool ReadIncomingAudioRequest(const CallArgs& args, NamedUsers& named, bool& on) {
-  return ReadUsers(args, "participantUUIDs", named) && args.Read("audio", on);
+bool ParseJ2CSetIncomingParticipantAudioParas(const CallArgs& args, NamedUsers& named, bool& on) {
+  return ParseCommonUserIdListParas(args, "participantUUIDs", named) && args.Read("audio", on);
 }
 
 // The people whom the prompt names.
-int32_t CollectTargets(IConfAppDelegate* meeting, const NamedUsers& named, bool forMyEarsOnly,
-                       std::vector<ConsentTargetParticipant>& targets) {
+int32_t CollectParticipantAudioTargets(IConfAppDelegate* meeting, const NamedUsers& named, bool forMyEarsOnly,
+                                       std::vector<ConsentTargetParticipant>& targets) {
   if (!meeting) return JsError::Failed;
   if (!forMyEarsOnly && !IsHostOrCoHost()) return JsError::OnlyHost;
   if (named.userIds.size() > kMostParticipants)
@@ -83,7 +83,7 @@ bool ListHeardParticipants(std::vector<MeetingParticipantInfo>& participants) {
   return true;
 }
 
-Text DescribeIncomingAudio(const std::vector<MeetingParticipantInfo>& participants) {
+Text BuildIncomingParticipantAudioJson(const std::vector<MeetingParticipantInfo>& participants) {
   if (participants.empty()) return {};
   Json::Value list;
   list["participants"] = Json::arrayValue;
@@ -104,9 +104,9 @@ int MeetingJsSdkHandler::j2cToggleParticipantMediaAudio(ApiCall& call) {
   NamedUsers named;
   bool on = false;
   std::vector<ConsentTargetParticipant> targets;
-  int32_t code = ReadMuteRequest(call.args, named, on) ? JsError::Ok : JsError::BadArguments;
+  int32_t code = ParseJ2CToggleParticipantMediaAudioParas(call.args, named, on) ? JsError::Ok : JsError::BadArguments;
   if (!code && call.Meeting() && call.Meeting()->IsInGreenRoom()) code = JsError::NotInGreenRoom;
-  if (!code) code = CollectTargets(call.Meeting(), named, false, targets);
+  if (!code) code = CollectParticipantAudioTargets(call.Meeting(), named, /*forMyEarsOnly=*/false, targets);
   if (code) return WarnOfOldId(call, named.byOldId, call.Fail(code));
   return AskConsent(call, on ? ConsentItem::UnmuteParticipants : ConsentItem::MuteParticipants,
                     [&](JsCallConsentRequest& request) { request.targetParticipants = targets; });
@@ -115,7 +115,8 @@ int MeetingJsSdkHandler::j2cToggleParticipantMediaAudio(ApiCall& call) {
 int MeetingJsSdkHandler::FinishParticipantMediaAudio(ApiCall& call) {
   NamedUsers named;
   bool on = false;
-  if (!ReadMuteRequest(call.args, named, on)) return call.Fail(JsError::MuteSomeFailed);  // they have left meanwhile
+  // They may have left meanwhile.
+  if (!ParseJ2CToggleParticipantMediaAudioParas(call.args, named, on)) return call.Fail(JsError::MuteSomeFailed);
   if (!call.Meeting()) return call.Fail(JsError::Failed);
   const bool isDone = call.Meeting()->ToggleParticipantsAudio(named.userIds, !on);
   const int32_t code = named.userIds.empty() ? JsError::MuteAllFailed : JsError::MuteSomeFailed;
@@ -126,8 +127,9 @@ int MeetingJsSdkHandler::j2cSetIncomingParticipantAudioState(ApiCall& call) {
   NamedUsers named;
   bool on = false;
   std::vector<ConsentTargetParticipant> targets;
-  if (!ReadIncomingAudioRequest(call.args, named, on)) return call.Fail(JsError::BadArguments);
-  if (const int32_t code = CollectTargets(call.Meeting(), named, true, targets)) return call.Fail(code);
+  if (!ParseJ2CSetIncomingParticipantAudioParas(call.args, named, on)) return call.Fail(JsError::BadArguments);
+  if (const int32_t code = CollectParticipantAudioTargets(call.Meeting(), named, /*forMyEarsOnly=*/true, targets))
+    return call.Fail(code);
   return AskConsent(call, on ? ConsentItem::HearParticipants : ConsentItem::SilenceParticipants,
                     [&](JsCallConsentRequest& request) { request.targetParticipants = targets; });
 }
@@ -136,7 +138,7 @@ int MeetingJsSdkHandler::FinishIncomingParticipantAudioState(ApiCall& call) {
   NamedUsers named;
   bool on = false;
   std::vector<MeetingParticipantInfo> participants, changed;
-  if (!ReadIncomingAudioRequest(call.args, named, on)) return call.Fail(JsError::IncomingAudioNotChanged);
+  if (!ParseJ2CSetIncomingParticipantAudioParas(call.args, named, on)) return call.Fail(JsError::IncomingAudioNotChanged);
   IConfAppDelegate* meeting = call.Meeting();
   if (!meeting || !ListHeardParticipants(participants)) return call.Fail(JsError::Failed);
   std::erase_if(participants, [&](const MeetingParticipantInfo& other) {
@@ -147,7 +149,7 @@ int MeetingJsSdkHandler::FinishIncomingParticipantAudioState(ApiCall& call) {
   bool isDone = true;
   for (MeetingParticipantInfo& participant : participants) {
     if ((participant.audioLevel > 0) == on) continue;
-    if (meeting->SetUserAudioValue(participant.userId, 0, volume)) {
+    if (meeting->SetUserAudioValue(participant.userId, /*reserved=*/0, volume)) {
       participant.audioLevel = volume;
       changed.push_back(participant);
     } else {
@@ -156,20 +158,21 @@ int MeetingJsSdkHandler::FinishIncomingParticipantAudioState(ApiCall& call) {
   }
   if (!isDone) return call.Fail(JsError::IncomingAudioNotChanged);
   if (!changed.empty())
-    TriggerJsEventByEnv("onIncomingParticipantAudioChange", DescribeIncomingAudio(changed), call.runningEnv);
+    TriggerJsEventByEnv("onIncomingParticipantAudioChange", BuildIncomingParticipantAudioJson(changed), call.runningEnv);
   return call.Ok();
 }
 
 int MeetingJsSdkHandler::j2cGetIncomingParticipantAudioState(ApiCall& call) {
   NamedUsers named;
   std::vector<MeetingParticipantInfo> participants;
-  const bool isRead = call.params.IsEmpty() || (call.args.IsObject() && ReadUsers(call.args, "participantUUIDs", named));
+  const bool isRead =
+      call.params.IsEmpty() || (call.args.IsObject() && ParseCommonUserIdListParas(call.args, "participantUUIDs", named));
   if (!isRead) return call.Fail(JsError::BadArguments);
   if (!ListHeardParticipants(participants)) return call.Fail(JsError::Failed);
-  if (named.userIds.empty()) return call.Ok(DescribeIncomingAudio(participants));
+  if (named.userIds.empty()) return call.Ok(BuildIncomingParticipantAudioJson(participants));
   std::erase_if(participants, [&](const MeetingParticipantInfo& other) { return !named.userIds.contains(other.userId); });
   std::ranges::sort(participants, {}, &MeetingParticipantInfo::userId);
-  return participants.empty() ? call.Fail(JsError::Failed) : call.Ok(DescribeIncomingAudio(participants));
+  return participants.empty() ? call.Fail(JsError::Failed) : call.Ok(BuildIncomingParticipantAudioJson(participants));
 }
 
 // --- Video
@@ -195,7 +198,8 @@ int32_t CollectVideoTargets(IConfAppDelegate& meeting, const std::vector<Text>& 
   return targets.size() == 1 && !targets[0].hasVideoSource ? JsError::ParticipantWithoutCamera : JsError::Ok;
 }
 
-int32_t ReadVideoRequest(const ApiCall& call, std::vector<MeetingParticipantInfo>& targets, bool& start) {
+int32_t CheckJ2CToggleParticipantMediaVideoPermissionAndParas(const ApiCall& call,
+                                                              std::vector<MeetingParticipantInfo>& targets, bool& start) {
   IConfAppDelegate* meeting = call.Meeting();
   if (!meeting) return JsError::Failed;
   if (!IsHostOrCoHost()) return JsError::OnlyHost;
@@ -213,7 +217,8 @@ int32_t ReadVideoRequest(const ApiCall& call, std::vector<MeetingParticipantInfo
 int MeetingJsSdkHandler::j2cToggleParticipantMediaVideo(ApiCall& call) {
   std::vector<MeetingParticipantInfo> targets;
   bool start = false;
-  if (const int32_t code = ReadVideoRequest(call, targets, start)) return call.Fail(code);
+  if (const int32_t code = CheckJ2CToggleParticipantMediaVideoPermissionAndParas(call, targets, start))
+    return call.Fail(code);
   return AskConsent(call, start ? ConsentItem::StartParticipantsVideo : ConsentItem::StopParticipantsVideo,
                     [&](JsCallConsentRequest& request) {
                       for (const MeetingParticipantInfo& target : targets)
@@ -225,7 +230,8 @@ int MeetingJsSdkHandler::j2cToggleParticipantMediaVideo(ApiCall& call) {
 int MeetingJsSdkHandler::FinishParticipantMediaVideo(ApiCall& call) {
   std::vector<MeetingParticipantInfo> targets;
   bool start = false;
-  if (const int32_t code = ReadVideoRequest(call, targets, start)) return call.Fail(code);
+  if (const int32_t code = CheckJ2CToggleParticipantMediaVideoPermissionAndParas(call, targets, start))
+    return call.Fail(code);
   std::vector<uint32_t> userIds;
   for (const MeetingParticipantInfo& target : targets)
     if ((target.videoOn != 0) != start) userIds.push_back(target.userId);

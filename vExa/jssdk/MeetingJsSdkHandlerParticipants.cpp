@@ -39,7 +39,7 @@ bool MeetingJsSdkHandler::GetParticipantList(std::vector<MeetingParticipantInfo>
     me.userId = myId;
     me.screenName = meeting->GetMyScreenName();
     me.participantUUID = meeting->GetMyParticipantUUID();
-    me.role = GetRoleWord(meeting->GetUserRole(0));
+    me.role = GetRoleWord(meeting->GetUserRole(IConfAppDelegate::kMyRole));
     me.audioLevel = meeting->GetUserAudioLevel(myId);
     meeting->GetMyVideoStatus(me.videoOn, me.hasVideoSource);
     me.avatarUrl = meeting->GetMyAvatarUrl();
@@ -146,7 +146,7 @@ int MeetingJsSdkHandler::FinishScreenName(ApiCall& call) {
 
 namespace {
 
-bool ReadRecordingRight(const ApiCall& call, NamedParticipant& participant, bool& grant) {
+bool ParseJ2CAllowParticipantToRecord(const ApiCall& call, NamedParticipant& participant, bool& grant) {
   Text action;
   if (!ReadParticipant(call.args, participant) || !call.args.Read("action", action)) return false;
   grant = action.CompareNoCase("grant") == 0;
@@ -167,7 +167,7 @@ int MeetingJsSdkHandler::j2cAllowParticipantToRecord(ApiCall& call) {
   NamedParticipant participant;
   bool grant = false;
   Text screenName;
-  const int32_t code = ReadRecordingRight(call, participant, grant)
+  const int32_t code = ParseJ2CAllowParticipantToRecord(call, participant, grant)
                            ? CheckRecordingRight(call.Meeting(), participant.userId, grant, screenName)
                            : JsError::BadArguments;
   if (code) return WarnOfOldId(call, participant.byOldId, call.Fail(code));
@@ -178,7 +178,8 @@ int MeetingJsSdkHandler::j2cAllowParticipantToRecord(ApiCall& call) {
 int MeetingJsSdkHandler::FinishAllowParticipantToRecord(ApiCall& call) {
   NamedParticipant participant;
   bool grant = false;
-  if (!ReadRecordingRight(call, participant, grant)) return call.Fail(JsError::BadUser);  // who has left meanwhile
+  // The participant may have left meanwhile.
+  if (!ParseJ2CAllowParticipantToRecord(call, participant, grant)) return call.Fail(JsError::BadUser);
   if (!call.Meeting()) return call.Fail(JsError::Failed);
   const bool isDone = call.Meeting()->AllowParticipantToRecord(participant.userId, grant);
   return WarnOfOldId(call, participant.byOldId, isDone ? call.Ok() : call.Fail(JsError::RecordPermissionNotChanged));
@@ -188,7 +189,7 @@ int MeetingJsSdkHandler::FinishAllowParticipantToRecord(ApiCall& call) {
 
 namespace {
 
-int32_t ReadReasonForAsking(const ApiCall& call, Text& reason) {
+int32_t ParseReasonForAsking(const ApiCall& call, Text& reason) {
   constexpr uint32_t kMostParticipants = 300;
   constexpr size_t kLongestReason = 280;
   if (!call.Meeting()) return JsError::Failed;
@@ -203,21 +204,21 @@ int32_t ReadReasonForAsking(const ApiCall& call, Text& reason) {
 
 int MeetingJsSdkHandler::j2cGetMeetingParticipantsEmail(ApiCall& call) {
   Text reason;
-  if (const int32_t code = ReadReasonForAsking(call, reason)) return call.Fail(code);
+  if (const int32_t code = ParseReasonForAsking(call, reason)) return call.Fail(code);
   return AskConsent(call, ConsentItem::ParticipantsEmail,
                     [&](JsCallConsentRequest& request) { request.reasonForAsking = reason; });
 }
 
 int MeetingJsSdkHandler::FinishParticipantsEmail(ApiCall& call) {
-  constexpr uint32_t kEverybody = 0;
   Text reason;
-  if (const int32_t code = ReadReasonForAsking(call, reason)) return call.Fail(code);
+  if (const int32_t code = ParseReasonForAsking(call, reason)) return call.Fail(code);
   Json::Value question;
   question["reason"] = ToJson(reason);
   question["name"] = ToJson(call.appDisplayName);
   VexaServiceHelperConf* services = call.MeetingServices();
-  const bool isSent = services && services->SendVexaCmdMessage(kEverybody, call.appId, VexaServiceHelperConf::kEmailRequest,
-                                                               VexaUtil::JsonToString(question));
+  if (!services) return call.Fail(JsError::Failed);
+  const bool isSent = services->SendVexaCmdMessage(VexaServiceHelperConf::kToEverybody, call.appId,
+                                                   VexaServiceHelperConf::kEmailRequest, VexaUtil::JsonToString(question));
   return isSent ? call.Ok() : call.Fail(JsError::Failed);
 }
 

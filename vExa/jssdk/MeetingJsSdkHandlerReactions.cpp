@@ -48,12 +48,7 @@ int32_t ReadEmoji(const CallArgs& args, uint32_t skinTone, Text& emoji) {
   return JsError::Ok;
 }
 
-int Refuse(ApiCall& call, int32_t code, const Text& why) {
-  Log(kLogFailure, call.funcName.c_str()) << why;
-  return call.Fail(code);
-}
-
-int RefuseWithoutMeeting(ApiCall& call) { return Refuse(call, JsError::Failed, "Failed to get the configuration manager."); }
+constexpr const char* kNoMeeting = "Failed to get the configuration manager.";
 
 }  // namespace
 
@@ -72,33 +67,35 @@ int MeetingJsSdkHandler::j2cSetEmojiReaction(ApiCall& call) {
 int MeetingJsSdkHandler::j2cSetFeedbackReaction(ApiCall& call) {
   static constexpr const char* kFeedback[] = {"RAISEHAND", "YES", "NO", "SLOWDOWN", "SPEEDUP", "AWAY"};
   Text feedback;
-  if (!call.args.IsObject()) return Refuse(call, JsError::BadArguments, "Failed to parse json data");
+  if (!call.args.IsObject()) return RefuseCall(call, __func__, JsError::BadArguments, "Failed to parse json data");
   if (!call.args.ReadNonEmpty("feedback", feedback))
-    return Refuse(call, JsError::BadArguments, "Invalid set feedback request.");
+    return RefuseCall(call, __func__, JsError::BadArguments, "Invalid set feedback request.");
   feedback.MakeUpper();
   feedback.Trim();
   if (std::find(std::begin(kFeedback), std::end(kFeedback), feedback) == std::end(kFeedback))
-    return Refuse(call, JsError::BadArguments, Text("Invalid feedback: ") + kMasked);
+    return RefuseCall(call, __func__, JsError::BadArguments, "Invalid feedback: *****");
   IConfAppDelegate* meeting = call.Meeting();
-  if (!meeting) return RefuseWithoutMeeting(call);
+  if (!meeting) return RefuseCall(call, __func__, JsError::Failed, kNoMeeting);
   int32_t code = JsError::Failed;
   return meeting->SetFeedbackReaction(feedback, code) ? call.Ok() : call.Fail(code);
 }
 
 int MeetingJsSdkHandler::j2cRemoveFeedbackReaction(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
-  if (!meeting) return RefuseWithoutMeeting(call);
+  if (!meeting) return RefuseCall(call, __func__, JsError::Failed, kNoMeeting);
   Text removed;
   return meeting->RemoveFeedbackReaction(removed) ? call.Ok() : call.Fail(JsError::Failed);
 }
 
 int MeetingJsSdkHandler::j2cRemoveAllFeedbackReactions(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
-  if (!meeting) return RefuseWithoutMeeting(call);
+  if (!meeting) return RefuseCall(call, __func__, JsError::Failed, kNoMeeting);
   if (!IsHostOrCoHost())
-    return Refuse(call, JsError::NotPermitted, "The user doesn't have permission to remove all participants' feedback.");
-  if (!meeting->RemoveAllFeedbackReactions()) return Refuse(call, JsError::Failed, "Failed to remove reactions.");
-  Log(kLogInfo, call.funcName.c_str()) << "Successfully removed all the reaction.";
+    return RefuseCall(call, __func__, JsError::NotPermitted,
+                      "The user doesn't have permission to remove all participants' feedback.");
+  if (!meeting->RemoveAllFeedbackReactions())
+    return RefuseCall(call, __func__, JsError::Failed, "Failed to remove reactions.");
+  Log(kLogInfo, __func__) << "Successfully removed all the reaction.";
   return call.Ok();
 }
 

@@ -15,7 +15,7 @@ constexpr size_t kMostSpotlights = 9;
 constexpr unsigned kLeadershipTimeout = 500;  // ms
 
 // Nobody for a page that names nobody. False when it names somebody who isn't here.
-bool ReadUsers(const CallArgs& args, std::vector<uint32_t>& userIds) {
+bool ParseParticipantUUIDList(const CallArgs& args, std::vector<uint32_t>& userIds) {
   const Json::Value* list = FindMember(args.Json(), "participantUUIDs");
   if (!list || list->isNull()) return true;
   if (!list->isArray()) return false;
@@ -40,7 +40,7 @@ HostPtr<IVexaServiceUISink> SinkOf(VExaRunningEnv env) {
   return sdk ? sdk->GetVexaServiceUISink(env) : nullptr;
 }
 
-int32_t CheckSpotlight(const PendingSpotlightRequest& request, bool& isSpotlighted) {
+int32_t CheckSpotlightUser(const PendingSpotlightRequest& request, bool& isSpotlighted) {
   IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
   const HostPtr<IVexaServiceUISink> sink = SinkOf(request.runningEnv);
   if (!sink || !meeting) return JsError::Failed;
@@ -73,7 +73,7 @@ int MeetingJsSdkHandler::j2cAddParticipantPins(ApiCall& call) {
   std::vector<uint32_t> userIds;
   bool onSecondScreen = false;
   call.args.Read("secondaryDisplay", onSecondScreen);
-  if (!ReadUsers(call.args, userIds) || userIds.empty()) return call.Fail(JsError::BadArguments);
+  if (!ParseParticipantUUIDList(call.args, userIds) || userIds.empty()) return call.Fail(JsError::BadArguments);
   const HostPtr<IVexaServiceUISink> sink = call.Sink();
   if (!sink) return call.Fail(JsError::Failed);
   const bool areSeveral = userIds.size() > 1;
@@ -93,7 +93,7 @@ int MeetingJsSdkHandler::j2cRemoveParticipantPins(ApiCall& call) {
   std::vector<uint32_t> userIds;
   bool onSecondScreen = false;
   call.args.Read("secondaryDisplay", onSecondScreen);
-  if (!ReadUsers(call.args, userIds)) return call.Fail(JsError::BadArguments);
+  if (!ParseParticipantUUIDList(call.args, userIds)) return call.Fail(JsError::BadArguments);
   const HostPtr<IVexaServiceUISink> sink = call.Sink();
   if (!sink) return call.Fail(JsError::Failed);
   sink.Call(&IVexaServiceUISink::UnpinParticipants, call.requestId, call, userIds, onSecondScreen, call.webviewId);
@@ -117,7 +117,7 @@ int MeetingJsSdkHandler::j2cRemoveParticipantSpotlights(ApiCall& call) {
   std::vector<uint32_t> userIds;
   if (!call.Meeting()) return call.Fail(JsError::Failed);
   if (!IsHostOrCoHost()) return call.Fail(JsError::OnlyHost);
-  if (!ReadUsers(call.args, userIds)) return call.Fail(JsError::BadArguments);
+  if (!ParseParticipantUUIDList(call.args, userIds)) return call.Fail(JsError::BadArguments);
   const HostPtr<IVexaServiceUISink> sink = call.Sink();
   if (!sink) return call.Fail(JsError::Failed);
   sink.Call(&IVexaServiceUISink::RemoveSpotlights, call.requestId, call, userIds);
@@ -133,14 +133,14 @@ int MeetingJsSdkHandler::j2cAddParticipantSpotlight(ApiCall& call) {
   if (!call.args.ReadNonEmpty("participantUUID", uuid) || !FindUser(*meeting, uuid, request.userId))
     return call.Fail(JsError::BadArguments);
   bool isSpotlighted = false;
-  if (const int32_t code = CheckSpotlight(request, isSpotlighted)) return call.Fail(code);
+  if (const int32_t code = CheckSpotlightUser(request, isSpotlighted)) return call.Fail(code);
   if (isSpotlighted) return call.Ok();
 
   // It stands in the queue before the host is asked, which may answer the call at once.
   const size_t ahead = spotlightRequests_.size();
   spotlightRequests_.push_back(request);
   int32_t code = JsError::Ok;
-  const bool waits = ahead > 0 || TrySpotlight(request, code);
+  const bool waits = ahead > 0 || TrySpotlightUser(request, code);
   Log(kLogInfo, "j2cAddParticipantSpotlight") << " bPendingReq:" << waits << ", pending req size:" << ahead;
   if (waits) return call.Later();
   TakeSpotlightRequest(call.requestId);
@@ -149,13 +149,16 @@ int MeetingJsSdkHandler::j2cAddParticipantSpotlight(ApiCall& call) {
 
 // True when the request has to wait: for the host's answer, or until the meeting follows the host's video order, which the
 // first spotlight switches on.
-bool MeetingJsSdkHandler::TrySpotlight(const PendingSpotlightRequest& request, int32_t& code) {
+bool MeetingJsSdkHandler::TrySpotlightUser(const PendingSpotlightRequest& request, int32_t& code) {
   const auto trace = [] { return Log(kLogInfo, "TrySpotlightUser"); };
   bool isSpotlighted = false;
-  code = CheckSpotlight(request, isSpotlighted);
+  code = CheckSpotlightUser(request, isSpotlighted);
   if (code || isSpotlighted) return false;
   const HostPtr<IVexaServiceUISink> sink = SinkOf(kMeetingEnv);
-  if (!sink) return code = JsError::Failed, false;
+  if (!sink) {
+    code = JsError::Failed;
+    return false;
+  }
   if (spotlightTimer_.Id()) {
     trace() << ", timer != 0";
     return true;
@@ -184,7 +187,7 @@ int MeetingJsSdkHandler::FinishAddParticipantSpotlight(ApiCall& call) {
   if (queued == spotlightRequests_.end()) return call.Ok();
   const PendingSpotlightRequest request = *queued;
   bool isSpotlighted = false;
-  if (CheckSpotlight(request, isSpotlighted) == JsError::Ok && GetSpotlighted(SinkOf(kMeetingEnv)).size() == 1 &&
+  if (CheckSpotlightUser(request, isSpotlighted) == JsError::Ok && GetSpotlighted(SinkOf(kMeetingEnv)).size() == 1 &&
       !IsLeaderShipModeOn())
     spotlightTimer_.Start(kLeadershipTimeout, this);
   return call.Ok();
@@ -226,7 +229,7 @@ void MeetingJsSdkHandler::HandlePendingSpotlightReq() {
   while (!spotlightRequests_.empty()) {
     const PendingSpotlightRequest request = spotlightRequests_.front();
     int32_t code = JsError::Ok;
-    if (TrySpotlight(request, code)) return;
+    if (TrySpotlightUser(request, code)) return;
     if (TakeSpotlightRequest(request.requestId)) DeliverJsSdkCallResult(request.requestId, code);
   }
 }

@@ -3,6 +3,7 @@
 #include <iterator>
 #include <set>
 
+#include "vExa/core/Log.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
@@ -11,7 +12,7 @@
 namespace quol_apps {
 namespace {
 
-enum View : int32_t {
+enum MeetingViewCode : int32_t {
   kSpeaker = 1,
   kGallery = 2,
   kFullScreen = 6,
@@ -31,7 +32,7 @@ enum View : int32_t {
 
 // By the number that the window reports.
 constexpr struct {
-  View view;
+  MeetingViewCode view;
   const char* name;
 } kNames[] = {{kSpeaker, "speaker"},
               {kGallery, "gallery"},
@@ -48,7 +49,7 @@ constexpr struct {
 
 // What a page may ask for, and whether it goes with a shared screen or without.
 constexpr struct {
-  View view;
+  MeetingViewCode view;
   bool withShare;
   int32_t refusal;
 } kChoices[] = {{kSpeaker, false, JsError::NoSpeakerViewInShare},
@@ -90,7 +91,7 @@ int32_t CheckView(IConfAppDelegate& meeting, const std::set<int32_t>& shown,
   if (shown.contains(static_cast<int32_t>(wanted.view))) return JsError::InThisViewAlready;
   const bool isSharing = meeting.IsAnyoneSharing();
   for (const auto& choice : kChoices)
-    if (choice.view == static_cast<View>(wanted.view) && choice.withShare != isSharing) return choice.refusal;
+    if (choice.view == static_cast<MeetingViewCode>(wanted.view) && choice.withShare != isSharing) return choice.refusal;
   return JsError::Ok;
 }
 
@@ -104,7 +105,7 @@ std::set<int32_t> GetShownViews(const ApiCall& call) {
 
 Text MeetingJsSdkHandler::GetMeetingViewName(uint32_t view) {
   for (const auto& known : kNames)
-    if (known.view == static_cast<View>(view)) return known.name;
+    if (known.view == static_cast<MeetingViewCode>(view)) return known.name;
   return {};
 }
 
@@ -178,7 +179,10 @@ int MeetingJsSdkHandler::j2cGetGalleryOrderList(ApiCall& call) {
   std::vector<uint32_t> order;
   if (services->CanGetGalleryOrder()) sink.Call(&IVexaServiceUISink::GetGalleryOrder, order);
   if (!sink) return call.Fail(JsError::Failed);
-  if (order.empty()) return call.Fail(JsError::VideoOrderOnlyInGallery);
+  if (order.empty()) {
+    Log(kLogInfo, "j2cGetGalleryOrderList") << "participantIDs is empty";
+    return call.Fail(JsError::VideoOrderOnlyInGallery);
+  }
   const Text list = services->ComposeVideoOrderListJson(order);
   return list.IsEmpty() ? call.Fail(JsError::Failed) : call.Ok(list);
 }

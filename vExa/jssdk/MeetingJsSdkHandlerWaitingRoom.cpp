@@ -81,7 +81,7 @@ int MeetingJsSdkHandler::FinishWaitingRoomMove(ApiCall& call) {
 namespace {
 
 // No list, or an empty one, is every attendee. A list that names nobody isn't, nor one that stands in place of the object.
-bool ReadAttendees(const ApiCall& call, std::set<Text>& participantUUIDs) {
+bool ParseJ2CWebinarAPIParas(const ApiCall& call, std::set<Text>& participantUUIDs) {
   if (call.params.IsEmpty()) return !call.hasUnreadableData;
   std::vector<Text> uuids;
   if (!call.args.Read("participantUUIDs", uuids)) {
@@ -100,7 +100,7 @@ void LogCall(const char* method, const ApiCall& call) {
 int LetSpeak(ApiCall& call, bool allow) {
   LogCall("HandleAttendeesToSpeak", call);
   std::set<Text> attendees;
-  if (!ReadAttendees(call, attendees)) return call.Fail(JsError::BadArguments);
+  if (!ParseJ2CWebinarAPIParas(call, attendees)) return call.Fail(JsError::BadArguments);
   if (!call.Meeting()) return call.Fail(JsError::Failed);
   const int32_t code = call.Meeting()->HandleAttendeesToSpeak(allow, attendees);
   return call.Answer(code);
@@ -121,13 +121,10 @@ int MeetingJsSdkHandler::j2cRemoveWebinarAttendees(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   LogCall("j2cRemoveWebinarAttendees", call);
   std::set<Text> attendees;
-  if (!ReadAttendees(call, attendees)) return call.Fail(JsError::BadArguments);
+  if (!ParseJ2CWebinarAPIParas(call, attendees)) return call.Fail(JsError::BadArguments);
   if (!meeting) return call.Fail(JsError::Failed);
-  if (!meeting->IsWebinar()) {
-    Log(kLogFailure, "j2cRemoveWebinarAttendees") << " Not in a webinar event";
-    return call.Fail(JsError::OnlyInWebinar);
-  }
-  if (!MeetingRole::IsHostOrCoHost(meeting->GetUserRole(0))) return call.Fail(JsError::OnlyHost);
+  if (!meeting->IsWebinar()) return RefuseCall(call, __func__, JsError::OnlyInWebinar, " Not in a webinar event");
+  if (!MeetingRole::IsHostOrCoHost(meeting->GetUserRole(IConfAppDelegate::kMyRole))) return call.Fail(JsError::OnlyHost);
   const int32_t code = meeting->ExpelWebinarAttendees(attendees);
   return call.Answer(code);
 }

@@ -78,12 +78,23 @@ struct PendingWebviewEvent {
 // Where a rendering context draws.
 enum class RenderingMode : uint32_t { None = 0, Immersive = 1, Camera = 2 };
 
+// The shape in which a scene shows people. kPerson: without their surroundings.
+struct CutoutCode {
+  enum : uint32_t { kNone, kPerson, kRectangle, kCircle, kSquare, kVerticalRectangle, kStandard };
+};
+
+// The word that pages know a cutout by; null for none.
+constexpr const char* CutoutWord(uint32_t cutout) {
+  constexpr const char* kWords[] = {nullptr, "person", "rectangle", "circle", "square", "verticalRectangle", "standard"};
+  return cutout <= CutoutCode::kStandard ? kWords[cutout] : nullptr;
+}
+
 // An app whose page draws into the meeting's picture.
 struct RenderedAppRecord {
   Text webviewId;           // of the app's page
   Text renderingWebviewId;  // of the page that draws, once it is open
   RenderingMode mode = RenderingMode::None;
-  uint32_t cutout = 0;
+  uint32_t cutout = CutoutCode::kNone;
 };
 
 // The user of a room system, for whom apps open in this client.

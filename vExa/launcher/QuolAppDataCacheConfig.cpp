@@ -123,11 +123,6 @@ Text GetUserAgent(const Text& webviewId, VExaRunningEnv env) {
   return HostPtr(Kor::GetTolvaWebViewServiceEx()).Call(&ITolvaWebViewServiceEx::GetUserAgent, webviewId);
 }
 
-const char* CutoutWord(uint32_t cutout) {
-  static constexpr const char* kWords[] = {"person", "rectangle", "circle", "square", "verticalRectangle", "standard"};
-  return cutout >= 1 && cutout <= std::size(kWords) ? kWords[cutout - 1] : nullptr;
-}
-
 }  // namespace
 
 Text QuolAppDataCache::GetRunningContextName(VExaRunningEnv env, const Text& appId, const Text& webviewId) {

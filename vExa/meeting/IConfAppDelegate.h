@@ -124,7 +124,8 @@ class IConfAppDelegate {
   virtual bool HasUserCoHostPrivilege(uint32_t userId) = 0;
   virtual bool IsUserAttendeeByConf(uint32_t userId) = 0;
   virtual bool IsUserAttendeeByMeeting(uint32_t userId) = 0;
-  virtual uint32_t GetUserRole(uint32_t userId) = 0;  // a MeetingRole; user id 0 asks for mine
+  static constexpr uint32_t kMyRole = 0;  // in place of a user id
+  virtual uint32_t GetUserRole(uint32_t userId) = 0;  // a MeetingRole
   virtual bool IsUserWebinarAttendee(uint32_t userId) = 0;
   virtual Text GetParticipantUUIDOrMine(uint32_t userId) = 0;
   virtual bool GetMeetingOwnerIfHost(uint32_t& userId) = 0;

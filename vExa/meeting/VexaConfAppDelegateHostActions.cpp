@@ -147,7 +147,7 @@ int32_t VexaConfAppDelegate::HandleAttendeesToSpeak(bool allow, const std::set<T
   if (!CurrentItem().isWebinar) return fail(JsError::OnlyInWebinar, " Not in a webinar event");
   HostPtr qa = Next(inst, &IConfInst::QA);
   if (!qa) return JsError::Failed;
-  if (!MeetingRole::IsHostOrCoHost(GetUserRole(0))) return JsError::OnlyHost;
+  if (!MeetingRole::IsHostOrCoHost(GetUserRole(kMyRole))) return JsError::OnlyHost;
 
   // All who are listed are looked up before anybody's state changes.
   std::set<uint32_t> nodeIds;
@@ -203,7 +203,7 @@ int32_t VexaConfAppDelegate::CheckCanAllowParticipantToRecord(uint32_t userId, u
   if (!GetCurrentMeetingItem()) return JsError::Failed;
   for (bool restricted : CurrentItem().localRecordingRestricted)
     if (restricted) return JsError::LocalRecordingDisabled;
-  if (!MeetingRole::IsHostOrCoHost(GetUserRole(0))) return JsError::OnlyHost;
+  if (!MeetingRole::IsHostOrCoHost(GetUserRole(kMyRole))) return JsError::OnlyHost;
   if (userId == GetMyUserId()) return JsError::BadUser;
 
   const ConfUser user = GetCurrentUserById(userId);

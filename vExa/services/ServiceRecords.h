@@ -22,13 +22,15 @@ struct VexaAppInstanceInfo {
 // An image that a page gave: its pixels, or an encoded image in their place.
 struct VexaImageParas {
   static constexpr int32_t kRgba = 2;
+  // How long an image is shown. A saved one stays until it is removed.
+  enum Lifetime : uint32_t { kForMeeting = 0, kForApp = 1, kSaved = 2, kNone = 3, kInvalid = 4 };
 
   int32_t width = 0;
   int32_t height = 0;
   int32_t colorModel = kRgba;
   int32_t stride = 0;  // pixels in a source row, padding included
   int32_t bitsPerPixel = 32;
-  uint32_t lifetime = 0;  // of an image that is shown: 0 the meeting, 1 the app, 2 until it is removed
+  uint32_t lifetime = kForMeeting;
   Text bitmap;
   Text imageData;
 };

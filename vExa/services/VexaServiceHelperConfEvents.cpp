@@ -45,7 +45,6 @@ constexpr const char* kFeedbacks[] = {nullptr,   "raiseHand", "yes",   "no",    
                                       "slowDown", nullptr,     nullptr, nullptr, "away"};
 constexpr const char* kRecordings[] = {"stopped", "started", "paused", nullptr, nullptr,     nullptr,
                                        nullptr,   nullptr,   nullptr,  nullptr, "connecting"};
-constexpr const char* kCutouts[] = {nullptr, "person", "rectangle", "circle", "square", "verticalRectangle", "standard"};
 constexpr const char* kStatuses[] = {nullptr, "stopped", "started", "paused"};
 constexpr const char* kRoomChanges[] = {nullptr, "added", "deleted", "renamed"};
 
@@ -120,7 +119,7 @@ void VexaServiceHelperConf::TriggerJsEventOnRenderedAppOpened(const Text& appId,
   Json::Value data;
   if (record->second.mode == RenderingMode::Camera) data["view"] = "camera";
   if (record->second.mode == RenderingMode::Immersive) data["view"] = "immersive";
-  if (const char* cutout = WordOf(kCutouts, record->second.cutout)) data["defaultCutout"] = cutout;
+  if (const char* cutout = CutoutWord(record->second.cutout)) data["defaultCutout"] = cutout;
   data["byInvitation"] = byInvitation ? "true" : "false";  // a text, as pages know it
   Send("onRenderedAppOpened", data);
 }
@@ -336,7 +335,11 @@ Text VexaServiceHelperConf::ComposeVideoOrderListJson(const std::vector<uint32_t
   std::vector<Text> participants;
   for (const uint32_t userId : userIds)
     if (Text participantUUID; FindParticipantUUID(userId, participantUUID)) participants.push_back(participantUUID);
-  return participants.empty() ? Text() : ComposeMember("participantUUIDs", ToJsonArray(participants));
+  if (participants.empty()) {
+    Log(kLogInfo, "ComposeVideoOrderListJson") << " participantUUIDs is empty";
+    return {};
+  }
+  return ComposeMember("participantUUIDs", ToJsonArray(participants));
 }
 
 // --- Participants

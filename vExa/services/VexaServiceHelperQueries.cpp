@@ -19,7 +19,6 @@ namespace {
 constexpr const char* kAppContextSection = "QuolSDKChat";
 constexpr const char* kLifetimeNames[] = {"LIFETIME_MEETING", "LIFETIME_APP", "LIFETIME_FOREVER", "LIFETIME_NONE",
                                           "LIFETIME_INVALID"};
-enum Lifetime : uint32_t { kMeetingLifetime, kAppLifetime, kForever, kNoLifetime, kInvalidLifetime };
 
 VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
 QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
@@ -162,9 +161,9 @@ bool VexaServiceHelper::DeleteVirtualForegroundCustomFile(const Text& name) {
 }
 
 uint32_t VexaServiceHelper::GetPersistenceLifetime(const Text& word) {
-  if (word.CompareNoCase("meeting") == 0) return kMeetingLifetime;
-  if (word.CompareNoCase("app") == 0) return kAppLifetime;
-  return word.CompareNoCase("save") == 0 ? kForever : kInvalidLifetime;
+  if (word.CompareNoCase("meeting") == 0) return VexaImageParas::kForMeeting;
+  if (word.CompareNoCase("app") == 0) return VexaImageParas::kForApp;
+  return word.CompareNoCase("save") == 0 ? VexaImageParas::kSaved : VexaImageParas::kInvalid;
 }
 
 Text VexaServiceHelper::GetLifetimeName(uint32_t lifetime) {

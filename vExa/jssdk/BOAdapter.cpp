@@ -1,27 +1,19 @@
-// Breakout rooms of both kinds.
+#include "vExa/jssdk/BOAdapter.h"
+
 #include <algorithm>
 #include <limits>
+#include <vector>
 
 #include "platform/Convert.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
 #include "vExa/meeting/IConfAppDelegate.h"
-#include "vExa/services/VexaServiceHelperConf.h"
 
 namespace quol_apps {
 namespace {
 
-int32_t CheckManagePrivilege(IConfAppDelegate* meeting) {
-  if (!meeting || !meeting->IsBOJsApiEnabled()) return JsError::BreakoutApisDisabled;
-  return meeting->CanManageBreakoutRooms() ? JsError::Ok : JsError::NotPermitted;
-}
-
-// Rooms that are open can't be edited.
-int32_t CheckEditable(IConfAppDelegate* meeting) {
-  if (const int32_t code = CheckManagePrivilege(meeting)) return code;
-  return meeting->IsBreakoutRoomsNotOpen() ? JsError::Ok : JsError::BreakoutRoomsNotEditable;
-}
+IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
 
 struct NewRooms {
   Text assignment;
@@ -29,7 +21,7 @@ struct NewRooms {
   std::vector<Text> names;
 };
 
-bool ReadNewRooms(const CallArgs& args, IConfAppDelegate& meeting, NewRooms& rooms) {
+bool ParseCreateBoData(const CallArgs& args, IConfAppDelegate& meeting, NewRooms& rooms) {
   if (!args.ReadNonEmpty("assign", rooms.assignment)) return false;
   args.Read("numberOfRooms", rooms.count);
   const Json::Value* names = FindMember(args.Json(), "names");
@@ -52,12 +44,13 @@ constexpr struct {
 // An option that can't be keeps the meeting's value.
 void ReadOptions(const CallArgs& args, BreakoutRoomConfig& config) {
   constexpr uint32_t kCountDowns[] = {0, 10, 15, 30, 60, 120};
-  constexpr uint32_t kMostMinutes = std::numeric_limits<uint32_t>::max() / 60;
+  constexpr uint32_t kMinute = 60;  // s
+  constexpr uint32_t kMostMinutes = std::numeric_limits<uint32_t>::max() / kMinute;
   for (const auto& [key, option] : kSwitches)
     if (bool on = false; args.Read(key, on)) config.*option = on;
   if (uint32_t minutes = 0; args.Read("closeAfter", minutes) && minutes <= kMostMinutes) {
     config.closes = minutes != 0;
-    if (minutes) config.closeAfter = minutes * 60;
+    if (minutes) config.closeAfter = minutes * kMinute;
   }
   if (uint32_t seconds = 0; args.Read("countDown", seconds) && std::ranges::count(kCountDowns, seconds))
     config.countDown = seconds;
@@ -72,41 +65,82 @@ Json::Value DescribeOptions(const BreakoutRoomConfig& config) {
   return options;
 }
 
-int AnswerRoomList(ApiCall& call) {
-  IConfAppDelegate* meeting = call.Meeting();
-  if (!meeting) return call.Fail(JsError::Failed);
-  if (!meeting->IsBOJsApiEnabled()) return call.Fail(JsError::BreakoutApisDisabled);
-  if (!meeting->CanManageBreakoutRooms() && !meeting->CanListBreakoutRooms()) return call.Fail(JsError::NotPermitted);
-  const uint32_t count = meeting->GetBreakoutRoomCount();
-  if (!count) return call.Fail(JsError::NoBreakoutRoom);
-  Text rooms;
-  return meeting->GetBreakoutRoomsJson(count, rooms) ? call.Ok(rooms) : call.Fail(JsError::Failed);
+}  // namespace
+
+int BOAdapter::HandleJsApi(ApiCall& call) {
+  static constexpr struct {
+    const char* api;
+    Body BOAdapter::*body;
+  } kBodies[] = {
+      {"createBreakoutRooms", &BOAdapter::CreateRooms},
+      {"addBreakoutRoom", &BOAdapter::AddRoom},
+      {"deleteBreakoutRoom", &BOAdapter::DeleteRoom},
+      {"renameBreakoutRoom", &BOAdapter::RenameRoom},
+      {"openBreakoutRooms", &BOAdapter::OpenRooms},
+      {"closeBreakoutRooms", &BOAdapter::CloseRooms},
+      {"assignParticipantToBreakoutRoom", &BOAdapter::AssignParticipant},
+      {"changeBreakoutRoom", &BOAdapter::ChangeRoom},
+      {"configureBreakoutRooms", &BOAdapter::ConfigureRooms},
+      {"getBreakoutRoomList", &BOAdapter::ListRooms},
+  };
+  for (const auto& [api, body] : kBodies)
+    if (call.funcName == api) return (this->*body)(call);
+  return call.Fail(JsError::Failed);
 }
 
-}  // namespace
+// --- Rights
+
+bool BOAdapter::IsBOJsApiEnabled() const { return Meeting() && Meeting()->IsBOJsApiEnabled(); }
+bool BOAdapter::CanManageBreakoutRooms() const { return Meeting() && Meeting()->CanManageBreakoutRooms(); }
+bool BOAdapter::CanListBreakoutRooms() const { return Meeting() && Meeting()->CanListBreakoutRooms(); }
+bool BOAdapter::CanEditBreakoutRooms() const { return Meeting() && Meeting()->IsBreakoutRoomsNotOpen(); }
+
+int32_t BOAdapter::CheckManagePrivilege() const {
+  if (!IsBOJsApiEnabled()) return JsError::BreakoutApisDisabled;
+  return CanManageBreakoutRooms() ? JsError::Ok : JsError::NotPermitted;
+}
+
+int32_t BOAdapter::CheckEditPrivilege() const {
+  if (const int32_t code = CheckManagePrivilege()) return code;
+  return CanEditBreakoutRooms() ? JsError::Ok : JsError::BreakoutRoomsNotEditable;
+}
 
 // --- The rooms. The new kind's are there when the meeting says so, and it answers the call.
 
-int MeetingJsSdkHandler::j2cGetBreakoutRoomList(ApiCall& call) { return AnswerRoomList(call); }
+int32_t BOAdapter::GetBreakoutRoomList(Text& json) const {
+  IConfAppDelegate* meeting = Meeting();
+  if (!meeting) return JsError::Failed;
+  if (!IsBOJsApiEnabled()) return JsError::BreakoutApisDisabled;
+  if (!CanManageBreakoutRooms() && !CanListBreakoutRooms()) return JsError::NotPermitted;
+  const uint32_t count = meeting->GetBreakoutRoomCount();
+  if (!count) return JsError::NoBreakoutRoom;
+  return meeting->GetBreakoutRoomsJson(count, json) ? JsError::Ok : JsError::Failed;
+}
 
-int MeetingJsSdkHandler::j2cCreateBreakoutRooms(ApiCall& call) {
+int BOAdapter::ListRooms(ApiCall& call) {
+  Text rooms;
+  const int32_t code = GetBreakoutRoomList(rooms);
+  return code ? call.Fail(code) : call.Ok(rooms);
+}
+
+int BOAdapter::CreateRooms(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   NewRooms rooms;
   if (!meeting) return call.Fail(JsError::Failed);
-  if (const int32_t code = CheckManagePrivilege(meeting)) return call.Fail(code);
-  if (!ReadNewRooms(call.args, *meeting, rooms)) return call.Fail(JsError::BadArguments);
+  if (const int32_t code = CheckManagePrivilege()) return call.Fail(code);
+  if (!ParseCreateBoData(call.args, *meeting, rooms)) return call.Fail(JsError::BadArguments);
   const bool isNewKind = meeting->IsNewBreakoutRoomEnabled();
   const int32_t code = isNewKind ? meeting->CreateBreakoutRooms(call.requestId, rooms.count, rooms.assignment, rooms.names)
                                  : meeting->CreateClassicBreakoutRooms(rooms.count, rooms.assignment, rooms.names);
   if (code) return call.Fail(code);
-  return isNewKind ? call.Later() : AnswerRoomList(call);
+  return isNewKind ? call.Later() : ListRooms(call);
 }
 
-int MeetingJsSdkHandler::j2cAddBreakoutRoom(ApiCall& call) {
+int BOAdapter::AddRoom(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   Text name, roomId;
   if (!meeting) return call.Fail(JsError::Failed);
-  if (const int32_t code = CheckManagePrivilege(meeting)) return call.Fail(code);
+  if (const int32_t code = CheckManagePrivilege()) return call.Fail(code);
   if (!call.args.ReadNonEmpty("name", name)) return call.Fail(JsError::BadArguments);
   const bool isNewKind = meeting->IsNewBreakoutRoomEnabled();
   const int32_t code =
@@ -118,40 +152,40 @@ int MeetingJsSdkHandler::j2cAddBreakoutRoom(ApiCall& call) {
   return call.Ok(answer);
 }
 
-int MeetingJsSdkHandler::j2cDeleteBreakoutRoom(ApiCall& call) {
+int BOAdapter::DeleteRoom(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   Text roomId;
-  if (const int32_t code = CheckEditable(meeting)) return call.Fail(code);
+  if (const int32_t code = CheckEditPrivilege()) return call.Fail(code);
   if (!call.args.ReadNonEmpty("uuid", roomId)) return call.Fail(JsError::BadArguments);
   return call.Answer(meeting->DeleteBreakoutRoom(roomId));
 }
 
-int MeetingJsSdkHandler::j2cRenameBreakoutRoom(ApiCall& call) {
+int BOAdapter::RenameRoom(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   Text roomId, name;
   if (!meeting) return call.Fail(JsError::Failed);
-  if (const int32_t code = CheckEditable(meeting)) return call.Fail(code);
+  if (const int32_t code = CheckEditPrivilege()) return call.Fail(code);
   if (!call.args.ReadNonEmpty("name", name) || !call.args.ReadNonEmpty("uuid", roomId))
     return call.Fail(JsError::BadArguments);
   return call.Answer(meeting->RenameBreakoutRoom(roomId, name));
 }
 
-int MeetingJsSdkHandler::j2cOpenBreakoutRooms(ApiCall& call) {
+int BOAdapter::OpenRooms(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
-  if (const int32_t code = CheckManagePrivilege(meeting)) return call.Fail(code);
+  if (const int32_t code = CheckManagePrivilege()) return call.Fail(code);
   return call.Answer(meeting->OpenBreakoutRooms());
 }
 
-int MeetingJsSdkHandler::j2cCloseBreakoutRooms(ApiCall& call) {
+int BOAdapter::CloseRooms(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
-  if (const int32_t code = CheckManagePrivilege(meeting)) return call.Fail(code);
+  if (const int32_t code = CheckManagePrivilege()) return call.Fail(code);
   return call.Answer(meeting->CloseBreakoutRooms());
 }
 
-int MeetingJsSdkHandler::j2cConfigureBreakoutRooms(ApiCall& call) {
+int BOAdapter::ConfigureRooms(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   BreakoutRoomConfig config;
-  if (const int32_t code = CheckEditable(meeting)) return call.Fail(code);
+  if (const int32_t code = CheckEditPrivilege()) return call.Fail(code);
   if (!meeting->GetBreakoutRoomCount() || !meeting->GetBreakoutRoomConfig(config)) return call.Fail(JsError::NoBreakoutRoom);
   if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
   ReadOptions(call.args, config);
@@ -162,10 +196,10 @@ int MeetingJsSdkHandler::j2cConfigureBreakoutRooms(ApiCall& call) {
 // --- People
 
 // Without a room the participant leaves the breakout rooms.
-int MeetingJsSdkHandler::j2cAssignParticipantToBreakoutRoom(ApiCall& call) {
+int BOAdapter::AssignParticipant(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   Text roomId, uuid, oldId;
-  if (const int32_t code = CheckManagePrivilege(meeting)) return call.Fail(code);
+  if (const int32_t code = CheckManagePrivilege()) return call.Fail(code);
   if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
   call.args.Read("uuid", roomId);
   if (call.args.ReadNonEmpty("participantUUID", uuid)) {
@@ -177,14 +211,14 @@ int MeetingJsSdkHandler::j2cAssignParticipantToBreakoutRoom(ApiCall& call) {
   uint32_t userId = 0;
   const bool isKnown = Kor::StringToUInt(oldId, userId) && meeting->FindParticipantUUID(userId, uuid);
   const int32_t code = isKnown ? meeting->AssignParticipantToBreakoutRoom(roomId, uuid) : int32_t{JsError::BadArguments};
-  return WarnOfOldId(call, true, call.Answer(code));
+  return WarnOfOldId(call, /*byOldId=*/true, call.Answer(code));
 }
 
-int MeetingJsSdkHandler::j2cChangeBreakoutRoom(ApiCall& call) {
+int BOAdapter::ChangeRoom(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   Text action, roomId;
-  if (!meeting || !meeting->IsBOJsApiEnabled()) return call.Fail(JsError::BreakoutApisDisabled);
-  if (meeting->IsBreakoutRoomsNotOpen()) return call.Fail(JsError::BreakoutRoomsNotOpen);
+  if (!IsBOJsApiEnabled()) return call.Fail(JsError::BreakoutApisDisabled);
+  if (CanEditBreakoutRooms()) return call.Fail(JsError::BreakoutRoomsNotOpen);
   call.args.Read("action", action);
   const bool joins = action == "join", leaves = action == "leave";
   if ((!joins && !leaves && action != "joinAssigned") || (joins && !call.args.ReadNonEmpty("uuid", roomId)))
@@ -193,22 +227,6 @@ int MeetingJsSdkHandler::j2cChangeBreakoutRoom(ApiCall& call) {
                       : leaves ? meeting->LeaveBreakoutRoom()
                                : meeting->JoinAssignedBreakoutRoom();
   return isDone ? call.Ok() : call.Fail(JsError::ChangeBreakoutRoomFailed);
-}
-
-int MeetingJsSdkHandler::j2cBroadcastVoiceToBreakoutRooms(ApiCall& call) {
-  IConfAppDelegate* meeting = call.Meeting();
-  if (!meeting) return call.Fail(JsError::Failed);
-  if (!meeting->CanBroadcastVoiceToBreakoutRooms()) return call.Fail(JsError::BroadcastDisabled);
-  if (meeting->IsBreakoutRoomsNotOpen()) return call.Fail(JsError::BreakoutRoomsNotOpen);
-  if (meeting->IsInBreakoutRoom()) return call.Fail(JsError::NotInBreakoutRooms);
-  bool isMuted = true, isConnected = false;
-  if (!GetMyAudioState(isMuted, isConnected)) return call.Fail(JsError::Failed);
-  if (isMuted || !isConnected) return call.Fail(JsError::MutedForBroadcast);
-  Text action;
-  call.args.Read("action", action);
-  if (action != "start" && action != "stop") return call.Fail(JsError::BadArguments);
-  return AskConsent(call, action == "start" ? ConsentItem::BroadcastVoice : ConsentItem::StopBroadcastingVoice,
-                    [](JsCallConsentRequest& request) { request.hostPerforms = true; });
 }
 
 }  // namespace quol_apps
