@@ -9,12 +9,12 @@ namespace quol_apps {
 
 struct JsApiControl {
   struct Window {
-    enum { kAskAgain = 1, kThrottle = 2 };
+    enum { kAskAgain = 1, ClientRateLimitType_Throttle = 2 };
 
     Kor::Time validFor;       // its end; zero for no window
     uint32_t validCount = 0;  // how many uses it allows
     uint32_t used = 0;
-    uint32_t onExceeded = kAskAgain;  // what a use beyond validCount meets
+    uint32_t onValidCountExceeded = kAskAgain;  // what a use beyond validCount meets
 
     bool IsOpen(Kor::Time now) const { return now < validFor; }
     // Counts a use and answers how many came before it.

@@ -57,7 +57,7 @@ VexaInterfaceImpl::CallVerdict VexaInterfaceImpl::CheckJsCallVerifyCache(const T
   JsApiControl::Window& pass = verdict->cacheControl;
   if (pass.IsOpen(now)) {
     if (pass.Use() < pass.validCount) return kRunNow;
-    if (pass.onExceeded == JsApiControl::Window::kThrottle) return kThrottled;
+    if (pass.onValidCountExceeded == JsApiControl::Window::ClientRateLimitType_Throttle) return kThrottled;
   }
   JsApiControl::Window& rate = verdict->rateLimit;
   if (!rate.IsOpen(now) || rate.validCount == JsApiControl::kUnlimited) return kVerify;

@@ -97,7 +97,7 @@ bool VexaInterfaceImpl::RefreshAppToken(const VexaAppEnvKey& key, VExaRunningEnv
   if (env == kLobbyEnv && mPtAppDelegate) mPtAppDelegate->GetLobbyToken(lobbyToken);
   if (!IsMeetingEnv(env)) return RequestLauncherToken({}, env, lobbyToken);
   const auto request = [this, env](const Text& token, uint32_t) { RequestLauncherToken(token, env, {}); };
-  if (RequestMeetingToken(env, kTokenForLauncherToken, request)) return true;
+  if (GetMyMeetingUserToken(env, kTokenForLauncherToken, request)) return true;
   RequestLauncherToken({}, kMeetingEnv, {});
   return false;
 }

@@ -130,7 +130,7 @@ bool VexaInterfaceImpl::RequestLaunchCollaborateOrPushApp(const Text& appId, int
   const auto launch = [=, this](const Text& token, uint32_t) {
     LaunchCollaborateOrPushApp(token, requestId, appId, kind, collaborateKind, action);
   };
-  if (RequestMeetingToken(kMeetingEnv, TokenPurposeOfLaunch(kind), launch)) return true;
+  if (GetMyMeetingUserToken(kMeetingEnv, TokenPurposeOfLaunch(kind), launch)) return true;
   LaunchCollaborateOrPushApp({}, {}, appId, kind, collaborateKind, action);  // tells the client why
   return false;
 }

@@ -16,6 +16,7 @@ enum OpenPurpose : int32_t {
   kOpenLobby = 3,
   kOpenByConnect = 4,
   kOpenById = 5,
+  kOpenAfterInstall = 6,
   kOpenToRefreshToken = 7,
   kOpenForCollaboration = 8,
   kOpenAfterAuthorization = 9,
@@ -28,6 +29,7 @@ enum OpenPurpose : int32_t {
   kOpenWithoutQuickLaunch = 16,  // by a page
   kOpenToReload = 20,
   kOpenAutomatically = 21,
+  kOpenQuietly = 23,  // an app that cannot be used is not reported
   kOpenSidecar = 24,  // beside a collaboration
   kOpenToInstall = 25,
 };

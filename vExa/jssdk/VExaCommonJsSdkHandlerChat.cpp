@@ -194,7 +194,7 @@ int VExaCommonJsSdkHandler::j2cQxGetVexaRequestInfo(ApiCall& call) {
   const auto answer = [requestId = call.requestId](const Text& token, uint32_t) {
     VexaInterfaceImpl::GetInstance()->OnJsCallMeetingTokenDone(token, requestId);
   };
-  const bool asked = VexaInterfaceImpl::GetInstance()->RequestMeetingToken(kMeetingEnv, kTokenForJsCall, answer);
+  const bool asked = VexaInterfaceImpl::GetInstance()->GetMyMeetingUserToken(kMeetingEnv, kTokenForJsCall, answer);
   return asked ? call.Later() : call.Fail(JsError::Failed);
 }
 

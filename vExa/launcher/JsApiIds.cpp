@@ -139,7 +139,7 @@ constexpr JsApiId kJsApiIds[] = {
 
 }  // namespace
 
-std::span<const JsApiId> GetJsApiIds() { return kJsApiIds; }
+std::span<const JsApiId> BuildJsApiIdTable() { return kJsApiIds; }
 
 const char* FindJsApiName(int32_t id) {
   const JsApiId* found = std::ranges::lower_bound(kJsApiIds, id, {}, &JsApiId::id);

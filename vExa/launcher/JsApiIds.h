@@ -6,13 +6,16 @@
 
 namespace quol_apps {
 
+// A set of ids travels as decimal words of so many bits each.
+inline constexpr int kJsApiIdsPerWord = 63;
+
 struct JsApiId {
   int32_t id;
   const char* name;
 };
 
-// In ascending order of the ids. Two names have two ids.
-std::span<const JsApiId> GetJsApiIds();
+// The table is a constant, in ascending order of the ids. Two names have two ids.
+std::span<const JsApiId> BuildJsApiIdTable();
 const char* FindJsApiName(int32_t id);  // null for a number that isn't used
 
 }  // namespace quol_apps

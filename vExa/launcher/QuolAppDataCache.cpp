@@ -169,7 +169,7 @@ Text QuolAppDataCache::GetRenderedAppView(const Text& appId) {
 VexaServiceHelper* QuolAppDataCache::GetServiceHelperByEnv(VExaRunningEnv env) const {
   const bool inMeeting = IsMeetingEnv(env);
   auto found = mServiceHelpers.find(inMeeting ? kMeetingEnv : env);
-  if (found == mServiceHelpers.end() && !inMeeting) found = mServiceHelpers.find(0);
+  if (found == mServiceHelpers.end() && !inMeeting) found = mServiceHelpers.find(kMainClientEnv);
   return found == mServiceHelpers.end() ? nullptr : found->second;
 }
 
@@ -190,8 +190,11 @@ bool QuolAppDataCache::GetGenerateImageRequest(const Text& requestId, GenerateIm
 }
 
 Text QuolAppDataCache::FindGenerateImageRequest(const Text& downloadId, GenerateImageRequestInfo& request) const {
-  for (const auto& [requestId, waiting] : mGenerateImageRequests)
-    if (waiting.pendingDownloads.contains(downloadId)) return request = waiting, requestId;
+  for (const auto& [requestId, waiting] : mGenerateImageRequests) {
+    if (!waiting.pendingDownloads.contains(downloadId)) continue;
+    request = waiting;
+    return requestId;
+  }
   return {};
 }
 

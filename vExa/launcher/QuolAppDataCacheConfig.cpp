@@ -16,13 +16,23 @@
 namespace quol_apps {
 namespace {
 
-constexpr int32_t kKweLocation = 16, kFaxLocation = 18;  // of an app in the client's user interface
+// The places of an app in the client's user interface that have rules of their own. kLaunchPlaces has the others.
+enum AppLocation : int32_t {
+  kFirstStoreLocation = 3,  // the cloud stores in screen sharing and in the chats
+  kLastStoreLocation = 14,
+  kChatTabLocation = 15,
+  kKweLocation = 16,
+  kNewChatTabLocation = 17,
+  kFaxLocation = 18,
+  kFirstFaxStoreLocation = 19,
+  kMimeTypePickerLocation = 19,
+};
 
 const char* OpenByWord(int32_t purpose) {
   switch (purpose) {
     case kOpenByConnect:
     case kOpenSidecar:
-    case 23:
+    case kOpenQuietly:
       return "apiAuto";
     case kOpenAutomatically:
       return "uiToggleAuto";
@@ -67,7 +77,7 @@ constexpr LaunchPlace kLaunchPlaces[] = {
 Text ComposeFileFilter(int32_t location, const Text& extensionsJson) {
   Json::Value extensions, filter(Json::objectValue);
   if (!VexaUtil::ParseJsonData(extensionsJson, extensions, false)) extensions = Json::Value();
-  if (location != 19) {
+  if (location != kMimeTypePickerLocation) {
     filter["extensions"] = extensions;
     return VexaUtil::JsonToString(filter);
   }
@@ -92,7 +102,7 @@ Json::Value ComposeLaunchContext(VExaRunningEnv env, const OpenPurposeInfo& open
   const auto* place = std::ranges::find(kLaunchPlaces, open.appLocation, &LaunchPlace::location);
   const bool isKnown = place != std::end(kLaunchPlaces);
   // The stores are told whatever the origin; the other sections belong to their origin.
-  const bool isStore = isKnown && place->location >= 3 && place->location <= 14;
+  const bool isStore = isKnown && place->location >= kFirstStoreLocation && place->location <= kLastStoreLocation;
   if (isStore) context["section"] = place->section;
   if (config.launchOrigin == "Team Chat" || config.launchOrigin == "Meeting Chat") {
     context["origin"] = ToJson(config.launchOrigin);
@@ -106,9 +116,10 @@ Json::Value ComposeLaunchContext(VExaRunningEnv env, const OpenPurposeInfo& open
   if (place->action) context["action"] = place->action;
   if (place->origin == std::string_view("Screen Share") && env == kMeetingEnv)
     context["collaborationSupported"] = IsCollaborationSupported();
-  if (place->location == 15) context["query"] = ToJson(config.routingUrl);
-  if (place->location == 17) context["query"] = "";
-  if (place->location >= 19) context["query"] = ToJson(ComposeFileFilter(place->location, open.fileFilter));
+  if (place->location == kChatTabLocation) context["query"] = ToJson(config.routingUrl);
+  if (place->location == kNewChatTabLocation) context["query"] = "";
+  if (place->location >= kFirstFaxStoreLocation)
+    context["query"] = ToJson(ComposeFileFilter(place->location, open.fileFilter));
   return context;
 }
 
@@ -226,8 +237,9 @@ Text QuolAppDataCache::ComposeRunRenderingContextJson(VExaRunningEnv env, const 
   if (uint32_t muted = 0, connected = 0; IsNameInApiList("getAudioState", apis) && meeting->GetMyAudioStatus(muted, connected))
     media["audio"]["state"] = muted == 0;
   if (IsNameInApiList("runRenderingContext", apis) && meeting->IsLayersApiV1Enabled()) {
-    media["renderTarget"]["width"] = 1280;
-    media["renderTarget"]["height"] = 720;
+    constexpr int kTargetWidth = 1280, kTargetHeight = 720;
+    media["renderTarget"]["width"] = kTargetWidth;
+    media["renderTarget"]["height"] = kTargetHeight;
     if (const char* cutout = CutoutWord(GetRenderingContext(appId).cutout)) media["defaultCutout"] = cutout;
   }
   return VexaUtil::JsonToString(response);

@@ -125,8 +125,11 @@ bool QuolAppDataCache::GetEnv14LauncherRecord(VexaLabAppInfo& app) const {
 bool QuolAppDataCache::FindLabApp(const Text& appId, VexaLabAppInfo& app, VExaRunningEnv env) const {
   if (appId.IsEmpty()) return false;
   const VexaUserRecordPtr user = GetUserRecord(env);
-  for (const auto& [index, labApp] : user->labApps)
-    if (labApp.appId == appId) return app = labApp, true;
+  for (const auto& [index, labApp] : user->labApps) {
+    if (labApp.appId != appId) continue;
+    app = labApp;
+    return true;
+  }
   return false;
 }
 

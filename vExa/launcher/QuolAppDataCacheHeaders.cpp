@@ -31,26 +31,31 @@ Text GetUserMeetingToken() {
 }  // namespace
 
 Text QuolAppDataCache::GetFeatureOptionMask(VExaRunningEnv env) const {
+  // The bits by which the marketplace knows what this client can do.
+  constexpr int kAlwaysOn[] = {2, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 16, 21, 23, 26, 29, 30, 37, 40};
+  constexpr int kAutoOpenBit = 27, kContactCenterBit = 32, kPhoneBit = 33, kUserOptionBit = 36, kMainClientBit = 39;
   uint64_t mask = 0;
-  for (const int option : {2, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 16, 21, 23, 26, 29, 30, 37, 40}) mask |= 1ull << option;
+  for (const int option : kAlwaysOn) mask |= 1ull << option;
   const VexaUserRecordPtr user = GetUserRecord(env);
-  if (user->Has(VexaUserRecord::kFeatureOption36)) mask |= 1ull << 36;
-  if (user->Has(VexaUserRecord::kAutoOpenApps)) mask |= 1ull << 27;
-  if (env == kContactCenterEnv) mask |= 1ull << 32;
-  if (env == kPhoneEnv) mask |= 1ull << 33;
-  if (env == kMainClientEnv) mask |= 1ull << 39;
+  if (user->Has(VexaUserRecord::kFeatureOption36)) mask |= 1ull << kUserOptionBit;
+  if (user->Has(VexaUserRecord::kAutoOpenApps)) mask |= 1ull << kAutoOpenBit;
+  if (env == kContactCenterEnv) mask |= 1ull << kContactCenterBit;
+  if (env == kPhoneEnv) mask |= 1ull << kPhoneBit;
+  if (env == kMainClientEnv) mask |= 1ull << kMainClientBit;
   return Kor::UInt64ToString(mask);
 }
 
 Text QuolAppDataCache::GetAuthFeatureOption(VExaRunningEnv env) {
   IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
   if (env != kMeetingEnv || !meeting) return {};
-  uint32_t value =
-      !IsWebinarAttendee() && meeting->GetMeetingAppServiceState() == VexaEnableState::kServedByAnotherAccount ? 1 : 0;
+  constexpr uint32_t kOfAnotherAccount = 1, kWantsNewTokens = 2;
+  uint32_t value = 0;
+  if (!IsWebinarAttendee() && meeting->GetMeetingAppServiceState() == VexaEnableState::kServedByAnotherAccount)
+    value |= kOfAnotherAccount;
   // The launcher was refreshed so often that its tokens themselves must be the trouble: ask for new ones, once.
   if (IsUserMeetingTokenEnabled(kMeetingEnv) &&
       mAuthFeatureOptionCount >= static_cast<uint32_t>(GetUserRecord(kMeetingEnv)->authRefreshLimit)) {
-    value |= 2;
+    value |= kWantsNewTokens;
     mAuthFeatureOptionCount = 0;
   }
   return value == 0 ? Text() : Kor::UIntToString(value);

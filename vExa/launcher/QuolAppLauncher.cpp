@@ -75,7 +75,7 @@ VexaChatContext BuildChatContext(const OpenAppParam& param) {
 Text LaunchSourceWord(const OpenAppParam& param) {
   if (!param.auxText3.IsEmpty()) return param.auxText3;
   if (param.openPurpose == kOpenByPage || param.openPurpose == kOpenToInstall) return "WEB";
-  return param.openPurpose == 16 ? "QUICK_LAUNCH_OFF_WEB_PAGE" : "NATIVE";
+  return param.openPurpose == kOpenWithoutQuickLaunch ? "QUICK_LAUNCH_OFF_WEB_PAGE" : "NATIVE";
 }
 
 // What an app's context is asked with: the open's own words, and what is known of the app, its user and its conversation.
@@ -150,6 +150,7 @@ bool ComposeParamForTransferApp(GetAppContextParam& request) {
   const Text trackingId = take("launchTrackingId");
   if (request.openPurpose == kOpenToRefreshToken) request.launchTrackingId = trackingId;
   if (room.isInMeeting && request.runningEnv == kMainClientEnv) {
+    Log(kLogInfo, "ComposeParamForTransferApp") << ", meeting token:" << kMasked;
     if (room.meetingToken.IsEmpty()) {
       Log(kLogFailure, "ComposeParamForTransferApp") << ", meeting token is empty";
       return false;
@@ -167,8 +168,8 @@ std::set<Text> DecodeApiNames(const Text& sdkBitArray) {
   for (size_t i = 0; i < words.size(); ++i) {
     uint64_t bits = 0;
     Kor::StringToUInt64(words[words.size() - 1 - i], bits);
-    for (int b = 0; b < 63; ++b)
-      if (const char* name = (bits >> b & 1) != 0 ? FindJsApiName(static_cast<int32_t>(i * 63 + b + 1)) : nullptr)
+    for (int b = 0; b < kJsApiIdsPerWord; ++b)
+      if (const char* name = (bits >> b & 1) != 0 ? FindJsApiName(static_cast<int32_t>(i * kJsApiIdsPerWord + b + 1)) : nullptr)
         names.insert(name);
   }
   return names;
@@ -203,7 +204,10 @@ bool QuolAppLauncher::OpenApp(const OpenAppParam& param, const Text& requestId) 
 }
 
 bool QuolAppLauncher::OpenStaticResourceApp(const OpenAppParam& param, const Text& requestId) {
-  const auto refuse = [](const char* reason) { return Log(kLogInfo, "CheckSupportStaticResource") << reason, false; };
+  const auto refuse = [](const char* reason) {
+    Log(kLogInfo, "CheckSupportStaticResource") << reason;
+    return false;
+  };
   if (param.forceRemote) return refuse(" force remote");
   if (param.openPurpose == kOpenToRefreshToken) return refuse(" purpose error");
   if (uint32_t isOn = 0; Cache().GetLocalResourceAppSwitch(param.appId, param.runningEnv, isOn)) {
@@ -335,7 +339,7 @@ bool QuolAppLauncher::OpenAppInPt(const OpenAppParam& param, const Text& request
       if (!isSent && request.openPurpose != kOpenToRefreshToken)
         DeliverFailedOpen(requestId, request.appId, request.openPurpose, request.runningEnv, request.passThroughText2);
     };
-    return RequestMeetingToken(env, isRefresh ? kTokenForRefresh : kTokenForOpen, askWithToken) ||
+    return GetMyMeetingUserToken(env, isRefresh ? kTokenForRefresh : kTokenForOpen, askWithToken) ||
            QuolAppWebService::GetInstance()->GetOpenAppContext(request, requestId);
   }
   if (!VexaInterfaceImpl::GetWebServiceDelegate()) return false;
@@ -377,9 +381,9 @@ bool QuolAppLauncher::OpenInternalApp(const GetAppContextParam& param, const Tex
   // Parked before the key is looked at: the refresh may end meanwhile.
   mPendingWuxOpens[requestId] = {param.runningEnv, context};
   IWebServiceDelegate* webService = VexaInterfaceImpl::GetWebServiceDelegate();
-  const int32_t state = webService ? webService->GetWuxState(1) : 0;
+  const int32_t state = webService ? webService->GetWuxState(IWebServiceDelegate::kWuxKind) : 0;
   Log(kLogInfo, "OpenAppInPt") << "wux state:" << state << ", mWUXReady:" << mWUXReady;
-  if (param.isCheckWuxState && (state != 1 || !mWUXReady)) {
+  if (param.isCheckWuxState && (state != IWebServiceDelegate::kWuxIsValid || !mWUXReady)) {
     AskForFreshWux(param.runningEnv);
   } else if (const auto parked = mPendingWuxOpens.extract(requestId)) {
     core->PumpMsgOnGetAppContextDone(requestId, parked.mapped().env, parked.mapped().context);

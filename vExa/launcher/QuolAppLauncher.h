@@ -16,6 +16,7 @@
 #include "vExa/core/IVexaCommonInterface.h"
 #include "vExa/core/RunningEnv.h"
 #include "vExa/launcher/CachedRecords.h"
+#include "vExa/services/ServiceRecords.h"
 #include "vExa/webservice/VexaContext.h"
 
 class QuolTask;
@@ -36,6 +37,9 @@ enum GetMeetingTokenPurpose {
   kTokenForPushedApp = 3,
   kTokenForCollaboration = 4,
   kTokenForRefresh = 5,
+  kTokenForPushAttr = 6,  // this one to 8 only tell the host which meeting attribute was not sent for want of a token
+  kTokenForClosedAttr = 7,
+  kTokenForCollaborateAttr = 8,
   kTokenForLauncherContext = 9,
   kTokenForAppDetail = 10,  // and for meeting attributes
   kTokenForInstallState = 11,
@@ -43,7 +47,7 @@ enum GetMeetingTokenPurpose {
 
 // What a launch in the meeting wants the token for, by its type (a VexaMeetingAttrType).
 constexpr GetMeetingTokenPurpose TokenPurposeOfLaunch(int type) {
-  return type == 0 ? kTokenForJsCall : type <= 2 ? kTokenForCollaboration : kTokenForPushedApp;
+  return type == 0 ? kTokenForJsCall : type <= int{kAttrEndCollaborate} ? kTokenForCollaboration : kTokenForPushedApp;
 }
 
 // Gets the token, empty when none came in time, and the number of the meeting's request.
@@ -82,11 +86,11 @@ class QuolAppLauncher {
   // --- The meeting user's token
   // True: `answer` runs once, under the module lock, never inside this call. False: the meeting can't be asked, and it
   // doesn't run. A sign-off drops it.
-  bool RequestMeetingToken(VExaRunningEnv env, GetMeetingTokenPurpose purpose, MeetingTokenCallback answer);
+  bool GetMyMeetingUserToken(VExaRunningEnv env, GetMeetingTokenPurpose purpose, MeetingTokenCallback answer);
   // The meeting's answer, for all that wait under its number.
   void OnMeetingToken(const Text& token, uint32_t requestNumber);
 
-  // What is done with it.
+  // What is done with it. No room system's access token is at hand here, so that environment's launcher gets no token.
   bool RequestLauncherToken(const Text& token, VExaRunningEnv env, const Text& lobbyToken);
   // Ends as OpenApp does, for better or worse; without a request id nobody waits for a failure.
   void LaunchCollaborateOrPushApp(const Text& token, const Text& requestId, const Text& appId, int type, int flag,
@@ -113,13 +117,13 @@ class QuolAppLauncher {
   void SignOff();
 
  private:
-  struct TokenRequest {
+  struct GetMeetingTokenInfo {
     GetMeetingTokenPurpose purpose;
     std::vector<MeetingTokenCallback> waiters;
     std::shared_ptr<QuolTask> timeout;
     uint64_t ticket = 0;  // tells this request from an earlier one of the same number
   };
-  struct WuxWaiter {
+  struct RefreshWuxInfo {
     std::function<void(uint32_t result)> answer;
     std::shared_ptr<QuolTask> timeout;
   };
@@ -137,6 +141,10 @@ class QuolAppLauncher {
   void DeliverFailedOpen(const Text& requestId, const Text& appId, int32_t openPurpose, VExaRunningEnv env,
                          const Text& passThroughText2 = {});
 
+  // Writes a waiter down under the meeting's number, and starts its time-out.
+  void UpdateGetMeetingTokenInfo(uint32_t number, GetMeetingTokenPurpose purpose, MeetingTokenCallback answer,
+                                 const Text* earlyToken);
+  void ClearOutdatedGetMeetingToken(uint32_t number, uint64_t ticket);
   void AnswerTokenRequest(uint32_t requestNumber, const Text& token);
   void DeliverLauncherContext(const Text& token, const Text& requestId, VExaRunningEnv env);
   bool AttachLauncherToken(VExaRunningEnv env, const Text& requestId, const Text& appId, VexaContext& context);
@@ -146,10 +154,10 @@ class QuolAppLauncher {
   void AnswerWuxCalls();
 
   std::map<Text, std::shared_ptr<const OpenAppParam>> mPendingResourceOpens;  // by request id
-  std::map<uint32_t, TokenRequest> mPendingMeetingTokenInfos;                 // by the meeting's request number
+  std::map<uint32_t, GetMeetingTokenInfo> mPendingMeetingTokenInfos;                 // by the meeting's request number
   std::map<uint32_t, Text> mEarlyTokens;  // answers that came before their number was known here
   int mTokenRequestsUnderWay = 0;
-  std::map<uint64_t, WuxWaiter> mPendingWuxRefreshes;  // by ticket
+  std::map<uint64_t, RefreshWuxInfo> mPendingWuxRefreshes;  // by ticket
   bool mWUXReady = true;          // false from the start of a refresh until one succeeds
   Kor::Time mWuxRefreshDeadline;  // of the refresh that is under way; one that takes longer is not counted on
   std::map<Text, ParkedOpen> mPendingWuxOpens;  // by request id

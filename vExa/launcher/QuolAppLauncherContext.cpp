@@ -27,12 +27,18 @@ VexaContext ComposeLauncherContext(VExaRunningEnv env, const Text& meetingToken)
   return context;
 }
 
+GetMeetingTokenPurpose TokenPurposeOfAttr(uint32_t kind) {
+  if (kind == 0) return kTokenForJsCall;  // of which the host hears nothing
+  if (kind <= kAttrEndCollaborate) return kTokenForCollaborateAttr;
+  return kind == kAttrPushed ? kTokenForPushAttr : kTokenForClosedAttr;
+}
+
 }  // namespace
 
 bool QuolAppLauncher::RequestLauncherContext(VExaRunningEnv env, const Text& requestId, VexaContext& context) {
   context = Cache().GetEnvLauncherContext(env);
   const auto deliver = [this, requestId](const Text& token, uint32_t) { DeliverLauncherContext(token, requestId, kMeetingEnv); };
-  if (env == kMeetingEnv && RequestMeetingToken(env, kTokenForLauncherContext, deliver)) return true;
+  if (env == kMeetingEnv && GetMyMeetingUserToken(env, kTokenForLauncherContext, deliver)) return true;
   context = ComposeLauncherContext(env, {});
   return false;
 }
@@ -59,7 +65,7 @@ bool QuolAppLauncher::AttachLauncherToken(VExaRunningEnv env, const Text& reques
   const auto deliver = [this, appId, requestId](const Text& token, uint32_t) {
     DeliverAppDetailContext(token, appId, requestId, kMeetingEnv);
   };
-  if (env == kMeetingEnv && RequestMeetingToken(env, kTokenForAppDetail, deliver)) return true;
+  if (env == kMeetingEnv && GetMyMeetingUserToken(env, kTokenForAppDetail, deliver)) return true;
   context = Cache().ComposeLauncherContextWithToken(env, appId, {});
   return false;
 }
@@ -106,10 +112,8 @@ void QuolAppLauncher::LaunchCollaborateOrPushApp(const Text& token, const Text& 
 }
 
 void QuolAppLauncher::SendMeetingAttrToServer(const Text& token, const MeetingAttrToServerStruct& attr) {
-  if (token.IsEmpty()) {
-    const uint32_t failure = attr.kind == 0 ? 0 : attr.kind <= 2 ? 8 : attr.kind == 3 ? 6 : 7;
-    return VexaServiceHelper::OnGetMeetingTokenFail(attr.appId, kMeetingEnv, failure);
-  }
+  if (token.IsEmpty())
+    return VexaServiceHelper::OnGetMeetingTokenFail(attr.appId, kMeetingEnv, TokenPurposeOfAttr(attr.kind));
   const int32_t tokens = kTokenOfMeetingUser | (attr.kind == kAttrCollaborate || attr.kind == kAttrPushed ? kTokenOfApp : 0);
   auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaMeetingAttr>(attr.appId, kMeetingEnv, tokens);
   request->meetingToken_ = token;
@@ -131,7 +135,7 @@ void QuolAppLauncher::CheckAppInstallState(const Text& token, const Text& reques
 
 void QuolAppLauncher::OnJsCallMeetingTokenDone(const Text& token, const Text& requestId) {
   const Text answer = VexaInterfaceImpl::GetInstance()->OnJsCallMeetingToken(requestId, token);
-  if (!answer.IsEmpty()) DeliverJsSdkCallResult(requestId, 0, answer);
+  if (!answer.IsEmpty()) DeliverJsSdkCallResult(requestId, JsError::Ok, answer);
 }
 
 bool QuolAppLauncher::GetInstallAppsMetadata(VExaRunningEnv env) {

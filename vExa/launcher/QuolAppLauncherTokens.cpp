@@ -17,7 +17,9 @@ namespace {
 
 constexpr uint32_t kTimedOut = 0xFFFFFFFF;
 constexpr uint64_t kWuxRefreshMs = 30000;
+constexpr uint64_t kTokenWaitMs = 120000, kSharedTokenWaitMs = 30000;
 
+// For these purposes one request serves all who wait.
 bool IsShared(GetMeetingTokenPurpose purpose) { return purpose == kTokenForLauncherContext || purpose == kTokenForAppDetail; }
 
 void Stop(const std::shared_ptr<QuolTask>& timeout) {
@@ -26,12 +28,14 @@ void Stop(const std::shared_ptr<QuolTask>& timeout) {
 
 }  // namespace
 
-bool QuolAppLauncher::RequestMeetingToken(VExaRunningEnv env, GetMeetingTokenPurpose purpose, MeetingTokenCallback answer) {
+bool QuolAppLauncher::GetMyMeetingUserToken(VExaRunningEnv env, GetMeetingTokenPurpose purpose, MeetingTokenCallback answer) {
   IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
   if (!IsMeetingEnv(env) || !meeting) return false;
-  if (IsShared(purpose))
-    for (auto& [number, request] : mPendingMeetingTokenInfos)
-      if (request.purpose == purpose) return request.waiters.push_back(std::move(answer)), true;
+  for (auto& [number, request] : mPendingMeetingTokenInfos) {
+    if (!IsShared(purpose) || request.purpose != purpose) continue;
+    request.waiters.push_back(std::move(answer));
+    return true;
+  }
 
   // The lock is away during the call, so the meeting may answer before its number is known here.
   ++mTokenRequestsUnderWay;
@@ -42,25 +46,33 @@ bool QuolAppLauncher::RequestMeetingToken(VExaRunningEnv env, GetMeetingTokenPur
   if (--mTokenRequestsUnderWay == 0) mEarlyTokens.clear();
   if (!isStarted) return false;
 
+  UpdateGetMeetingTokenInfo(number, purpose, std::move(answer), early ? &early.mapped() : nullptr);
+  return true;
+}
+
+void QuolAppLauncher::UpdateGetMeetingTokenInfo(uint32_t number, GetMeetingTokenPurpose purpose, MeetingTokenCallback answer,
+                                                const Text* earlyToken) {
   AnswerTokenRequest(number, {});  // a number that is given out anew leaves its former waiters without a token
   const uint64_t ticket = ++mLastTicket;
   mPendingMeetingTokenInfos[number] = {purpose, {std::move(answer)}, nullptr, ticket};
-  if (early) {
-    VexaInterfaceImpl::GetInstance()->PostTask([this, number, token = early.mapped()] { OnMeetingToken(token, number); });
-    return true;
+  if (earlyToken) {
+    VexaInterfaceImpl::GetInstance()->PostTask([this, number, token = *earlyToken] { OnMeetingToken(token, number); });
+    return;
   }
-  auto timeout = PostNamedTask("MeetingTokenTimeoutOnce", IsShared(purpose) ? 30000 : 120000, kOnce, 0, [this, number, ticket] {
-    const auto found = mPendingMeetingTokenInfos.find(number);
-    if (found == mPendingMeetingTokenInfos.end() || found->second.ticket != ticket) return;
-    Log(kLogInfo, "ClearOutdatedGetMeetingToken") << ", purpose:" << found->second.purpose;
-    AnswerTokenRequest(number, {});
-  });
+  auto timeout = PostNamedTask("MeetingTokenTimeoutOnce", IsShared(purpose) ? kSharedTokenWaitMs : kTokenWaitMs, kOnce, 0,
+                               [this, number, ticket] { ClearOutdatedGetMeetingToken(number, ticket); });
   const auto found = mPendingMeetingTokenInfos.find(number);
   if (found != mPendingMeetingTokenInfos.end() && found->second.ticket == ticket)
     found->second.timeout = std::move(timeout);
   else
     Stop(timeout);
-  return true;
+}
+
+void QuolAppLauncher::ClearOutdatedGetMeetingToken(uint32_t number, uint64_t ticket) {
+  const auto found = mPendingMeetingTokenInfos.find(number);
+  if (found == mPendingMeetingTokenInfos.end() || found->second.ticket != ticket) return;
+  Log(kLogInfo, "ClearOutdatedGetMeetingToken") << ", purpose:" << found->second.purpose;
+  AnswerTokenRequest(number, {});
 }
 
 void QuolAppLauncher::OnMeetingToken(const Text& token, uint32_t requestNumber) {
@@ -116,8 +128,8 @@ bool QuolAppLauncher::GetValidWUX(const Text& requestId, bool& valid, Kor::Time&
   if (!webService) return false;
   // The call waits before the key is looked at: the refresh may end meanwhile, and has answered it then.
   mWuxWaitingJsCalls.insert(requestId);
-  const int32_t state = webService->GetWuxState(1);
-  valid = state == 1 && mWUXReady && mWuxWaitingJsCalls.erase(requestId) > 0;
+  const int32_t state = webService->GetWuxState(IWebServiceDelegate::kWuxKind);
+  valid = state == IWebServiceDelegate::kWuxIsValid && mWUXReady && mWuxWaitingJsCalls.erase(requestId) > 0;
   Log(kLogInfo, "GetValidWUX") << " mWUXReady: " << mWUXReady << "wuxState: " << state << "reqId: " << requestId
                                << "bValid: " << valid;
   if (valid) {
@@ -178,7 +190,7 @@ void QuolAppLauncher::AnswerWuxCalls() {
   for (const Text& requestId : requestIds) {
     J2CAPIInfo call;
     if (VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, call))
-      DeliverJsSdkCallResult(requestId, 0, VexaUtil::JsonToString(ComposeWuxAnswer(call, key, expiry)));
+      DeliverJsSdkCallResult(requestId, JsError::Ok, VexaUtil::JsonToString(ComposeWuxAnswer(call, key, expiry)));
   }
 }
 

@@ -421,7 +421,7 @@ bool VexaServiceHelper::CheckAppInstallState(const Text& appId, Text& requestId)
   const Text id = requestId, app = appId;
   bool isAsked = false;
   if (mRunningEnv == kMeetingEnv) {
-    isAsked = Core()->RequestMeetingToken(kMeetingEnv, kTokenForInstallState, [id, app](const Text& token, uint32_t) {
+    isAsked = Core()->GetMyMeetingUserToken(kMeetingEnv, kTokenForInstallState, [id, app](const Text& token, uint32_t) {
       Core()->CheckAppInstallState(token, id, app, kMeetingEnv);
     });
   } else if (VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor()) {
@@ -453,13 +453,16 @@ void VexaServiceHelper::OnGetMeetingTokenFail(const Text& appId, VExaRunningEnv 
   IVexaServiceUISink* sink = helper ? helper->GetVexaUISink() : nullptr;
   if (!sink) return;
   Log(kLogFailure, "OnGetMeetingTokenFail") << ", getmeetingToken fail, appId: " << appId << " purpose: " << openPurpose;
-  static const std::set<uint32_t> kReportedPurposes = {1, 3, 4, 6, 7, 8};
+  static const std::set<uint32_t> kReportedPurposes = {
+      kTokenForOpen,     kTokenForPushedApp,  kTokenForCollaboration,
+      kTokenForPushAttr, kTokenForClosedAttr, kTokenForCollaborateAttr};
   if (kReportedPurposes.contains(openPurpose))
     HostPtr<IVexaServiceUISink>(sink).Call(&IVexaServiceUISink::OnGetMeetingTokenFail, appId, openPurpose);
 }
 
 void VexaServiceHelper::OnIconDownloaded(const Text& appId, const Text& path) {
   const Text app = appId, file = path;
+  Log(kLogInfo, "OnIconDownloaded") << ", appId: " << app << "iconDownloadPath: " << LengthForLog(file);
   std::vector<IVexaServiceUISink*> sinks;
   for (const auto& [env, helper] : Cache()->mServiceHelpers) sinks.push_back(helper->GetVexaUISink());
   for (IVexaServiceUISink* sink : sinks)

@@ -170,7 +170,7 @@ int32_t VexaServiceHelperConf::LaunchAppInMeeting(const OpenAppParam& param, uin
 // HandleMeetingAttr hears how it went; without the meeting's token it is refused at once.
 bool VexaServiceHelperConf::SendMeetingAttrToServer(const MeetingAttrToServerStruct& attr) {
   const auto send = [attr](const Text& token, uint32_t) { Core()->SendMeetingAttrToServer(token, attr); };
-  if (Core()->RequestMeetingToken(kMeetingEnv, kTokenForAppDetail, send)) return true;
+  if (Core()->GetMyMeetingUserToken(kMeetingEnv, kTokenForAppDetail, send)) return true;
   send({}, 0);
   return false;
 }

@@ -373,7 +373,7 @@ void VexaServiceHelperConf::HandleOnGetInstalledAppList(const UserDataMessage& a
   if (!ParseMessage(answer.settingValue, "HandleOnGetInstalledAppList", json)) return;
   Read(json, "installList", body);
   std::vector<VexaAppListItem> items;
-  const bool isParsed = ParseGetInstallAppsListInfo(body, nextPage, items);
+  const bool isParsed = VexaApiParser::ParseGetInstallAppsListInfo(body, nextPage, items);
   QuolAppWebService* webService = QuolAppWebService::GetInstance();
   webService->AddInstalledApps(items);
   const std::vector<VexaHead> installed = webService->GetInstalledAppHeads();

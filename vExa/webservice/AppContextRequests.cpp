@@ -19,12 +19,16 @@ namespace {
 
 // Why a request was not sent, as the requests that wait for its token hear it.
 enum ClientError : int32_t {
+  kNoClientError = 0,
   kNoMeetingToken = -3,
   kNoRoomSystemToken = -4,
   kNoLobbyToken = -5,
   kNotSent = -6,
 };
-constexpr int32_t kOpenAfterInstall = 6, kOpenQuietly = 23;
+constexpr int32_t kNoHttpCode = -1;
+
+// Which token the host is told to have expired.
+enum ProductTokenType : int32_t { kOtherToken = 0, kRoomSystemToken = 1 };
 
 // The word for "modal" in the unfurling extras of an open.
 Text ModalWordOf(const Text& unfurlingExt) {
@@ -36,7 +40,10 @@ Text ModalWordOf(const Text& unfurlingExt) {
 }
 
 // An app of a room system does not open here. Its reply goes to the main client as it is.
-void HandOverTransferredApp(const KX_webservice::MarketplaceVexaGetAppContext& request) {
+void OnGetTransferredAppContextDone(const KX_webservice::MarketplaceVexaGetAppContext& request) {
+  Log(kLogInfo, "OnGetTransferredAppContextDone")
+      << ", appId:" << request.appId_ << ", isTransferToQhMeeting:" << request.isInRoomMeeting_
+      << ", openPurpose:" << request.openPurpose_ << ", respData:" << kMasked;
   Json::Value base;
   base["appId"] = ToJson(request.appId_);
   base["marketplaceErrorCode"] = request.webErrorCode_;
@@ -88,10 +95,9 @@ bool QuolAppWebService::GetOpenAppContext(const GetAppContextParam& param, const
 
   int32_t error = kNoMeetingToken;
   if (param.meetingToken.IsEmpty() && IsMeetingEnv(env)) {
-    constexpr uint32_t kForOpen = 1, kForRefresh = 5;
     Log(kLogFailure, "GetOpenAppContext", MemoryLabel{"2D5xEY7hu9a"}) << "meeting token is empty, appId:" << param.appId;
-    VexaServiceHelper::OnGetMeetingTokenFail(param.appId, env,
-                                             int32_t(param.openPurpose) == kOpenToRefreshToken ? kForRefresh : kForOpen);
+    const bool isRefresh = int32_t(param.openPurpose) == kOpenToRefreshToken;
+    VexaServiceHelper::OnGetMeetingTokenFail(param.appId, env, isRefresh ? kTokenForRefresh : kTokenForOpen);
   } else {
     auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaGetAppContext>(param.appId, env, kTokenOfLauncher);
     request->context_ = param.context;
@@ -128,16 +134,22 @@ bool QuolAppWebService::GetOpenAppContext(const GetAppContextParam& param, const
     request->unfurlingExt_ = param.unfurlingExt;
     request->routingUrl_ = param.routingUrl;
     request->modalWord_ = ModalWordOf(param.unfurlingExt);
+    if (!request->modalWord_.IsEmpty())
+      Log(kLogInfo, "GetOpenAppContext") << ", appId:" << param.appId << ", json_modal:" << request->modalWord_;
     if (accessor_->SendMarketplaceRequest(std::move(request), guid)) return true;
     error = kNotSent;
   }
   Log(kLogFailure, "GetOpenAppContext", MemoryLabel{"2D5xEY7hu9b"}) << "appId:" << param.appId;
-  accessor_->FailPendingRequests(param.appId, {}, -1, error, env);
+  accessor_->FailPendingRequests(param.appId, {}, kNoHttpCode, error, env);
   return false;
 }
 
 void VexaWebApiAccessor::OnGetOpenAppContext(KX_webservice::MarketplaceVexaGetAppContext& request) {
-  if (request.isTransferredApp_) return HandOverTransferredApp(request);
+  Log(kLogInfo, "OnGetOpenAppContext") << ReplyForLog{request} << ", openPurpose:" << request.openPurpose_;
+  if (request.isTransferredApp_) {
+    Log(kLogInfo, "OnGetOpenAppContext") << ", isTransferToQhMeeting:" << request.isInRoomMeeting_;
+    return OnGetTransferredAppContextDone(request);
+  }
 
   const VExaRunningEnv env = request.runningEnv_;
   const int32_t purpose = request.openPurpose_;
@@ -206,7 +218,7 @@ bool VexaWebApiAccessor::ParseAppContext(VExaRunningEnv env, const Text& body, c
   VexaAppTokenInfo token;
   VexaAppFeatureInfo features;
   AppContextExtras extras;
-  if (!quol_apps::ParseAppContext(body, item, context, token, features, extras)) {
+  if (!VexaApiParser::ParseAppContext(body, item, context, token, features, extras)) {
     cache->RemoveCachedVexaToken(appId, env);
     return false;
   }
@@ -219,6 +231,7 @@ bool VexaWebApiAccessor::ParseAppContext(VExaRunningEnv env, const Text& body, c
 
   if (!context.installUrl.IsEmpty()) {
     AddSnsNumber(context.installUrl, env);
+    Log(kLogInfo, "ParseAppContext") << ", installUrl" << LengthForLog(context.installUrl);
   } else if (!context.homeUrl.IsEmpty()) {
     if (IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate(); mainClient && IsMainClientChatEnv(env))
       item.homeUrl = context.homeUrl = mainClient->ResolvePtUrl(context.homeUrl);
@@ -241,22 +254,21 @@ bool QuolAppWebService::GetMarketplaceLauncherToken(const Text& meetingToken, ui
                                                     const Text& roomSystemToken) {
   QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
   const Text appId = cache->GetLauncherAppId(env);
-  Log(kLogInfo, "GetMarketplaceLauncherToken") << "appId=" << appId;
   constexpr const char* kName = "GetMarketplaceLauncherToken";
+  Log(kLogInfo, kName) << "appId=" << appId;
   const auto fail = [&](int32_t error) {
     Log(kLogFailure, kName, MemoryLabel{"2D5xEY7hu9j"}) << " fail, appId=" << appId;
-    accessor_->FailPendingRequests(appId, {}, -1, error, env);
+    accessor_->FailPendingRequests(appId, {}, kNoHttpCode, error, env);
     return false;
   };
 
   if (meetingToken.IsEmpty() && IsMeetingEnv(env)) {
-    constexpr uint32_t kForLauncherToken = 2;
-    VexaServiceHelper::OnGetMeetingTokenFail(appId, env, kForLauncherToken);
+    VexaServiceHelper::OnGetMeetingTokenFail(appId, env, kTokenForLauncherToken);
     Log(kLogFailure, kName, MemoryLabel{"2D5xEY7hu9f"}) << "meetings token is empty";
     return fail(kNoMeetingToken);
   }
   if (env == kRoomSystemEnv && roomSystemToken.IsEmpty()) {
-    OnProductTokenExpired(1);
+    OnProductTokenExpired(kRoomSystemToken);
     Log(kLogFailure, kName, MemoryLabel{"2D5xEY7hu9g"}) << "QH access token is empty, appId:" << appId;
     return fail(kNoRoomSystemToken);
   }
@@ -267,7 +279,7 @@ bool QuolAppWebService::GetMarketplaceLauncherToken(const Text& meetingToken, ui
   }
   if (env == kLobbyEnv && lobbyToken.IsEmpty()) {
     IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
-    if (mainClient && mainClient->IsLoggedIn()) return fail(0);
+    if (mainClient && mainClient->IsLoggedIn()) return fail(kNoClientError);
     Log(kLogFailure, kName, MemoryLabel{"2D5xEY7hu9i"}) << "lobby token error";
     return fail(kNoLobbyToken);
   }
@@ -293,6 +305,7 @@ bool QuolAppWebService::GetMarketplaceLauncherToken(const Text& meetingToken, ui
 }
 
 void VexaWebApiAccessor::OnGetMarketplaceLauncherToken(KX_webservice::MarketplaceVexaLauncherToken& request) {
+  Log(kLogInfo, "OnGetMarketplaceLauncherToken") << ReplyForLog{request};
   const VExaRunningEnv env = request.runningEnv_;
   if (!launcherTokenRequests_.erase({request.appId_, env})) {
     Log(kLogInfo, "OnGetMarketplaceLauncherToken")
@@ -307,9 +320,10 @@ void VexaWebApiAccessor::OnGetMarketplaceLauncherToken(KX_webservice::Marketplac
       token.expiry = Kor::Time::Now() + Kor::TimeDelta::FromSeconds(seconds);
   }
 
-  constexpr int32_t kTokenExpired = 40103, kProductTokenExpired = 40104;
-  if (request.webErrorCode_ == kProductTokenExpired || request.webErrorCode_ == kTokenExpired)
-    QuolAppWebService::GetInstance()->OnProductTokenExpired(request.webErrorCode_ == kProductTokenExpired);
+  constexpr int32_t kOtherTokenExpired = 40103, kRoomSystemTokenExpired = 40104;
+  QuolAppWebService* web = QuolAppWebService::GetInstance();
+  if (request.webErrorCode_ == kRoomSystemTokenExpired) web->OnProductTokenExpired(kRoomSystemToken);
+  if (request.webErrorCode_ == kOtherTokenExpired) web->OnProductTokenExpired(kOtherToken);
 
   const bool renewed = IsAppTokenValid(token);
   if (renewed) {

@@ -136,6 +136,7 @@ void QuolAppWebService::OnAppResourceDownloaded(const Text& downloadId, const Te
 }
 
 void QuolAppWebService::DownloadVexaIcon(const Text& appId) {
+  Log(kLogInfo, "DownloadVexaIcon") << ", start: appId: " << appId;
   const bool isDownloading = std::any_of(iconDownloads_.begin(), iconDownloads_.end(),
                                          [&](const auto& running) { return running.second.CompareNoCase(appId) == 0; });
   const auto cached = mVexas.find(appId);
@@ -148,6 +149,7 @@ void QuolAppWebService::DownloadVexaIcon(const Text& appId) {
     return VexaServiceHelper::OnIconDownloaded(appId, path);
   }
   if (std::exchange(cached->second.iconRequested, 1)) return;
+  Log(kLogInfo, "DownloadVexaIcon") << ", StartDownloadVexaIcon, appId: " << appId;
   StartDownloadVexaIcon();
 }
 
@@ -171,7 +173,10 @@ void QuolAppWebService::StartDownloadVexaIcon() {
     const auto cached = mVexas.find(appId);
     if (cached == mVexas.end() || !std::exchange(cached->second.iconRequested, 0)) continue;
     const Text url = cached->second.icon;
-    if (url.Str().find('.') == std::string::npos || !IsFileName(appId)) continue;
+    if (url.Str().find('.') == std::string::npos || !IsFileName(appId)) {
+      Log(kLogInfo, "StartDownloadVexaIcon") << (url.IsEmpty() ? ", iconUrl is empty" : ", no file name") << ", appId: " << appId;
+      continue;
+    }
 
     const Text downloadId = Kor::KorGUID().ToText();
     iconDownloads_[downloadId] = appId;

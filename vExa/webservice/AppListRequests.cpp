@@ -51,8 +51,7 @@ bool VexaWebApiAccessor::CheckAppInstallState(const Text& meetingToken, const Te
                                               VExaRunningEnv env, const Text& guid) {
   Log(kLogInfo, "CheckAppInstallState") << ", start: appId=" << appId << ", appRunningEnv=" << env;
   if (meetingToken.IsEmpty() && IsMeetingEnv(env)) {
-    constexpr uint32_t kForInstallState = 11;
-    VexaServiceHelper::OnGetMeetingTokenFail(appId, env, kForInstallState);
+    VexaServiceHelper::OnGetMeetingTokenFail(appId, env, kTokenForInstallState);
     return false;
   }
   auto request = NewRequest<MyMarketplaceVexaCheckInstalled>(
@@ -63,6 +62,7 @@ bool VexaWebApiAccessor::CheckAppInstallState(const Text& meetingToken, const Te
 }
 
 void VexaWebApiAccessor::OnCheckAppInstallState(KX_webservice::MarketplaceVexaCheckInstalled& request) {
+  Log(kLogInfo, "OnCheckAppInstallState") << ReplyForLog{request};
   VexaInstallStateInfo state;
   Json::Value root;
   if (request.success_ && ParseReply("ParseCheckAppInstallState", request.responseBody_, root)) {
@@ -94,10 +94,11 @@ bool VexaWebApiAccessor::GetInstallAppsListInfo(VExaRunningEnv env, const Text& 
 }
 
 void VexaWebApiAccessor::OnGetInstallAppsListInfo(KX_webservice::MarketplaceVexaGetInstallAppsListInfo& request) {
+  Log(kLogInfo, "OnGetInstallAppsListInfo") << ReplyForLog{request};
   const VExaRunningEnv env = request.runningEnv_;
   std::vector<VexaAppListItem> items;
   Text nextPageToken;
-  const bool success = request.success_ && ParseGetInstallAppsListInfo(request.responseBody_, nextPageToken, items);
+  const bool success = request.success_ && VexaApiParser::ParseGetInstallAppsListInfo(request.responseBody_, nextPageToken, items);
   Log(kLogInfo, "OnGetInstallAppsListInfo")
       << ", success:" << success << ", nextPageToken isEmpty:" << nextPageToken.IsEmpty() << ", size:" << items.size();
   QuolAppDataCache::GetInstance()->mInstallAppsFetchingEnvs.erase(env);
@@ -110,6 +111,7 @@ void VexaWebApiAccessor::OnGetInstallAppsListInfo(KX_webservice::MarketplaceVexa
 }
 
 void VexaWebApiAccessor::OnGetInstallAppsMetadata(KX_webservice::MarketplaceVexaGetInstalledAppsMetadata& request) {
+  Log(kLogInfo, "OnGetInstallAppsMetadata") << ReplyForLog{request};
   std::vector<VexaAppListItem> items;
   std::unordered_map<Text, Text> options;
   std::vector<HoverLinkAppInfo> hoverApps;
@@ -158,6 +160,7 @@ bool VexaWebApiAccessor::FetchGlobalNavAppsList(VExaRunningEnv env, const Text& 
 }
 
 void VexaWebApiAccessor::OnFetchGlobalNavAppsList(KX_webservice::MarketplaceVexaGetGlobalNavAppsListInfo& request) {
+  Log(kLogInfo, "OnFetchGlobalNavAppsList") << ReplyForLog{request};
   const VExaRunningEnv env = request.runningEnv_;
   std::vector<VexaNavAppItem> items = request.earlierItems_;
   Text nextPageToken;
@@ -205,6 +208,7 @@ bool VexaWebApiAccessor::GetCollaborativeAppsListInfo(VExaRunningEnv env, const 
 
 void VexaWebApiAccessor::OnGetCollaborativeAppsListInfo(
     KX_webservice::MarketplaceVexaGetCollaborativeAppsListInfo& request) {
+  Log(kLogInfo, "OnGetCollaborativeAppsListInfo") << ReplyForLog{request};
   const VExaRunningEnv env = request.runningEnv_;
   std::vector<VexaAppListItem> items;
   Text nextPageToken;
@@ -247,6 +251,7 @@ void QuolAppWebService::UpdateCollaborativeApp(const Text& appId, bool add, VExa
 }
 
 void VexaWebApiAccessor::OnGetWPXAppsListInfoInQueue(KX_webservice::MarketplaceVexaGetWPXAppsListInfoInQueue& request) {
+  Log(kLogInfo, "OnGetWPXAppsListInfoInQueue") << ReplyForLog{request};
   std::vector<VexaNavAppItem> items;
   Json::Value root;
   if (request.success_ && ParseReply("ParseGetWPXAppsListInfoInQueue", request.responseBody_, root)) {

@@ -22,6 +22,7 @@ HostPtr<IVexaServiceUISink> SinkOf(VExaRunningEnv env) {
 }  // namespace
 
 bool QuolAppWebService::GetVexaAuthInfo(const VexaStartAuthParam& param, const Text& guid) {
+  Log(kLogInfo, "GetVexaAuthInfo") << ", appId: " << param.appId << ", currentUrl: " << kMasked;
   Log(kLogInfo, "VexaStartAuth", MemoryLabel{"2D5xEY7hu9X"}) << "appId:" << param.appId << ", env:" << param.runningEnv;
   auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaStartAuth>(
       param.appId, param.runningEnv, VexaWebApiAccessor::TokenKindOf(param.appId, param.runningEnv));
@@ -36,12 +37,13 @@ bool QuolAppWebService::GetVexaAuthInfo(const VexaStartAuthParam& param, const T
 }
 
 void VexaWebApiAccessor::OnVexaStartAuthDone(KX_webservice::MarketplaceVexaStartAuth& request) {
+  Log(kLogInfo, "OnVexaStartAuthDone") << ReplyForLog{request};
   VexaAuthInfo info;
   info.appId = request.appId_;
   info.webviewId = request.webviewId_;
   Json::Value root;
   const bool success = request.success_ && ParseReply("ParseGetVexaAuthInfo", request.responseBody_, root);
-  if (Text word; Read(root, "launch_mode", word)) info.launchMode = LaunchModeFromString(word);
+  if (Text word; Read(root, "launch_mode", word)) info.launchMode = VexaApiParser::LaunchModeFromString(word);
   Read(root, "install_url", info.installUrl);
   Read(root, "code", info.code);
   Read(root, "state", info.state);
@@ -53,17 +55,19 @@ void VexaWebApiAccessor::OnVexaStartAuthDone(KX_webservice::MarketplaceVexaStart
 }
 
 void VexaWebApiAccessor::OnGetVexaContextCheckInfo(KX_webservice::MarketplaceVexaStartContextCheck& request) {
+  Log(kLogInfo, "OnGetVexaContextCheckInfo") << ReplyForLog{request};
   // The page gets the body as it is. One that is no JSON could not be handed over, so it counts as none.
   Json::Value ignored;
   const Text& body = request.responseBody_;
   if (request.success_ && (body.IsEmpty() || VexaUtil::ParseJsonData(body, ignored, false)))
-    return FinishJsCall(request.vexaGuid_, {JsError::Ok, body, {}});
+    return FinishJsCall("OnGetVexaContextCheckInfo", request.vexaGuid_, {JsError::Ok, body, {}});
   const Text error = ComposeWebErrorText({}, request);
   Log(kLogFailure, "OnGetVexaContextCheckInfo", MemoryLabel{"2D5xEY7hu9Z"}) << "extraErrMsg:" << error;
-  FinishJsCall(request.vexaGuid_, {JsErrorCode(request, JsError::AppContextFailed), {}, error});
+  FinishJsCall("OnGetVexaContextCheckInfo", request.vexaGuid_, {JsErrorCode(request, JsError::AppContextFailed), {}, error});
 }
 
 void VexaWebApiAccessor::OnUpgradeRequestMeta(KX_webservice::MarketplaceVexaUpgradeRequestMeta& request) {
+  Log(kLogInfo, "OnUpgradeRequestMeta") << ReplyForLog{request};
   VexaUpgradePrompt prompt;
   Json::Value root;
   const bool answered = request.success_ && ParseReply("ParseUpgradeRequestMeta", request.responseBody_, root) &&
@@ -85,6 +89,7 @@ void VexaWebApiAccessor::OnUpgradeRequestMeta(KX_webservice::MarketplaceVexaUpgr
 }
 
 void VexaWebApiAccessor::OnUpgradeRequest(KX_webservice::MarketplaceVexaUpgradeRequest& request) {
+  Log(kLogInfo, "OnUpgradeRequest") << ReplyForLog{request};
   enum { kOther = 0, kError = 1, kSuccess = 2, kWarning = 3 };
   VexaUpgradeResult result;
   result.resultType = kError;

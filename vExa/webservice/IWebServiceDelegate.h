@@ -31,7 +31,8 @@ class IWebServiceDelegate {
   // The service object of a side: 1 the meeting's, 0 the main client's.
   virtual HostPtr<KX_webservice::ISideService> GetSideService(int32_t meetingSide) = 0;
 
-  // The access key. It is valid while GetWuxState(1) answers 1.
+  // The access key. It is valid while GetWuxState(kWuxKind) answers kWuxIsValid.
+  static constexpr int32_t kWuxKind = 1, kWuxIsValid = 1;
   virtual SensitiveString GetWuxWithExpiry(Kor::Time& expiry) = 0;
   virtual int32_t GetWuxState(int32_t kind) = 0;
 

@@ -86,8 +86,8 @@ bool OpenInClientBrowser(const PageRef& opener, const UrlSessionInfo& session) {
 
 }  // namespace
 
-void VexaWebApiAccessor::FinishJsCall(const Text& guid, const JsSdkApiResult& result) {
-  if (std::optional<WaitingCall> waiting = TakeWaitingCall(guid, "FinishJsCall"))
+void VexaWebApiAccessor::FinishJsCall(const char* handler, const Text& guid, const JsSdkApiResult& result) {
+  if (std::optional<WaitingCall> waiting = TakeWaitingCall(guid, handler))
     DeliverJsSdkCallResult(waiting->requestId, result);
 }
 
@@ -95,20 +95,24 @@ int32_t VexaWebApiAccessor::VerifyJsCall(const Text& appId, VExaRunningEnv env, 
                                          const Text& data, const Text& jsCallId, const Text& requestId) {
   if (appId.IsEmpty() || apiName.IsEmpty() || currentUrl.IsEmpty()) return JsError::Failed;
 
-  const auto failAll = [](const std::vector<Text>& requestIds) {
-    for (const Text& id : requestIds)
-      VexaInterfaceImpl::GetInstance()->HandleOnVerifyJsCall(id, false, {}, JsError::RequestNotSent);
+  const auto fail = [](const Text& id) {
+    VexaInterfaceImpl::GetInstance()->HandleOnVerifyJsCall(id, false, {}, JsError::RequestNotSent);
   };
   SharedRequests& running = QuolAppWebService::GetInstance()->jsCallRequests_;
   const Text key = CheckKey(appId, env, apiName);
   std::vector<Text> lost;
   if (!running.Begin(key, requestId, lost)) {
     Log(kLogInfo, "VerifyJsCall") << ", coalesced (in-flight dedup), key:" << key << ", reqId:" << requestId;
-    return 0;
+    return JsError::Ok;
   }
-  if (!lost.empty())
+  if (!lost.empty()) {
     Log(kLogFailure, "VerifyJsCall") << ", in-flight jssdk check timed out, key:" << key << ", count:" << lost.size();
-  failAll(lost);
+    for (const Text& id : lost) {
+      Log(kLogInfo, "VerifyJsCall") << ", coalesced jssdk check handled FAIL(timeout), reqId:" << id;
+      fail(id);
+    }
+    Log(kLogInfo, "VerifyJsCall") << ", after timeout cleanup, map size:" << running.Size();
+  }
 
   Log(kLogInfo, "VerifyJsCall") << ", appId:" << appId << ", runningEnv:" << env << ", apiName:" << apiName;
   if (const Text limited = appId + "__" + apiName; !jsCallRateLimit_.Check(limited, kJsCallRateLimit))
@@ -121,12 +125,17 @@ int32_t VexaWebApiAccessor::VerifyJsCall(const Text& appId, VExaRunningEnv env, 
   if (!IsCheckedWithoutData(apiName)) request->params_ = data;
   request->idSet_ = idSet_;
   request->refText_ = jsCallId;
-  if (SendMarketplaceRequest(std::move(request), requestId)) return 0;
-  failAll(running.Cancel(key, requestId));
+  if (SendMarketplaceRequest(std::move(request), requestId)) {
+    Log(kLogInfo, "VerifyJsCall") << ", start in-flight jssdk check, key:" << key << ", reqId:" << requestId
+                                  << ", map size:" << running.Size();
+    return JsError::Ok;
+  }
+  for (const Text& id : running.Cancel(key, requestId)) fail(id);
   return JsError::RequestNotSent;
 }
 
 void VexaWebApiAccessor::OnVerifyJsCall(KX_webservice::MarketplaceVexaJsSdkCheck& request) {
+  Log(kLogInfo, "OnVerifyJsCall") << ReplyForLog{request} << ", apiName:" << request.apiName_;
   JsApiControl verdict;
   Text message;
   bool allowed = false;
@@ -136,7 +145,7 @@ void VexaWebApiAccessor::OnVerifyJsCall(KX_webservice::MarketplaceVexaJsSdkCheck
     if (allowed) {
       Read(root, "popup", verdict.popup);
       Read(root, "showAan", verdict.showAan);
-      ParseRatelimit(root, verdict);
+      VexaApiParser::ParseRatelimit(root, verdict);
     } else {
       Read(root, "message", message);
     }
@@ -145,8 +154,16 @@ void VexaWebApiAccessor::OnVerifyJsCall(KX_webservice::MarketplaceVexaJsSdkCheck
   const int32_t code = JsErrorCode(request, JsError::NotVerified);
 
   const Text key = CheckKey(AskedAppId(request), request.runningEnv_, request.apiName_);
-  for (const Text& requestId : QuolAppWebService::GetInstance()->jsCallRequests_.End(key, request.vexaGuid_))
+  SharedRequests& running = QuolAppWebService::GetInstance()->jsCallRequests_;
+  const std::vector<Text> waiting = running.End(key, request.vexaGuid_);
+  if (waiting.empty()) return;
+  Log(kLogInfo, "OnVerifyJsCall") << ", fan-out coalesced jssdk checks, count:" << waiting.size() << ", success:" << allowed
+                                  << ", guid:" << request.vexaGuid_;
+  for (const Text& requestId : waiting) {
+    Log(kLogInfo, "OnVerifyJsCall") << ", coalesced jssdk check handled, reqId:" << requestId;
     VexaInterfaceImpl::GetInstance()->OnVerifyJsCall(requestId, allowed, verdict, error, code);
+  }
+  Log(kLogInfo, "OnVerifyJsCall") << ", after fan-out, map size:" << running.Size();
 }
 
 bool VexaWebApiAccessor::VerifyVexaJsConfig(const VerifyJsConfigInfo& info, const Text& guid) {
@@ -168,8 +185,9 @@ bool VexaWebApiAccessor::VerifyVexaJsConfig(const VerifyJsConfigInfo& info, cons
 }
 
 void VexaWebApiAccessor::OnVerifyVexaJsConfig(KX_webservice::MarketplaceVexaJsSdkConfig& request) {
+  Log(kLogInfo, "OnVerifyVexaJsConfig") << ReplyForLog{request};
   VexaJsConfigResult result;
-  if (request.success_) ParseVerifyJsSdkConfigResult(request.responseBody_, result);
+  if (request.success_) VexaApiParser::ParseVerifyJsSdkConfigResult(request.responseBody_, result);
   Text error;
   if (!result.result) {
     error = ComposeWebErrorText(result.errorMsg, request);
@@ -178,7 +196,7 @@ void VexaWebApiAccessor::OnVerifyVexaJsConfig(KX_webservice::MarketplaceVexaJsSd
           << "web return error. errorMsg: " << result.errorMsg;
     else
       Log(kLogFailure, "OnVerifyVexaJsConfig", MemoryLabel{"2D5xEY7hu9W"})
-          << ",trackingId:" << request.trackingId_ << ",reqId:" << request.requestId_;
+          << " errorMsg: " << result.errorMsg << ",trackingId:" << request.trackingId_ << ",reqId:" << request.requestId_;
   }
 
   VerifyJsConfigInfo info;
@@ -207,6 +225,7 @@ bool VexaWebApiAccessor::JsOpenUrlRequest(const JsOpenUrlInfo& info, const Text&
 }
 
 void VexaWebApiAccessor::OnJsOpenUrlRequest(KX_webservice::MarketplaceVexaJsSdkOpenExternal& request) {
+  Log(kLogInfo, "OnJsOpenUrlRequest") << ReplyForLog{request};
   JsApiControl verdict;
   Text redirectUrl, message;
   bool allowed = false;
@@ -216,7 +235,7 @@ void VexaWebApiAccessor::OnJsOpenUrlRequest(KX_webservice::MarketplaceVexaJsSdkO
     allowed = allowed && Read(root, "redirect_url", redirectUrl) && !redirectUrl.IsEmpty();
     if (allowed) {
       Read(root, "popup", verdict.popup);
-      ParseRatelimit(root, verdict);
+      VexaApiParser::ParseRatelimit(root, verdict);
     }
   }
   const JsSdkApiResult refused(JsErrorCode(request, JsError::OpenUrlFailed), {}, ComposeWebErrorText(message, request));
@@ -255,6 +274,7 @@ bool VexaWebApiAccessor::JsGetSupportedApisRequest(const JsReqBaseInfo& info, co
 }
 
 void VexaWebApiAccessor::OnJsGetSupportedApisRequest(KX_webservice::MarketplaceVexaJsSdkGetSupportedApis& request) {
+  Log(kLogInfo, "OnJsGetSupportedApisRequest") << ReplyForLog{request};
   JsApiControl verdict;
   std::vector<Text> names;
   Json::Value root;
@@ -262,12 +282,14 @@ void VexaWebApiAccessor::OnJsGetSupportedApisRequest(KX_webservice::MarketplaceV
                         ForEachObject(root, "apis", [&](const Json::Value& api) {
                           if (Text name; Read(api, "method", name)) names.push_back(name);
                         });
-  if (answered) ParseRatelimit(root, verdict);
+  if (answered) VexaApiParser::ParseRatelimit(root, verdict);
 
   std::optional<WaitingCall> waiting = TakeWaitingCall(request.vexaGuid_, "OnJsRequestGetSupportedApisDone");
   if (!waiting) return;
-  if (answered) KeepVerdict(*waiting, verdict);
-  if (answered) return DeliverJsSdkCallResult(waiting->requestId, JsError::Ok, ComposeSupportedApisJson(names));
+  if (answered) {
+    KeepVerdict(*waiting, verdict);
+    return DeliverJsSdkCallResult(waiting->requestId, JsError::Ok, ComposeSupportedApisJson(names));
+  }
   DeliverJsSdkCallResult(waiting->requestId,
                          {JsErrorCode(request, JsError::SupportedApisFailed), {}, ComposeWebErrorText({}, request)});
 }
@@ -286,6 +308,7 @@ bool VexaWebApiAccessor::JsComposeCardRequest(const JsComposeCardInfo& info, con
 }
 
 void VexaWebApiAccessor::OnJsComposeCardRequest(KX_webservice::MarketplaceVexaJsSdkComposeCard& request) {
+  Log(kLogInfo, "OnJsComposeCardRequest") << ReplyForLog{request};
   std::optional<WaitingCall> waiting = TakeWaitingCall(request.vexaGuid_, "OnJsRequestComposeCardDone");
   if (!waiting) return;
   if (!request.success_)

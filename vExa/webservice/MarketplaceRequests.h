@@ -202,40 +202,40 @@ namespace quol_apps {
 
 // A request whose reply goes to a handler of the accessor.
 template <auto kOnReply>
-class MyMarketplaceRequest;
+class HandleCallback;
 template <class Request, void (VexaWebApiAccessor::*kOnReply)(Request&)>
-class MyMarketplaceRequest<kOnReply> final : public Request {
+class HandleCallback<kOnReply> final : public Request {
  public:
   void Handle(VexaWebApiAccessor& accessor) override { (accessor.*kOnReply)(*this); }
-  std::unique_ptr<MarketplaceRequest> Clone() const override { return std::make_unique<MyMarketplaceRequest>(*this); }
+  std::unique_ptr<MarketplaceRequest> Clone() const override { return std::make_unique<HandleCallback>(*this); }
 };
 
-using MyMarketplaceVexaGetAppContext = MyMarketplaceRequest<&VexaWebApiAccessor::OnGetOpenAppContext>;
-using MyMarketplaceVexaGetVexaInfo = MyMarketplaceRequest<&VexaWebApiAccessor::OnGetVexaHead>;
-using MyMarketplaceVexaJsSdkConfig = MyMarketplaceRequest<&VexaWebApiAccessor::OnVerifyVexaJsConfig>;
-using MyMarketplaceVexaJsSdkCheck = MyMarketplaceRequest<&VexaWebApiAccessor::OnVerifyJsCall>;
-using MyMarketplaceVexaJsSdkOpenExternal = MyMarketplaceRequest<&VexaWebApiAccessor::OnJsOpenUrlRequest>;
-using MyMarketplaceVexaJsSdkGetSupportedApis = MyMarketplaceRequest<&VexaWebApiAccessor::OnJsGetSupportedApisRequest>;
-using MyMarketplaceVexaCheckDomain = MyMarketplaceRequest<&VexaWebApiAccessor::OnDomainChecked>;
-using MyMarketplaceVexaStartAuth = MyMarketplaceRequest<&VexaWebApiAccessor::OnVexaStartAuthDone>;
-using MyMarketplaceVexaLauncherToken = MyMarketplaceRequest<&VexaWebApiAccessor::OnGetMarketplaceLauncherToken>;
-using MyMarketplaceVexaLaunchCollaborateOrPushApp = MyMarketplaceRequest<&VexaWebApiAccessor::OnLaunchCollaborateOrPushApp>;
-using MyMarketplaceVexaMeetingAttr = MyMarketplaceRequest<&VexaWebApiAccessor::OnMeetingAttr>;
-using MyMarketplaceVexaCheckInstalled = MyMarketplaceRequest<&VexaWebApiAccessor::OnCheckAppInstallState>;
-using MyMarketplaceVexaStartContextCheck = MyMarketplaceRequest<&VexaWebApiAccessor::OnGetVexaContextCheckInfo>;
-using MyMarketplaceVexaJsSdkComposeCard = MyMarketplaceRequest<&VexaWebApiAccessor::OnJsComposeCardRequest>;
-using MyMarketplaceVexaGetInstallAppsListInfo = MyMarketplaceRequest<&VexaWebApiAccessor::OnGetInstallAppsListInfo>;
+using MyMarketplaceVexaGetAppContext = HandleCallback<&VexaWebApiAccessor::OnGetOpenAppContext>;
+using MyMarketplaceVexaGetVexaInfo = HandleCallback<&VexaWebApiAccessor::OnGetVexaHead>;
+using MyMarketplaceVexaJsSdkConfig = HandleCallback<&VexaWebApiAccessor::OnVerifyVexaJsConfig>;
+using MyMarketplaceVexaJsSdkCheck = HandleCallback<&VexaWebApiAccessor::OnVerifyJsCall>;
+using MyMarketplaceVexaJsSdkOpenExternal = HandleCallback<&VexaWebApiAccessor::OnJsOpenUrlRequest>;
+using MyMarketplaceVexaJsSdkGetSupportedApis = HandleCallback<&VexaWebApiAccessor::OnJsGetSupportedApisRequest>;
+using MyMarketplaceVexaCheckDomain = HandleCallback<&VexaWebApiAccessor::OnDomainChecked>;
+using MyMarketplaceVexaStartAuth = HandleCallback<&VexaWebApiAccessor::OnVexaStartAuthDone>;
+using MyMarketplaceVexaLauncherToken = HandleCallback<&VexaWebApiAccessor::OnGetMarketplaceLauncherToken>;
+using MyMarketplaceVexaLaunchCollaborateOrPushApp = HandleCallback<&VexaWebApiAccessor::OnLaunchCollaborateOrPushApp>;
+using MyMarketplaceVexaMeetingAttr = HandleCallback<&VexaWebApiAccessor::OnMeetingAttr>;
+using MyMarketplaceVexaCheckInstalled = HandleCallback<&VexaWebApiAccessor::OnCheckAppInstallState>;
+using MyMarketplaceVexaStartContextCheck = HandleCallback<&VexaWebApiAccessor::OnGetVexaContextCheckInfo>;
+using MyMarketplaceVexaJsSdkComposeCard = HandleCallback<&VexaWebApiAccessor::OnJsComposeCardRequest>;
+using MyMarketplaceVexaGetInstallAppsListInfo = HandleCallback<&VexaWebApiAccessor::OnGetInstallAppsListInfo>;
 using MyMarketplaceVexaGetCollaborativeAppsListInfo =
-    MyMarketplaceRequest<&VexaWebApiAccessor::OnGetCollaborativeAppsListInfo>;
-using MyMarketplaceVexaGetWPXAppsListInfoInQueue = MyMarketplaceRequest<&VexaWebApiAccessor::OnGetWPXAppsListInfoInQueue>;
+    HandleCallback<&VexaWebApiAccessor::OnGetCollaborativeAppsListInfo>;
+using MyMarketplaceVexaGetWPXAppsListInfoInQueue = HandleCallback<&VexaWebApiAccessor::OnGetWPXAppsListInfoInQueue>;
 using MyMarketplaceVexaReportShareMyEmailResult =
-    MyMarketplaceRequest<&VexaWebApiAccessor::OnReportShareMyEmailRequestResult>;
-using MyMarketplaceVexaGetParticipantSharedEmail = MyMarketplaceRequest<&VexaWebApiAccessor::OnGetParticipantSharedEmail>;
-using MyMarketplaceVexaGetInstalledAppsMetadata = MyMarketplaceRequest<&VexaWebApiAccessor::OnGetInstallAppsMetadata>;
-using MyMarketplaceVexaToast = MyMarketplaceRequest<&VexaWebApiAccessor::OnGetToastInfo>;
-using MyMarketplaceVexaUpgradeRequestMeta = MyMarketplaceRequest<&VexaWebApiAccessor::OnUpgradeRequestMeta>;
-using MyMarketplaceVexaUpgradeRequest = MyMarketplaceRequest<&VexaWebApiAccessor::OnUpgradeRequest>;
-using MyMarketplaceVexaGetVexaLvsxInfo = MyMarketplaceRequest<&VexaWebApiAccessor::OnGetVexaLvsxInfo>;
-using MyMarketplaceVexaGetGlobalNavAppsListInfo = MyMarketplaceRequest<&VexaWebApiAccessor::OnFetchGlobalNavAppsList>;
+    HandleCallback<&VexaWebApiAccessor::OnReportShareMyEmailRequestResult>;
+using MyMarketplaceVexaGetParticipantSharedEmail = HandleCallback<&VexaWebApiAccessor::OnGetParticipantSharedEmail>;
+using MyMarketplaceVexaGetInstalledAppsMetadata = HandleCallback<&VexaWebApiAccessor::OnGetInstallAppsMetadata>;
+using MyMarketplaceVexaToast = HandleCallback<&VexaWebApiAccessor::OnGetToastInfo>;
+using MyMarketplaceVexaUpgradeRequestMeta = HandleCallback<&VexaWebApiAccessor::OnUpgradeRequestMeta>;
+using MyMarketplaceVexaUpgradeRequest = HandleCallback<&VexaWebApiAccessor::OnUpgradeRequest>;
+using MyMarketplaceVexaGetVexaLvsxInfo = HandleCallback<&VexaWebApiAccessor::OnGetVexaLvsxInfo>;
+using MyMarketplaceVexaGetGlobalNavAppsListInfo = HandleCallback<&VexaWebApiAccessor::OnFetchGlobalNavAppsList>;
 
 }  // namespace quol_apps

@@ -29,6 +29,7 @@ uint32_t LvsxFeatureBits(uint32_t options) {
 }  // namespace
 
 void VexaWebApiAccessor::OnLaunchCollaborateOrPushApp(KX_webservice::MarketplaceVexaLaunchCollaborateOrPushApp& request) {
+  Log(kLogInfo, "OnLaunchCollaborateOrPushApp") << ReplyForLog{request} << ", type:" << request.launchType_;
   VexaAppListItem item;
   item.appId = request.appId_;
   VexaContext context = NewContext(request);
@@ -46,12 +47,14 @@ void VexaWebApiAccessor::OnLaunchCollaborateOrPushApp(KX_webservice::Marketplace
 }
 
 void VexaWebApiAccessor::OnMeetingAttr(KX_webservice::MarketplaceVexaMeetingAttr& request) {
+  Log(kLogInfo, "OnMeetingAttr") << ReplyForLog{request};
   if (VexaServiceHelperConf* meeting = VexaInterfaceImpl::GetMeetingHelper())
     meeting->HandleMeetingAttr(request.appId_, request.text3_, request.text2_, request.success_, request.webErrorCode_,
                                request.attrKind_);
 }
 
 void VexaWebApiAccessor::OnReportShareMyEmailRequestResult(KX_webservice::MarketplaceVexaReportShareMyEmailResult& request) {
+  Log(kLogInfo, "OnReportShareMyEmailRequestResult") << ReplyForLog{request} << ", requestorId:" << kMasked;
   VexaServiceHelperConf* meeting = VexaInterfaceImpl::GetMeetingHelper();
   if (!meeting || !request.success_ || !request.requestorId_ || request.appId_.IsEmpty()) return;
   Json::Value payload;
@@ -61,6 +64,7 @@ void VexaWebApiAccessor::OnReportShareMyEmailRequestResult(KX_webservice::Market
 }
 
 void VexaWebApiAccessor::OnGetParticipantSharedEmail(KX_webservice::MarketplaceVexaGetParticipantSharedEmail& request) {
+  Log(kLogInfo, "OnGetParticipantSharedEmail") << ReplyForLog{request};
   Text email;
   Json::Value root;
   if (request.success_ && ParseReply("ParseGetParticipantSharedEmail", request.responseBody_, root))
@@ -79,6 +83,7 @@ void VexaWebApiAccessor::OnGetParticipantSharedEmail(KX_webservice::MarketplaceV
 }
 
 void VexaWebApiAccessor::OnGetToastInfo(KX_webservice::MarketplaceVexaGetToast& request) {
+  Log(kLogInfo, "OnGetToastInfo") << ReplyForLog{request};
   Text message;
   Json::Value root;
   if (request.success_ && ParseReply("ParseGetToastInfo", request.responseBody_, root))
@@ -103,6 +108,7 @@ bool VexaWebApiAccessor::GetVexaLvsxInfo(const std::vector<Text>& appIds, const 
 }
 
 void VexaWebApiAccessor::OnGetVexaLvsxInfo(KX_webservice::MarketplaceVexaGetVexaLvsxInfo& request) {
+  Log(kLogInfo, "OnGetVexaLvsxInfo") << ReplyForLog{request};
   std::vector<VexaLvsxAppInfo> apps;
   bool complete = false;
   Json::Value root;

@@ -1,5 +1,8 @@
 #include "vExa/webservice/QuolAppWebService.h"
 
+#include <algorithm>
+#include <array>
+
 #include "platform/Guid.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
@@ -30,6 +33,14 @@ bool IsLoadedByClient(const VexaContext& page) {
   return page.IsLocalResource() || (!page.HasPage() && page.launchMode != kLaunchModeErrorPage);
 }
 
+struct HeadForLog {
+  const VexaHead& head;
+  friend std::ostream& operator<<(std::ostream& out, HeadForLog app) {
+    return out << ", appDisplayName: " << app.head.displayName.Str() << ", iconDownloadPath: " << kMasked
+               << ", isBetaApp: " << app.head.isBetaApp << ", companyName: " << app.head.companyName.Str();
+  }
+};
+
 std::set<Text> SetOf(const std::vector<Text>& requestIds) { return {requestIds.begin(), requestIds.end()}; }
 
 // For those whose request was lost.
@@ -42,15 +53,8 @@ void AnswerWithBareHead(const Text& appId, const std::vector<Text>& requestIds) 
 
 // The codes that the client has words for; every other one is 0.
 int32_t AppStatusCode(int32_t webErrorCode) {
-  switch (webErrorCode) {
-    case 4034:
-    case 4037:
-    case 4038:
-    case 4039:
-      return webErrorCode;
-    default:
-      return webErrorCode >= 4041 && webErrorCode <= 4046 ? webErrorCode : 0;
-  }
+  constexpr std::array kKnownCodes{4034, 4037, 4038, 4039, 4041, 4042, 4043, 4044, 4045, 4046};
+  return std::ranges::count(kKnownCodes, webErrorCode) > 0 ? webErrorCode : 0;
 }
 
 }  // namespace
@@ -78,9 +82,10 @@ void QuolAppWebService::SignOff() {
 QuolAppWebService::HeadAnswer QuolAppWebService::GetVexaHead(const Text& appId, VExaRunningEnv env, VexaHead& head,
                                                              const Text& requestId) {
   if (appId.IsEmpty()) return kNoHead;
+  Log(kLogInfo, "GetVexaHead") << ",start: appId: " << appId << "runningEnv: " << env;
   if (auto cached = mVexas.find(appId); cached != mVexas.end() && !cached->second.isStale && cached->second.HasHeadInfo()) {
     GetCachedVexaHead(appId, head, false);
-    Log(kLogInfo, "GetVexaHead") << ", end: from cache: appId: " << appId;
+    Log(kLogInfo, "GetVexaHead") << ", end: from cache: appId: " << appId << HeadForLog{head};
     return kHeadAtHand;
   }
 
@@ -89,13 +94,16 @@ QuolAppWebService::HeadAnswer QuolAppWebService::GetVexaHead(const Text& appId, 
   AnswerWithBareHead(appId, lost);
   Log(kLogInfo, "GetVexaHead") << ", start, appId: " << appId << "runningEnv: " << env;
   auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaGetVexaInfo>(appId, env, kTokenOfLauncher);
-  if (accessor_->SendMarketplaceRequest(std::move(request), requestId)) return kHeadComesLater;
+  const bool isSent = accessor_->SendMarketplaceRequest(std::move(request), requestId);
+  Log(kLogInfo, "GetVexaHead") << ": from Web : appId: " << appId << "res: " << isSent << "reqId: " << requestId;
+  if (isSent) return kHeadComesLater;
 
   AnswerWithBareHead(appId, headRequests_.Cancel(appId, requestId));
   return kNoHead;
 }
 
 void VexaWebApiAccessor::OnGetVexaHead(KX_webservice::MarketplaceVexaGetVexaInfo& request) {
+  Log(kLogInfo, "OnGetVexaHead") << ReplyForLog{request};
   // The waiters asked under the app id that they know, whatever the reply calls the app.
   const Text& appId = AskedAppId(request);
   QuolAppWebService& web = *QuolAppWebService::GetInstance();
@@ -115,7 +123,7 @@ void VexaWebApiAccessor::OnGetVexaHead(KX_webservice::MarketplaceVexaGetVexaInfo
   const std::vector<Text> waiting = web.headRequests_.End(appId, request.vexaGuid_);
   if (waiting.empty()) return;
   if (const VexaAppListItem* cached = web.FindCachedApp(head.appId, true)) head = *cached;
-  Log(kLogInfo, "OnGetVexaHead") << ", appId: " << appId << ", bWebResponse: " << request.success_;
+  Log(kLogInfo, "OnGetVexaHead") << ", appId: " << appId << HeadForLog{head} << ", bWebResponse: " << request.success_;
   VexaInterfaceImpl::GetInstance()->NotifyOnGetVexaHead(SetOf(waiting), head);
 }
 
@@ -196,7 +204,9 @@ bool QuolAppWebService::GetCachedVexaHead(const Text& appId, VexaHead& head, boo
 bool QuolAppWebService::GetCachedAppListItem(const Text& appId, VexaAppListItem& item) const {
   item.appId = appId;
   const VexaAppListItem* cached = FindCachedApp(appId, false);
-  return cached && (item = *cached, true);
+  if (!cached) return false;
+  item = *cached;
+  return true;
 }
 
 Text QuolAppWebService::GetCachedIconUrl(const Text& appId) const {

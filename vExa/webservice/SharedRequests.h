@@ -17,11 +17,11 @@ class SharedRequests {
   bool Begin(const Text& key, const Text& requestId, std::vector<Text>& lost) {
     Request& request = requests_[key];
     const Kor::Time now = Kor::Time::Now();
-    if (!request.ids.empty() && (now - request.startTime).InSeconds() < kYoungSeconds) {
-      request.ids.push_back(requestId);
+    if (!request.reqIds.empty() && (now - request.startTime).InSeconds() < kYoungSeconds) {
+      request.reqIds.push_back(requestId);
       return false;
     }
-    lost = std::exchange(request.ids, {requestId});
+    lost = std::exchange(request.reqIds, {requestId});
     request.startTime = now;
     return true;
   }
@@ -29,8 +29,8 @@ class SharedRequests {
   // Everybody who waits for the answer to the request with this id, its sender first.
   std::vector<Text> End(const Text& key, const Text& requestId) {
     const auto request = requests_.find(key);
-    if (request == requests_.end() || !(request->second.ids.front() == requestId)) return {};
-    std::vector<Text> ids = std::move(request->second.ids);
+    if (request == requests_.end() || !(request->second.reqIds.front() == requestId)) return {};
+    std::vector<Text> ids = std::move(request->second.reqIds);
     requests_.erase(request);
     return ids;
   }
@@ -42,13 +42,14 @@ class SharedRequests {
     return ids;
   }
 
+  size_t Size() const { return requests_.size(); }
   void Clear() { requests_.clear(); }
 
  private:
   static constexpr int64_t kYoungSeconds = 61;
   struct Request {
     Kor::Time startTime;
-    std::vector<Text> ids;
+    std::vector<Text> reqIds;
   };
   std::map<Text, Request> requests_;
 };

@@ -38,7 +38,7 @@ Verdict UseVerdict(JsApiControl& control) {
   const Kor::Time now = Kor::Time::MM_Now();
   if (auto& window = control.cacheControl; window.IsOpen(now)) {
     if (window.Use() < window.validCount) return Verdict::Allowed;
-    if (window.onExceeded == JsApiControl::Window::kThrottle) return Verdict::Refused;
+    if (window.onValidCountExceeded == JsApiControl::Window::ClientRateLimitType_Throttle) return Verdict::Refused;
   }
   if (auto& window = control.rateLimit; window.IsOpen(now) && window.Use() >= window.validCount) return Verdict::Refused;
   return Verdict::Unknown;
@@ -57,7 +57,8 @@ void KeepUrlVerdict(const VexaRunningAppKey& key, const Text& hostAndPort, const
 }  // namespace
 
 void QuolAppWebService::VerifyUrl(const VerifyUrlInfo& info, uint32_t& state, JsApiControl& control, const Text& requestId) {
-  Log(kLogInfo, "VerifyUrl") << ", appId: " << info.appId << ", currentUrl: " << kMasked << ", redirectUrl: " << kMasked;
+  Log(kLogInfo, "VerifyUrl") << ", currentAppId: " << info.appId << ", currentUrl: " << kMasked
+                             << ", redirectUrl: " << kMasked;
   state = kUrlRefused;
   const auto page = VexaInterfaceImplV2::GetInstance().GetAppCommonInst(info.webviewId);
   if (StartsWithNoCase(info.redirectUrl, "blob:") &&
@@ -93,15 +94,19 @@ void QuolAppWebService::VerifyUrl(const VerifyUrlInfo& info, uint32_t& state, Js
   if (accessor_->CheckDomain(info, requestId)) state = kUrlPending;
 }
 
-bool VexaWebApiAccessor::CheckDomain(const VerifyUrlInfo& info, const Text& requestId) {
-  Log(kLogInfo, "CheckDomain", MemoryLabel{"2D5xEY7hu9e"}) << ",appId:" << info.appId;
-  if (info.appId.IsEmpty()) return false;
-
+bool VexaWebApiAccessor::AddPendingDomainCheck(const VerifyUrlInfo& info, const Text& requestId) {
   auto& pending = pendingDomainChecks_[info.appId];
   const bool isAsked = std::any_of(pending.begin(), pending.end(),
                                    [&](const auto& check) { return check.second.url.CompareNoCase(info.redirectUrl) == 0; });
   pending[requestId] = {info.redirectUrl, info.runningEnv, info.webviewId};
-  if (isAsked) {
+  return isAsked;
+}
+
+bool VexaWebApiAccessor::CheckDomain(const VerifyUrlInfo& info, const Text& requestId) {
+  Log(kLogInfo, "CheckDomain", MemoryLabel{"2D5xEY7hu9e"}) << ",appId:" << info.appId;
+  if (info.appId.IsEmpty()) return false;
+
+  if (AddPendingDomainCheck(info, requestId)) {
     Log(kLogInfo, "CheckDomain") << ", Url is in checking";
     return true;
   }
@@ -120,14 +125,16 @@ bool VexaWebApiAccessor::CheckDomain(const VerifyUrlInfo& info, const Text& requ
 }
 
 void VexaWebApiAccessor::OnDomainChecked(KX_webservice::MarketplaceVexaCheckDomain& request) {
+  Log(kLogInfo, "OnDomainChecked") << ReplyForLog{request};
   bool allowed = false;
   Text redirectUrl;
   JsApiControl control;
   Json::Value root;
   if (request.success_ && ParseReply("ParseCheckDomain", request.responseBody_, root) && Read(root, "result", allowed) &&
       allowed && Read(root, "redirect_url", redirectUrl))
-    ParseRatelimit(root, control);
+    VexaApiParser::ParseRatelimit(root, control);
   AnswerDomainChecks(AskedAppId(request), request.url_, redirectUrl, allowed, control);
+  Log(kLogInfo, "OnDomainChecked") << ", isVerified:" << allowed;
 }
 
 void VexaWebApiAccessor::AnswerDomainChecks(const Text& appId, const Text& url, const Text& redirectUrl, bool allowed,
@@ -146,7 +153,8 @@ void VexaWebApiAccessor::AnswerDomainChecks(const Text& appId, const Text& url, 
   host.MakeLower();
   for (const auto& [requestId, check] : answered) {
     if (!host.IsEmpty()) KeepUrlVerdict({appId, check.runningEnv, check.webviewId}, host, control);
-    Log(kLogInfo, "OnDomainChecked") << ", reqId: " << requestId << ",verified " << allowed << ", appId:" << appId;
+    Log(kLogInfo, "OnDomainChecked") << ",Js Api Call response done, reqId: " << requestId << ",verified " << allowed
+                                     << ", appId:" << appId;
     if (!allowed)
       Log(kLogInfo, "OnDomainChecked", MemoryLabel{"2D5xEY7QJ1O"}) << ",reqId: " << requestId << ", appId:" << appId;
     if (IVexaCommonUISink* sink = VexaInterfaceImpl::GetInstance()->GetUISink())

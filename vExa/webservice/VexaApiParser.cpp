@@ -19,48 +19,68 @@ const Json::Value& MemberOf(const Json::Value& object, const char* key) {
   return member ? *member : Json::Value::nullSingleton();
 }
 
-void ParseWindow(const Json::Value& object, JsApiControl::Window& window) {
+// A member may be absent. One of another type is skipped too, but leaves a line.
+bool IsObject(const char* parser, const Json::Value& member) {
+  if (!member.isObject() && !member.isNull()) Log(kLogFailure, parser) << "fail to parse json data:" << kMasked;
+  return member.isObject();
+}
+
+void ReadWindow(const Json::Value& object, JsApiControl::Window& window) {
   int64_t milliseconds;
   if (Read(object, "valid_for", milliseconds)) window.validFor = Kor::Time::FromTimeTInMS(milliseconds);
   int32_t count;  // -1 stands for "any number"
   if (Read(object, "valid_count", count)) window.validCount = static_cast<uint32_t>(count);
 }
 
-void ParseCacheControl(const Json::Value& object, JsApiControl::Window& window) {
-  ParseWindow(object, window);
-  int32_t onExceeded;
-  if (Read(object, "on_valid_count_exceeded", onExceeded))
-    window.onExceeded = onExceeded ? JsApiControl::Window::kThrottle : JsApiControl::Window::kAskAgain;
+bool ParseRatelimitReq(const Json::Value& object, JsApiControl::Window& window) {
+  if (!IsObject("ParseRatelimitReq", object)) return false;
+  ReadWindow(object, window);
+  return true;
+}
+
+bool ParseCacheControl(const Json::Value& object, JsApiControl::Window& window) {
+  using Window = JsApiControl::Window;
+  if (!IsObject("ParseCacheControl", object)) return false;
+  ReadWindow(object, window);
+  if (int32_t throttles; Read(object, "on_valid_count_exceeded", throttles))
+    window.onValidCountExceeded = throttles ? Window::ClientRateLimitType_Throttle : Window::kAskAgain;
+  return true;
+}
+
+// One of the APIs that a window is for.
+struct JsApiCheckParam {
+  Text api;
+  bool popup = false;
+  bool showAan = false;
+};
+
+JsApiCheckParam ParseJsApiCheckParam(const Json::Value& object) {
+  JsApiCheckParam param;
+  Read(object, "api", param.api);
+  Read(object, "popup", param.popup);
+  Read(object, "showAan", param.showAan);
+  return param;
 }
 
 // The windows of single APIs. The first cache control of an API stays, the last rate limit does.
 void ParseBatchRatelimit(const Json::Value& root, std::map<Text, JsApiControl>& controls) {
-  const auto forEachApi = [](const Json::Value& entry, const JsApiControl& window, auto&& take) {
-    ForEachObject(entry, "apis", [&](const Json::Value& api) {
-      JsApiControl control = window;
-      Text name;
-      Read(api, "api", name);
-      Read(api, "popup", control.popup);
-      Read(api, "showAan", control.showAan);
-      take(name, control);
-    });
-  };
   const Json::Value& info = MemberOf(root, "cache_info");
+  if (!IsObject("ParseBatchRatelimit", info)) return;
   ForEachObject(info, "cache_controls", [&](const Json::Value& entry) {
-    const Json::Value& window = MemberOf(entry, "cache_control");
-    if (!window.isObject()) return;
-    JsApiControl control;
-    ParseCacheControl(window, control.cacheControl);
-    forEachApi(entry, control, [&](const Text& name, const JsApiControl& api) { controls.emplace(name, api); });
+    JsApiControl::Window window;
+    if (!ParseCacheControl(MemberOf(entry, "cache_control"), window)) return;
+    ForEachObject(entry, "apis", [&](const Json::Value& api) {
+      const JsApiCheckParam param = ParseJsApiCheckParam(api);
+      controls.emplace(param.api, JsApiControl{.cacheControl = window, .popup = param.popup, .showAan = param.showAan});
+    });
   });
   ForEachObject(info, "rate_limits", [&](const Json::Value& entry) {
-    const Json::Value& window = MemberOf(entry, "rate_limit");
-    if (!window.isObject()) return;
-    JsApiControl control;
-    ParseWindow(window, control.rateLimit);
-    forEachApi(entry, control, [&](const Text& name, const JsApiControl& api) {
-      const auto [known, isNew] = controls.emplace(name, api);
-      if (!isNew) known->second.rateLimit = api.rateLimit;
+    JsApiControl::Window window;
+    if (!ParseRatelimitReq(MemberOf(entry, "rate_limit"), window)) return;
+    ForEachObject(entry, "apis", [&](const Json::Value& api) {
+      const JsApiCheckParam param = ParseJsApiCheckParam(api);
+      const auto control = controls.emplace(param.api, JsApiControl{.popup = param.popup, .showAan = param.showAan}).first;
+      control->second.rateLimit = window;
     });
   });
 }
@@ -89,7 +109,7 @@ void ParseJsConfig(const Json::Value& root, VexaJsConfigResult& out) {
   Read(root, "status", out.status);
   Read(root, "upgradable", out.upgradable);
   Read(root, "product", out.product);
-  ParseRatelimit(root, out.defaultControl);
+  VexaApiParser::ParseRatelimit(root, out.defaultControl);
   ParseBatchRatelimit(root, out.apiControls);
 }
 
@@ -129,13 +149,12 @@ bool ParseReply(const char* parser, const Text& body, Json::Value& root) {
   return false;
 }
 
-void ParseRatelimit(const Json::Value& root, JsApiControl& out) {
-  if (const Json::Value& window = MemberOf(root, "cache_control"); window.isObject())
-    ParseCacheControl(window, out.cacheControl);
-  if (const Json::Value& window = MemberOf(root, "ratelimit"); window.isObject()) ParseWindow(window, out.rateLimit);
+void VexaApiParser::ParseRatelimit(const Json::Value& root, JsApiControl& out) {
+  ParseCacheControl(MemberOf(root, "cache_control"), out.cacheControl);
+  ParseRatelimitReq(MemberOf(root, "ratelimit"), out.rateLimit);
 }
 
-bool ParseVerifyJsSdkConfigResult(const Text& body, VexaJsConfigResult& out) {
+bool VexaApiParser::ParseVerifyJsSdkConfigResult(const Text& body, VexaJsConfigResult& out) {
   Json::Value root;
   if (!ParseReply("ParseVerifyJsSdkConfigResult", body, root)) return false;
   bool allowed;
@@ -148,15 +167,15 @@ bool ParseVerifyJsSdkConfigResult(const Text& body, VexaJsConfigResult& out) {
   return true;
 }
 
-int32_t LaunchModeFromString(const Text& word) {
+int32_t VexaApiParser::LaunchModeFromString(const Text& word) {
   static constexpr const char* kWords[] = {"launch", "basic",          "install",    "in_client_install", "code",
                                            "detail", "browser_detail", "error_page", "session_install"};
   const auto found = std::find(std::begin(kWords), std::end(kWords), word);
   return found == std::end(kWords) ? kLaunchModeUnknown : static_cast<int32_t>(found - kWords);
 }
 
-bool ParseAppContext(const Text& body, VexaAppListItem& item, VexaContext& context, VexaAppTokenInfo& token,
-                     VexaAppFeatureInfo& features, AppContextExtras& extras) {
+bool VexaApiParser::ParseAppContext(const Text& body, VexaAppListItem& item, VexaContext& context, VexaAppTokenInfo& token,
+                                    VexaAppFeatureInfo& features, AppContextExtras& extras) {
   Json::Value root;
   if (!ParseReply("ParseAppContext", body, root)) return false;
 
@@ -207,7 +226,7 @@ bool ParseAppContext(const Text& body, VexaAppListItem& item, VexaContext& conte
   ReadFlag(root, "is_draft", context.isDraft);
   if (ReadFlag(root, "isBetaApp", context.isBetaApp)) item.isBetaApp = context.isBetaApp;
   if (Text state; Read(root, "approval_state", state))
-    context.approvalState = state == "approval" ? 1 : state == "not_approval" ? 2 : 0;
+    context.approvalState = state == "approval" ? kApproved : state == "not_approval" ? kNotApproved : kApprovalUnknown;
   if (int64_t capacities; Read(root, "app_capacities", capacities)) {
     item.isInternalApp = capacities & kInternalAppCapacity;
     context.canOpen = !(capacities & kCannotOpenCapacity);
@@ -231,7 +250,7 @@ bool ParseAppContext(const Text& body, VexaAppListItem& item, VexaContext& conte
   return true;
 }
 
-bool ParseGetInstallAppsListInfo(const Text& body, Text& nextPageToken, std::vector<VexaAppListItem>& items) {
+bool VexaApiParser::ParseGetInstallAppsListInfo(const Text& body, Text& nextPageToken, std::vector<VexaAppListItem>& items) {
   Json::Value root;
   if (!ParseReply("ParseGetInstallAppsListInfo", body, root)) return false;
   Read(root, "nextPageToken", nextPageToken);

@@ -24,7 +24,9 @@ bool ParseReply(const char* parser, const Text& body, Json::Value& root);
 template <class T>
 bool ReadFlag(const Json::Value& object, const char* key, T& out) {
   bool flag;
-  return Read(object, key, flag) && (out = flag, true);
+  if (!Read(object, key, flag)) return false;
+  out = flag;
+  return true;
 }
 // Calls `take` with each object of an array. False when the member is no array.
 template <class Take>
@@ -36,9 +38,8 @@ bool ForEachObject(const Json::Value& object, const char* key, Take&& take) {
   return true;
 }
 
-bool ParseVerifyJsSdkConfigResult(const Text& body, VexaJsConfigResult& out);
-// The "cache_control" and the "ratelimit" of a verdict.
-void ParseRatelimit(const Json::Value& root, JsApiControl& out);
+// What all lists of apps have in common. False for an entry without an id.
+bool ReadAppItem(const Json::Value& entry, const char* nameKey, VexaHead& head);
 
 // What comes with an app context and is kept for later.
 struct AppContextExtras {
@@ -46,14 +47,19 @@ struct AppContextExtras {
   Text cid;
   VexaJsConfigResult jsConfig;
 };
+
+namespace VexaApiParser {
+
+bool ParseVerifyJsSdkConfigResult(const Text& body, VexaJsConfigResult& out);
+// The "cache_control" and the "ratelimit" of a verdict.
+void ParseRatelimit(const Json::Value& root, JsApiControl& out);
+
 // False when the reply gives no context that can be opened. The context's request fields are filled in before.
 bool ParseAppContext(const Text& body, VexaAppListItem& item, VexaContext& context, VexaAppTokenInfo& token,
                      VexaAppFeatureInfo& features, AppContextExtras& extras);
 int32_t LaunchModeFromString(const Text& word);
 
-// What all lists of apps have in common. False for an entry without an id.
-bool ReadAppItem(const Json::Value& entry, const char* nameKey, VexaHead& head);
-
 bool ParseGetInstallAppsListInfo(const Text& body, Text& nextPageToken, std::vector<VexaAppListItem>& items);
 
+}  // namespace VexaApiParser
 }  // namespace quol_apps

@@ -23,6 +23,8 @@ enum LaunchMode : int32_t {
   kLaunchModeSessionInstall = 8,
 };
 
+enum ApprovalState : int32_t { kApprovalUnknown = 0, kApproved = 1, kNotApproved = 2 };
+
 struct VexaContext {
   // The page comes from the app's local package.
   bool IsLocalResource() const { return !appResourcePath.IsEmpty(); }
@@ -45,7 +47,7 @@ struct VexaContext {
   int32_t launchMode = kLaunchModeUnknown;
   int32_t isAppPage = 1;  // 0 for the launcher's own pages
   int32_t isBetaApp = 0;
-  int32_t approvalState = 0;  // 1 approved, 2 not approved
+  int32_t approvalState = kApprovalUnknown;
   Text trackingId;
   Text indexFileName;  // this one to HtmlUrl: where to start in the local package
   Text baseUrl;

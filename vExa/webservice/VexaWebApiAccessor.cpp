@@ -1,5 +1,8 @@
 #include "vExa/webservice/VexaWebApiAccessor.h"
 
+#include <algorithm>
+#include <array>
+
 #include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
@@ -12,22 +15,23 @@
 namespace quol_apps {
 namespace {
 
-constexpr int kIdsPerWord = 63;
-
 // Replies of pages' calls, which tell the client when the app itself cannot be used.
 bool ReportsAppStatus(uint32_t requestType) {
-  return (requestType >= 3504 && requestType <= 3508) ||
-         requestType == KX_webservice::MarketplaceVexaJsSdkComposeCard::kType;
+  using namespace KX_webservice;
+  constexpr std::array kTypes{MarketplaceVexaJsSdkConfig::kType,       MarketplaceVexaJsSdkCheck::kType,
+                              MarketplaceVexaJsSdkOpenExternal::kType, MarketplaceVexaJsSdkGetSupportedApis::kType,
+                              MarketplaceVexaCheckDomain::kType,       MarketplaceVexaJsSdkComposeCard::kType};
+  return std::ranges::count(kTypes, requestType) > 0;
 }
 
 }  // namespace
 
 Text EncodeIdSet() {
   std::vector<uint64_t> words;
-  for (const auto& [id, name] : GetJsApiIds()) {
-    const size_t word = (id - 1) / kIdsPerWord;
+  for (const auto& [id, name] : BuildJsApiIdTable()) {
+    const size_t word = (id - 1) / kJsApiIdsPerWord;
     if (words.size() <= word) words.resize(word + 1);
-    words[word] |= uint64_t{1} << (id - 1) % kIdsPerWord;
+    words[word] |= uint64_t{1} << (id - 1) % kJsApiIdsPerWord;
   }
   std::string text;
   for (uint64_t word : words) text += (text.empty() ? "" : ",") + std::to_string(word);
@@ -38,16 +42,14 @@ VexaWebApiAccessor::VexaWebApiAccessor() = default;
 VexaWebApiAccessor::~VexaWebApiAccessor() = default;
 
 void VexaWebApiAccessor::HandleReply(std::unique_ptr<MarketplaceRequest> request) {
-  if (request->requestType_ == KX_webservice::MarketplaceVexaLauncherToken::kType)
+  if (request->requestType_ == KX_webservice::MarketplaceVexaLauncherToken::kType) {
+    Log(kLogInfo, "OnGetMarketplaceLauncherToken") << ", done";
     if (IWebServiceDelegate* delegate = VexaInterfaceImpl::GetWebServiceDelegate())
       delegate->GetSideService(request->isMeetingEnv_)
           .Call(&KX_webservice::ISideService::OnLauncherTokenAnswered, request->runningEnv_);
+  }
 
   if (!CheckRequest(request)) return;
-  Log(kLogInfo, "OnResponse") << ", type:" << request->requestType_ << ", appId:" << request->appId_
-                              << ", guid:" << request->vexaGuid_ << ", reqId:" << request->GetRequestID()
-                              << ", data:" << kMasked << ", success:" << request->success_
-                              << ", retCode:" << request->httpRetCode_;
   request->Handle(*this);
   if (!request->success_ && request->appStatusError_ && ReportsAppStatus(request->requestType_))
     QuolAppWebService::GetInstance()->ReportAppStatusError(request->appId_, request->runningEnv_, request->webErrorCode_);
@@ -71,7 +73,9 @@ void VexaWebApiAccessor::InitCheckJsApiRateLimiter() {
   if (web->iconFolder_.IsEmpty()) web->iconFolder_ = VexaUtil::GetAppIconFolder();
   idSet_ = EncodeIdSet();
   if (std::exchange(isRateLimitSet_, true)) return;
-  jsCallRateLimit_.AddStrategy({kJsCallRateLimit, 20, 1000, 1000}, std::make_shared<RateLimitFramework::DataCollector>(500));
+  constexpr int kChecksPerWindow = 20, kWindowMs = 1000, kReportEveryMs = 1000, kWatchedKeys = 500;
+  jsCallRateLimit_.AddStrategy({kJsCallRateLimit, kChecksPerWindow, kWindowMs, kReportEveryMs},
+                               std::make_shared<RateLimitFramework::DataCollector>(kWatchedKeys));
   jsCallRateLimit_.AddDelegates({"apm_delegate"});
   Log(kLogInfo, "InitCheckJsApiRateLimiter") << "jssdk check rate limiter initialized: 20 per 1000ms";
 }
@@ -83,9 +87,9 @@ void VexaWebApiAccessor::SignOff() {
   navFetchingEnvs_.clear();
 }
 
-void VexaWebApiAccessor::ClearPendingRequests(uint32_t meetingOnly) {
-  DropPendingRequests(1);
-  if (!meetingOnly) DropPendingRequests(0);
+void VexaWebApiAccessor::ClearPendingRequests(bool meetingOnly) {
+  DropPendingRequests(/*ofMeeting=*/true);
+  if (!meetingOnly) DropPendingRequests(/*ofMeeting=*/false);
   std::erase_if(launcherTokenRequests_, [&](const VexaAppEnvKey& key) { return !meetingOnly || key.isMeetingEnv; });
 }
 

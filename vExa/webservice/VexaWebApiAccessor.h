@@ -102,8 +102,8 @@ class VexaWebApiAccessor : public WebRequestCollector {
   bool GetVexaLvsxInfo(const std::vector<Text>& appIds, const Text& guid);
 
   void SignOff();
-  // A service helper goes away. 1 forgets what waits for the meeting, 0 forgets all.
-  void ClearPendingRequests(uint32_t meetingOnly);
+  // A service helper goes away. What waits for a token fails: all of it, or only the meeting's.
+  void ClearPendingRequests(bool meetingOnly);
 
   // Reads an app context and keeps what it brings for later: tokens, features, links, the app's head.
   bool ParseAppContext(VExaRunningEnv env, const Text& body, const Text& appId, VexaAppListItem& item, VexaContext& context);
@@ -140,8 +140,10 @@ class VexaWebApiAccessor : public WebRequestCollector {
   friend class QuolAppWebService;
   void HandleReply(std::unique_ptr<MarketplaceRequest> request) override;
   static VexaContext NewContext(const MarketplaceRequest& request);  // what is known of an app before its reply is read
-  static void FinishJsCall(const Text& guid, const JsSdkApiResult& result);
+  static void FinishJsCall(const char* handler, const Text& guid, const JsSdkApiResult& result);
   bool CheckDomain(const VerifyUrlInfo& info, const Text& requestId);
+  // True: the marketplace is being asked about this URL already, and its answer will serve this navigation too.
+  bool AddPendingDomainCheck(const VerifyUrlInfo& info, const Text& requestId);
   void AnswerDomainChecks(const Text& appId, const Text& url, const Text& redirectUrl, bool allowed,
                           const JsApiControl& control);
 

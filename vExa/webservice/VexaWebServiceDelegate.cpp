@@ -18,6 +18,18 @@ namespace {
 
 VexaWebServiceDelegate* g_delegate = nullptr;  // under the module lock
 
+bool SplitUrl(const char* method, const Text& url, UrlStructure& parts) {
+  UrlUtils* utils = GetQuolUrlUtils();
+  std::unique_ptr<UrlParser> parser = utils ? utils->CreateUrlParser() : nullptr;
+  if (!parser) {
+    Log(kLogFailure, method) << "CreateUrlParser fail";
+    return false;
+  }
+  if (!parser->SetUrl(url)) return false;
+  parts = parser->Parts();
+  return true;
+}
+
 }  // namespace
 
 // What the web service calls when a download has ended. It stays when the delegate goes.
@@ -202,20 +214,13 @@ bool VexaWebServiceDelegate::GetLogServiceInfo(bool meetingSide, Text& url, int3
 
 Text VexaWebServiceDelegate::GetUrl(const Text& url) {
   UrlStructure parts;
-  return GetUrlStructure(url, parts) ? parts.Compose() : Text();
+  return SplitUrl("GetUrl", url, parts) ? parts.Compose() : Text();
 }
 
 Text VexaWebServiceDelegate::GetUrl(const UrlStructure& parts) { return parts.Compose(); }
 
 bool VexaWebServiceDelegate::GetUrlStructure(const Text& url, UrlStructure& parts) {
-  UrlUtils* utils = GetQuolUrlUtils();
-  std::unique_ptr<UrlParser> parser = utils ? utils->CreateUrlParser() : nullptr;
-  if (!parser) {
-    Log(kLogFailure, "GetUrlStructure") << "CreateUrlParser fail";
-    return false;
-  }
-  if (!parser->SetUrl(url)) return false;
-  return parts = parser->Parts(), true;
+  return SplitUrl("GetUrlStructure", url, parts);
 }
 
 bool VexaWebServiceDelegate::IsRegexMatch(const Text& text, const Text& pattern) {

@@ -7,6 +7,7 @@
 #include "vExa/hosting/IVexaCommonUISink.h"
 #include "vExa/jssdk/JsError.h"
 #include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/webservice/MarketplaceRequests.h"
 #include "vExa/webservice/QuolAppWebService.h"
 #include "vExa/webservice/VexaWebServiceDelegate.h"
 
@@ -14,7 +15,7 @@ namespace quol_apps {
 namespace {
 
 enum TokenState { kTokenUntried = 0, kTokenRenewed = 2 };
-constexpr int32_t kTooManyRequests = 429;
+constexpr int32_t kTooManyRequests = 429, kFirstHttpError = 400, kLastHttpError = 599;
 
 // The web service answers every request within minutes, refusals included. What it has lost is answered after this time, so
 // that nothing waits for good.
@@ -28,7 +29,12 @@ Text TokenAppIdOf(const MarketplaceRequest& request) {
 
 bool NeedsAppToken(const MarketplaceRequest& request) { return request.tokenKinds_ & (kTokenOfApp | kTokenOfLauncher); }
 
-bool NeedsNoApp(uint32_t requestType) { return requestType == 3516 || requestType == 3521 || requestType == 3526; }
+// The lists of all the user's apps.
+bool NeedsNoApp(uint32_t requestType) {
+  return requestType == KX_webservice::MarketplaceVexaGetInstallAppsListInfo::kType ||
+         requestType == KX_webservice::MarketplaceVexaGetInstalledAppsMetadata::kType ||
+         requestType == KX_webservice::MarketplaceVexaGetGlobalNavAppsListInfo::kType;
+}
 
 // Apps that were opened out of the launcher's authorisation page have ids that begin with the launcher's.
 void AdjustAppIdIfFromAuthLaunch(MarketplaceRequest& request) {
@@ -50,13 +56,20 @@ void ForgetReply(MarketplaceRequest& request) {
 
 }  // namespace
 
+std::ostream& operator<<(std::ostream& out, ReplyForLog reply) {
+  const KX_webservice::VexaMarketplaceBaseRequest& request = reply.request;
+  return out << ", appId:" << request.appId_.Str() << ", guid:" << request.vexaGuid_.Str()
+             << ", reqId:" << request.GetRequestID().Str() << ", data:" << kMasked << ", success:" << request.success_
+             << ", RetCode:" << request.httpRetCode_;
+}
+
 Text ComposeWebErrorText(const Text& message, const KX_webservice::VexaMarketplaceBaseRequest& request) {
   Text text;
   if (!message.IsEmpty())
     text.Format("[error from web: '%s']", message.c_str());
   else if (request.webErrorCode_ > 0)
     text.Format("[error from web: code:%d, msg:'%s']", request.webErrorCode_, request.webErrorMsg_.c_str());
-  else if (request.httpRetCode_ >= 400 && request.httpRetCode_ <= 599)
+  else if (request.httpRetCode_ >= kFirstHttpError && request.httpRetCode_ <= kLastHttpError)
     text.Format("[error from web: http_ret_code:%d]", request.httpRetCode_);
   else if (request.clientErrorCode_ == 0 && request.statusCode_ == 0)
     text = "[error from web: null]";
@@ -181,10 +194,10 @@ void WebRequestCollector::FailPendingRequests(const Text& appId, const Text& tra
   }
 }
 
-void WebRequestCollector::DropPendingRequests(uint32_t isMeetingEnv) {
+void WebRequestCollector::DropPendingRequests(bool ofMeeting) {
   auto dropped = std::make_shared<Requests>();
   for (auto entry = pendingRequests.begin(); entry != pendingRequests.end();) {
-    if (entry->first.isMeetingEnv != (isMeetingEnv != 0)) {
+    if (entry->first.isMeetingEnv != ofMeeting) {
       ++entry;
       continue;
     }

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <ostream>
 #include <vector>
 
 #include "platform/KorString.h"
@@ -39,6 +40,11 @@ class MarketplaceRequest : public KX_webservice::VexaMarketplaceBaseRequest {
 inline const Text& AskedAppId(const KX_webservice::VexaMarketplaceBaseRequest& request) {
   return request.fromAppId_.IsEmpty() ? request.appId_ : request.fromAppId_;
 }
+// What the log says of every reply, under its handler's name.
+struct ReplyForLog {
+  const KX_webservice::VexaMarketplaceBaseRequest& request;
+};
+std::ostream& operator<<(std::ostream& out, ReplyForLog reply);
 // What a page reads of a failure: the marketplace's own word, or the codes on the way to it.
 Text ComposeWebErrorText(const Text& message, const KX_webservice::VexaMarketplaceBaseRequest& request);
 // The code for a page's call: too many requests have one of their own.
@@ -57,9 +63,9 @@ class WebRequestCollector {
   void ResendPendingRequests(const Text& appId, VExaRunningEnv env);
   void FailPendingRequests(const Text& appId, const Text& trackingId, int32_t httpRetCode, int32_t clientErrorCode,
                            VExaRunningEnv env);
-  // Nobody renews the tokens of the meeting (1) or of the main client (0) any more: what waits for them fails, in a later
+  // Nobody renews the tokens of the meeting, or those of the main client, any more: what waits for them fails, in a later
   // task.
-  void DropPendingRequests(uint32_t isMeetingEnv);
+  void DropPendingRequests(bool ofMeeting);
 
  protected:
   friend class MarketplaceRequest;
