@@ -238,6 +238,22 @@ TEST_P(GonePage, HasOnlyThoseCallsCarriedOutThatNeedNeitherItNorTheUser) {
   EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::ShowNotification).size(), 1u);
 }
 
+// The page does not say whose it is: its web view names the app.
+using ClientsOwnPage = tests::MeetingPageTest;
+
+TEST_F(ClientsOwnPage, TakesItsOpenPromptAlongWhenItsAppEnds) {
+  platform::Meeting::ChangePerson(1, [](ConfUser& me) { me.video = {1, 0, 0, 0, 0}; });
+  for (const Text ends : {"app-1", "app-2"}) {
+    const tests::Reply reply = page.Call("setVideoState", Parse(R"({"video": true})"));
+    ASSERT_EQ(Progress(page, reply), "begin ");
+    host.service().RemoveRunningAppRecord(ends, page.id());
+    Decide(0);
+    host.Run();
+    EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::RunJsCallInUI).size(), ends == "app-1" ? 0u : 1u) << ends;
+    page.Call("config", Parse(R"({"js_api_lists": ["onExtendedProcessing"]})"));
+  }
+}
+
 struct GoneCameraPage : GonePage {};
 INSTANTIATE_TEST_SUITE_P(, GoneCameraPage, testing::Values(Road::Closed, Road::Cleared, Road::Replaced));
 

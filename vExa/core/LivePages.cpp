@@ -1,7 +1,5 @@
 #include "vExa/core/LivePages.h"
 
-#include <algorithm>
-
 namespace quol_apps {
 
 PageSerial LivePages::SerialOf(const Text& appId, const Text& webviewId) {
@@ -17,12 +15,12 @@ void LivePages::End(const Text& appId, const Text& webviewId) {
   if (apps->second.empty()) mSerials.erase(apps);
 }
 
-// Not by the app's id: a hybrid page learns its own only after its call has come in.
 bool LivePages::IsGone(const PageRef& page) const {
   if (page.serial == kAnyStay) return false;
   const auto apps = mSerials.find(page.webviewId);
-  return apps == mSerials.end() ||
-         std::ranges::none_of(apps->second, [&](const auto& app) { return app.second == page.serial; });
+  if (apps == mSerials.end()) return true;
+  const auto app = apps->second.find(page.appId);
+  return app == apps->second.end() || app->second != page.serial;
 }
 
 }  // namespace quol_apps

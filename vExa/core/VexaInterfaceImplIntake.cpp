@@ -125,7 +125,11 @@ bool VexaInterfaceImpl::JsSdkCall(const JsSdkCallParam& param, const Text& reque
   if (!IsBasicJsApi(call.funcName) && VexaInterfaceImplV2::GetInstance().IsAppOfPurpose24(call.webviewId))
     return Refuse(requestId, call, JsError::NotInSidecar);
 
-  switch (HandleHybridAppJsSdkCall(call.webviewId, call.funcName, call.appId)) {
+  const PageRef sender = call.Page();
+  const HybridAnswer hybrid = HandleHybridAppJsSdkCall(call.webviewId, call.funcName, call.appId);
+  // Only now does a hybrid page have its app's id, and it ends with that app.
+  if (call.appId != sender.appId && !IsGone(sender)) call.pageSerial = mLivePages.SerialOf(call.appId, call.webviewId);
+  switch (hybrid) {
     case HybridAnswer::NotHybrid: break;
     case HybridAnswer::Refused: return Refuse(requestId, call, JsError::NotInLocalMetadata, "[jsAPI:" + call.funcName + "]");
     case HybridAnswer::Allowed:
