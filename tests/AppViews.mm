@@ -144,7 +144,7 @@ TEST_F(AppViews, KeepTheirStorageApart) {
 }
 
 TEST_F(AppViews, HandOverPickedFiles) {
-  const Text path = testing::TempDir() + "選んだ.txt";
+  const Text path = testing::TempDir() + "選んだ\\1.txt";
   std::ofstream(path.c_str()) << "12345";
   NSArray* paths = [NSArray arrayWithObjects:@"", [NSNull null], ToString(path), @"/no/such/package/", nil];
   [Adapter() onFileSelected:@"call" FilePath:paths];
@@ -152,7 +152,7 @@ TEST_F(AppViews, HandOverPickedFiles) {
   std::map<Text, SelectedFileInfo> files;
   host.core().GetSelectedFilesByIds({"call-1", "call-2", "call-3"}, files);
   ASSERT_EQ(files.size(), 2u);
-  EXPECT_EQ(files["call-1"].fileName, "選んだ.txt");
+  EXPECT_EQ(files["call-1"].fileName, "選んだ\\1.txt");
   EXPECT_EQ(files["call-1"].size, 5u);
   EXPECT_EQ(files["call-2"].fileName, "package");
   EXPECT_EQ(files["call-2"].size, 0u);
@@ -212,6 +212,19 @@ TEST_F(AppViews, LeaveNothingBehind) {
     EXPECT_EQ(census(), before);
     EXPECT_EQ(platform::WebView::Find(webviewId), nullptr);
   }
+}
+
+TEST_F(AppViews, AreForgottenByAWebViewThatIsTakenFromThem) {
+  [view openApp:nil];
+  host.Run();
+  const Page page = PageOf(view);
+  QXTolvaWebView* webview = [[static_cast<id>([view tolvaWebview]) retain] autorelease];
+  [view addCustomButtonInDownloadView:@"button"];
+  [view setTolvaWebview:nil];
+  [view cleanUp];
+  page.view().Reload();  // would ask the deleted sink for headers
+  host.Run();
+  EXPECT_FALSE([webview clickCustomButton:@"button"]);
 }
 
 TEST(AppViewsOfTheBundle, ServeItsModuleWhileThereIsOne) {

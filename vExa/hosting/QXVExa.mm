@@ -33,6 +33,14 @@ using quol_apps::QXVExaSink;
   if (mSink) mSink->SetDelegate(delegate);
 }
 
+// The web view that is let go may outlive this view, so it keeps neither the view nor its sink.
+- (void)setTolvaWebview:(id<QXTolvaWebViewProtocol>)webview {
+  if (webview == mWebview) return;
+  if (mSink) [[QXVExaAPIAdapter sharedInstance] updateAppSink:nullptr webViewID:[self webViewId]];
+  [mWebview setDelegate:nil];
+  [std::exchange(mWebview, [static_cast<id>(webview) retain]) release];
+}
+
 - (void)setParentView:(NSView*)parent {
   if (!parent || !mContainer) return;
   [parent addSubview:mContainer];

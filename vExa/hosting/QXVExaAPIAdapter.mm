@@ -40,6 +40,12 @@ void AddExtras(QXVExaOpenParam* from, OpenAppParam& to) {
   addUnlessEmpty(OpenExtra::ChatCustomPayload, ToText([from chatCustomPayload]));
 }
 
+// Not Foundation's lastPathComponent, which also cuts at a backslash: here that is part of a name.
+Text NameOfFile(const Text& path) {
+  const std::filesystem::path file = path.Str();
+  return Text((file.has_filename() ? file : file.parent_path()).filename().string());
+}
+
 // Foundation's file manager spells a path in the locale's encoding; the module will open it in UTF-8.
 uint64_t SizeOfFile(const Text& path) {
   std::error_code error;
@@ -162,9 +168,8 @@ uint64_t SizeOfFile(const Text& path) {
   if (!facade) return;
   std::vector<SelectedFileInfo> files;
   for (NSUInteger i = 0; i < [paths count]; ++i) {
-    NSString* picked = [paths objectAtIndex:i];
-    const Text path = ToText(picked);
-    const Text name = path.IsEmpty() ? Text() : ToText([picked lastPathComponent]);
+    const Text path = ToText([paths objectAtIndex:i]);
+    const Text name = NameOfFile(path);
     if (name.IsEmpty()) {
       Log(kLogInfo, "onFileSelected") << " skipped, no path, index:" << i;
       continue;
