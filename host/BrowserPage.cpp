@@ -36,10 +36,12 @@ Text OriginOf(const Text& url) {
 
 // The engine gives its message handlers to every frame, and does not tell which one has posted. So the main frame's handlers
 // put a key before each message. A frame of another origin has handlers of its own, and cannot reach these.
+// The key passes through nothing that the page could replace: the site may come back as a frame of another.
 Text ScriptThatSigns(const Text& key) {
   return "(key => {"
-         "  const handlers = Object.getPrototypeOf(webkit.messageHandlers.echo), post = handlers.postMessage;"
-         "  handlers.postMessage = function(message) { return post.call(this, `${key}${message}`); };"
+         "  const handlers = Object.getPrototypeOf(webkit.messageHandlers.echo);"
+         "  const post = Function.prototype.call.bind(handlers.postMessage);"
+         "  handlers.postMessage = function(message) { return post(this, `${key}${message}`); };"
          "})('" + key + "');";
 }
 
