@@ -1,4 +1,6 @@
 // The client takes back, and deletes, what it gave to the module, while the module is at work with it.
+#include <gmock/gmock.h>
+
 #include <atomic>
 #include <barrier>
 #include <chrono>
