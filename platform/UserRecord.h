@@ -44,11 +44,14 @@ struct VexaInternalAppsConf {
   std::map<Text, VexaInternalAppConf> apps;  // by client id
 };
 
+// One of the client's own apps.
 struct VexaLabAppInfo {
+  enum Option : int64_t { kListed = 1, kInternal = 4, kNeedsNoCheck = 8, kHasOwnUrl = 0x80, kLoadsFromPackage = 0x100 };
+
   Text name;
   Text appId;
   Text homeUrl;
-  int64_t options = 0;
+  int64_t options = 0;  // Option
   int32_t index = 0;
   bool enable = false;
   int64_t extoptions = 0;

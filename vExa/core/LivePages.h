@@ -11,7 +11,7 @@ namespace quol_apps {
 
 // Counts the stays of apps in web views; none is used twice.
 using PageSerial = uint64_t;
-inline constexpr PageSerial kAnyStay = 0;
+inline constexpr PageSerial kAnyStay = 0;  // a reference with this serial is never gone
 
 // The page of one app in one web view: what is kept for a page is kept under this.
 struct PageRef {

@@ -31,9 +31,10 @@ void RegisterTemplate(const Text& name) {
 MainboardMessage::MainboardMessage(uint32_t id, const char* name) : id_(id), name_(name) { RegisterTemplate(name_); }
 
 std::unique_ptr<Kor::KorMQ_Msg> MainboardMessage::Build(uint32_t id) {
+  constexpr uint32_t kOwnId = 0xFFFFFFFF;  // the caller leaves the id to the message
   Kor::CKorArchiveObjHelper object(name_);
   if (!object.write(kAppName, appName)) return nullptr;
-  return Kor::CKorMessageHelper::FlatternToMsg(object, id == 0xFFFFFFFF ? id_ : id);
+  return Kor::CKorMessageHelper::FlatternToMsg(object, id == kOwnId ? id_ : id);
 }
 
 uint32_t MainboardMessage::Parse(Kor::KorMQ_Msg* message) {

@@ -59,6 +59,7 @@ enum AppFeatureOption : uint64_t {
   kSkipApiCheck = 2,
   kKeepServiceWorkers = 64,
   kMayOpenWindows = 128,
+  kShownInNavigation = 256,
 };
 
 // True when the list holds the name in a usable entry.

@@ -8,8 +8,8 @@
 
 namespace quol_apps {
 
-// Replacing or emptying it is the removal of what it held: no call to that sink begins any more, unless another slot holds it
-// too, and this thread waits for the calls of others as it leaves the module. So a removal is no call out.
+// Replacing or emptying the slot removes the sink that it held: no new call to that sink begins, unless another slot holds
+// it too. The removing thread waits for other threads' calls only as it leaves the module, so it keeps the lock here.
 template <HostSink T>
 class SinkSlot {
  public:
@@ -28,7 +28,7 @@ class SinkSlot {
     return *this;
   }
 
-  // For a removal whose slot is gone already: a call to its sink may still be under way.
+  // For a removal whose slot is gone already: this thread still waits, as it leaves, for calls that are under way.
   static void AwaitRemoved() { GivenSinks::Remove(static_cast<T*>(nullptr)); }
 
   T* Get() const { return mSink; }

@@ -19,7 +19,7 @@ bool AppPage::IsLauncherApp() const {
 
 bool AppPage::IsLabApp18() const {
   VexaLabAppInfo lab;
-  return !IsNobodys() && VexaInterfaceImplV2::GetInstance().GetAppInLabByIndex(18, lab, RunningEnv()) &&
+  return !IsNobodys() && VexaInterfaceImplV2::GetInstance().GetAppInLabByIndex(kUserProfileLabApp, lab, RunningEnv()) &&
          lab.appId == AppId();
 }
 

@@ -1,4 +1,4 @@
-// Who a page is. An open is only a wish: rights, headers and domains are asked of a page, and an open has none.
+// Which app a web view's page is. Rights, headers and domains belong to a page; an open that is still under way has none.
 #pragma once
 
 #include <cstdint>

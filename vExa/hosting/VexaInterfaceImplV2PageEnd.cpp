@@ -7,7 +7,7 @@
 
 namespace quol_apps {
 
-// Whatever is kept under a PageRef needs no word here: it is asked, when its time comes, whether that page is gone.
+// What is kept under a PageRef is not removed here: whoever keeps it asks, before using it, whether that page is gone.
 void VexaInterfaceImplV2::EndPage(const Text& webviewId, const Text& appId) {
   Log(kLogInfo, "EndPage") << ", webviewId:" << webviewId << ", appId:" << appId;
   VexaInterfaceImpl::GetInstance()->RemoveRunningAppsByWebviewId(webviewId);

@@ -1,4 +1,4 @@
-// The page APIs that act on the meeting.
+// The page APIs that act on the meeting. A file is named by its ending here: "View.cpp" is MeetingJsSdkHandlerView.cpp.
 #pragma once
 
 #include <cstdint>

@@ -146,7 +146,6 @@ int MeetingJsSdkHandler::j2cGetCollaborateContext(ApiCall& call) {
 namespace {
 
 uint32_t ComposeFlags(const Text& appId, const Text& messageText) {
-  constexpr int64_t kCountsAsConfirmed = 8;  // of the app's collaborate feature option
   uint32_t flags = 0;
   if (!messageText.IsEmpty()) flags |= kCollaborationHasMessage;
   if (Cache()->HasCollaborateFeatureOption2(appId, kMeetingEnv)) flags |= kCollaborationAppOption;

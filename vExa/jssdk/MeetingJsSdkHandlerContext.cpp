@@ -26,9 +26,9 @@ constexpr const char *kStopped = "stopped", *kStarted = "started", *kPaused = "p
 
 const char* GetCloudRecordingStatusText(IConfAppDelegate& meeting) {
   switch (meeting.GetCloudRecordingStatus()) {
-    case 1: return kStarted;
-    case 2: return kPaused;
-    case 10: return kConnecting;
+    case IConfAppDelegate::kRecordingStarted: return kStarted;
+    case IConfAppDelegate::kRecordingPaused: return kPaused;
+    case IConfAppDelegate::kRecordingConnecting: return kConnecting;
     default: return kStopped;
   }
 }

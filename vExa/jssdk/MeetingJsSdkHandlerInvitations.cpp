@@ -18,8 +18,7 @@
 namespace quol_apps {
 namespace {
 
-// Whom an app may invite.
-enum Right : uint32_t { kEverybody = 1, kAnybody = 2, kHosts = 4, kAnybodyInWebinar = 16 | 32, kOwner = 64 };
+using Right = AppActionMask;  // whom an app may invite
 
 bool CanShareScreen(IConfAppDelegate* meeting) { return meeting && meeting->IsScreenShareAllowed(false); }
 
@@ -136,7 +135,7 @@ int MeetingJsSdkHandler::j2cShowMeetingInvitationDialog(ApiCall& call) {
 }
 
 int MeetingJsSdkHandler::j2cSendAppInvitationToAllParticipants(ApiCall& call) {
-  if (!(CanSendAppInvitation(call.appId) & kEverybody)) return call.Fail(JsError::MayNotInvite);
+  if (!(CanSendAppInvitation(call.appId) & Right::kOpenForEverybody)) return call.Fail(JsError::MayNotInvite);
   return AskConsent(call, ConsentItem::InviteEverybody);
 }
 
@@ -156,8 +155,9 @@ int MeetingJsSdkHandler::j2cSendAppInvitationToMeetingOwner(ApiCall& call) {
   const uint32_t rights = IsAttendee(*meeting) ? 0 : CanSendAppInvitation(call.appId);
   if (!rights) return call.Fail(JsError::MayNotInvite);
   uint32_t owner = 0;
-  const bool mayInviteOwner = (rights & kAnybody) || (rights & (kEverybody | kOwner)) == (kEverybody | kOwner);
-  if (!meeting->IsWebinar() && !mayInviteOwner && !((rights & kHosts) && meeting->GetMeetingOwnerIfHost(owner)))
+  const bool mayInviteOwner =
+      (rights & Right::kInviteAnybody) || ((rights & Right::kOpenForEverybody) && (rights & Right::kNobodyElseHere));
+  if (!meeting->IsWebinar() && !mayInviteOwner && !((rights & Right::kInviteHosts) && meeting->GetMeetingOwnerIfHost(owner)))
     return call.Fail(JsError::MayNotInvite);
   if (!owner) owner = meeting->GetMeetingOwnerUserId();
   VexaShareInfo invitation;
@@ -209,8 +209,8 @@ int32_t ReadInvitationTexts(const CallArgs& args, InvitationDialogInfo& dialog) 
 }
 
 bool MayInvite(IConfAppDelegate& meeting, uint32_t rights, uint32_t userId) {
-  if (rights & (kAnybody | kAnybodyInWebinar)) return true;
-  return (rights & kHosts) &&
+  if (rights & (Right::kInviteAnybody | Right::kInviteAnybodyInWebinar | Right::kAlsoInviteAnybodyInWebinar)) return true;
+  return (rights & Right::kInviteHosts) &&
          (meeting.IsUserHost(userId) || meeting.IsUserCoHost(userId) || meeting.HasUserCoHostPrivilege(userId));
 }
 

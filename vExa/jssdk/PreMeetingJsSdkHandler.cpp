@@ -12,8 +12,7 @@
 namespace quol_apps {
 namespace {
 
-constexpr int64_t kListedLabApp = 1;  // a bit of a lab app's options
-constexpr int kChatTabOfPage = 5;     // shows a web page
+constexpr int kChatTabOfPage = 5;  // shows a web page
 
 // The conversation in which the user picked something to add: the calling page's own one, if it was opened from such a
 // picker, else any.
@@ -48,7 +47,7 @@ int PreMeetingJsSdkHandler::j2cQxGetLabAppList(ApiCall& call) {
   answer["labAppList"] = Json::arrayValue;
   const VexaUserRecordPtr user = QuolAppDataCache::GetInstance()->GetUserRecord(call.runningEnv);
   for (const auto& [index, app] : user->labApps)
-    if (app.enable && (app.options & kListedLabApp))
+    if (app.enable && (app.options & VexaLabAppInfo::kListed))
       answer["labAppList"].append(Json::objectValue)["appId"] = ToJson(app.appId);
   return call.Ok(answer);
 }

@@ -79,7 +79,7 @@ class QuolAppJsSdkHandler : public IVexaJSHandler {
 // The core's dispatcher; null while there is no core.
 QuolAppJsSdkHandler* GetQuolAppJsSdkHandler();
 
-// Halves of calls that run in both processes (OtherProcess.cpp).
+// Halves of calls that run in both processes (QuolAppJsSdkHandlerOtherProcess.cpp).
 // Main client: joins a meeting for an app that wants to be opened in it. False when the client is in one, or refuses.
 bool RequestJoinMeetingFromPt(const Text& joinUrl, const Text& appId);
 // Meeting process: tells the main client how a step of the user interface ended.

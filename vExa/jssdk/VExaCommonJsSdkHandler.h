@@ -1,4 +1,5 @@
-// The page APIs that work in every running environment.
+// The page APIs that work in every running environment. A file is named by its ending here: "Urls.cpp" is
+// VExaCommonJsSdkHandlerUrls.cpp.
 #pragma once
 
 #include <map>

@@ -21,13 +21,24 @@ struct VexaAppTokenInfo {
 // More than 180 seconds of its life remain.
 bool IsAppTokenValid(const VexaAppTokenInfo& info);
 
+// The lab app at this index hears of changes to the user, and its links to other hosts open in the system's browser.
+inline constexpr int32_t kUserProfileLabApp = 18;
+
+// Bits of the marketplace's "collaborate_feature_option".
+enum CollaborateFeatureOption : int64_t {
+  kMayShareScreen = 1,
+  kCollaborateOption2 = 2,  // a collaboration carries it as kCollaborationAppOption
+  kNeedsNoConfirmation = 4,
+  kCountsAsConfirmed = 8,
+};
+
 // The "features" of an app's context.
 struct VexaAppFeatureInfo {
   int32_t enablePushApp = 0;
   int32_t webinar = 0;
   int32_t startCollaborateV2 = 0;
   int32_t endCollaborateV2 = 0;
-  int64_t collaborateFeatureOption = 0;
+  int64_t collaborateFeatureOption = 0;  // CollaborateFeatureOption
   int64_t featureOption = 0;  // AppFeatureOption
 };
 

@@ -55,7 +55,7 @@ uint32_t QuolAppDataCache::IsPushAppEnabled(const Text& appId, VExaRunningEnv en
 }
 
 bool QuolAppDataCache::HasCollaborateFeatureOption2(const Text& appId, VExaRunningEnv env) const {
-  return (mAppFeatures.Get(appId, env).collaborateFeatureOption & 2) != 0;
+  return (mAppFeatures.Get(appId, env).collaborateFeatureOption & kCollaborateOption2) != 0;
 }
 
 bool QuolAppDataCache::GetChatContext(const Text& appId, VExaRunningEnv env, VexaChatContext& context) const {

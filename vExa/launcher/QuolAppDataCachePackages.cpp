@@ -22,8 +22,6 @@ constexpr const char* kSection = "QuolApps";
 constexpr uint64_t kMaxPackageSize = 20 * 1024 * 1024;
 constexpr const char* kLocalOrigin = "https://apps.localhost";
 
-enum LabAppOption : int64_t { kNeedsNoCheck = 8, kLoadsFromPackage = 0x100 };
-
 // A JSON object with a member for each package on this disk.
 Json::Value ParseVersions(const Text& text) {
   Json::Value versions;
@@ -151,7 +149,7 @@ bool QuolAppDataCache::IsLocalResourceAppAllowedJsApi(const J2CAPIInfo& call, bo
 
 bool QuolAppDataCache::IsLabAppEnabled(const Text& appId, VExaRunningEnv env) const {
   VexaLabAppInfo app;
-  return FindLabApp(appId, app, env) && app.enable && (app.options & kNeedsNoCheck) != 0;
+  return FindLabApp(appId, app, env) && app.enable && (app.options & VexaLabAppInfo::kNeedsNoCheck) != 0;
 }
 
 bool QuolAppDataCache::GetLocalResourceAppSwitch(const Text& appId, VExaRunningEnv env, uint32_t& isOn) const {
@@ -160,7 +158,7 @@ bool QuolAppDataCache::GetLocalResourceAppSwitch(const Text& appId, VExaRunningE
   if (!FindLabApp(appId, app, env)) return false;
   Log(kLogInfo, "GetLocalResourceAppSwitch") << ", options:" << app.options;
   tqv::MEMORY_LOG("2CD4VGYchRT", "options:" + std::to_string(app.options));
-  isOn = app.options & kLoadsFromPackage;
+  isOn = app.options & VexaLabAppInfo::kLoadsFromPackage;
   return true;
 }
 

@@ -21,8 +21,6 @@
 namespace quol_apps {
 namespace {
 
-constexpr int64_t kLabAppHasOwnUrl = 0x80, kLabAppIsInternal = 4;  // options of a lab app
-
 QuolAppDataCache& Cache() { return *QuolAppDataCache::GetInstance(); }
 
 bool IsTrue(const Text& text) { return text.CompareNoCase("true") == 0; }
@@ -108,9 +106,11 @@ GetAppContextParam ComposeContextRequest(const OpenAppParam& param) {
   request.hostAppText = hostText ? *hostText : param.openParamJson;
   request.targetURL = param.targetURL;
   VexaLabAppInfo labApp;
-  if (request.targetURL.IsEmpty() && Cache().FindLabApp(appId, labApp, env) && (labApp.options & kLabAppHasOwnUrl) != 0)
+  if (request.targetURL.IsEmpty() && Cache().FindLabApp(appId, labApp, env) &&
+      (labApp.options & VexaLabAppInfo::kHasOwnUrl) != 0)
     request.targetURL = labApp.homeUrl;
-  if (env == kLabEnv && Cache().FindLabApp(appId, labApp, kMainClientEnv) && labApp.enable && (labApp.options & kLabAppIsInternal) != 0)
+  if (env == kLabEnv && Cache().FindLabApp(appId, labApp, kMainClientEnv) && labApp.enable &&
+      (labApp.options & VexaLabAppInfo::kInternal) != 0)
     request.isInternalApp = 1;
   if (env == kContactCenterEnv && request.passThroughText1.IsEmpty())
     request.passThroughText1 = Cache().GetContactCenterAppText(appId, env);

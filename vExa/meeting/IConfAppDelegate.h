@@ -203,7 +203,8 @@ class IConfAppDelegate {
   virtual bool IsSharingComputerAudio() = 0;  // sound alone, without a screen
   virtual bool IsScreenShareRunning() = 0;  // mine
   virtual bool RemoveVirtualBackground() = 0;
-  virtual uint32_t GetCloudRecordingStatus() = 0;  // 1 started, 2 paused, 10 connecting, any other stopped
+  enum CloudRecordingStatus : uint32_t { kRecordingStarted = 1, kRecordingPaused = 2, kRecordingConnecting = 10 };
+  virtual uint32_t GetCloudRecordingStatus() = 0;  // any other value: stopped
   virtual bool IsLocalRecording() = 0;
   virtual bool AllowParticipantToRecord(uint32_t userId, bool allow) = 0;
   virtual bool ToggleParticipantsAudio(const std::set<uint32_t>& userIds, bool mute) = 0;  // an empty set is everybody

@@ -25,6 +25,7 @@ struct AppActionMask {
     kInviteHosts = 4,
     kInviteInWebinar = 8,
     kInviteAnybodyInWebinar = 16,
+    kAlsoInviteAnybodyInWebinar = 32,  // only a delegate of the client's own sets it
     kNobodyElseHere = 64,
   };
 };

@@ -17,6 +17,7 @@
 #include "platform/JsSdkApiResult.h"
 #include "platform/meeting/HostRecords.h"
 #include "vExa/core/RunningEnv.h"
+#include "vExa/jssdk/JsError.h"
 #include "vExa/services/ServiceRecords.h"
 
 struct IKorConfUIAPI;
@@ -143,8 +144,8 @@ class IVexaService {
   virtual bool IsGuestModeTestingEnabled() { return false; }
   virtual void ClearMeetingEnvTokens() {}
   virtual int32_t OpenAppForPurpose12(const Text& appId, Text& requestId) { return 0; }
-  virtual int32_t GetParticipantAccountIdByUUID(const Text& participantUUID, Text& accountId) { return 10001; }
-  virtual int32_t GetParticipantUserIdByUUID(const Text& participantUUID, uint32_t& userId) { return 10001; }
+  virtual int32_t GetParticipantAccountIdByUUID(const Text& participantUUID, Text& accountId) { return JsError::Failed; }
+  virtual int32_t GetParticipantUserIdByUUID(const Text& participantUUID, uint32_t& userId) { return JsError::Failed; }
   virtual bool CheckAppInstallState(const Text& appId, Text& requestId) { return false; }
   virtual bool GetCollaborationData(uint32_t kind, VexaCollaborationData& data) { return false; }
   virtual bool IsLabAppAt2Enabled() { return false; }
@@ -220,7 +221,7 @@ class IVexaService {
                                               const std::vector<uint32_t>& userIds, std::vector<uint32_t>& failed) {
     return false;
   }
-  virtual int32_t RemoveVirtualForeground() { return 10001; }
+  virtual int32_t RemoveVirtualForeground() { return JsError::Failed; }
   virtual bool IsLabAppAt24(const Text& appId) { return false; }
   // 130
   virtual void GetCurrentAppIdAndFlag(Text& appId, int32_t& flag) { appId = Text(), flag = 0; }
@@ -325,7 +326,7 @@ class IVexaService {
   virtual void OnUpdateGlobalNavAppsList(const std::vector<VexaNavAppItem>& apps, const Text& lastBody) {}
   virtual void QueueAutoOpenStateCall(const J2CAPIInfo& call, const Text& requestId) {}
   virtual void ResetConnectedAppStatus(const Text& appId) {}
-  virtual int32_t Reserved219() { return 10001; }
+  virtual int32_t Reserved219() { return JsError::Failed; }
   // 220
   virtual IVexaServiceUISink* GetVexaUISink() { return nullptr; }
   virtual int32_t TriggerJsEventOnMessage(const J2CAPIInfo& call) { return 0; }

@@ -66,9 +66,8 @@ bool FindAppInstance(IVexaServiceUISink* sink, const Text& appId, VexaAppInstanc
 }
 
 bool IsLabSourceApp(const Text& appId) {
-  constexpr int64_t kLabSource = 1;  // a bit of a lab app's options
   VexaLabAppInfo app;
-  return QuolAppDataCache::GetInstance()->FindLabApp(appId, app, kLabEnv) && app.options & kLabSource;
+  return QuolAppDataCache::GetInstance()->FindLabApp(appId, app, kLabEnv) && (app.options & VexaLabAppInfo::kListed);
 }
 
 const char* FindUserActionCode(int32_t action) {

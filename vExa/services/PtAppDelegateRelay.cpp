@@ -1,4 +1,4 @@
-// What stands for the main client's delegate while it is one of the client's own.
+// When the client sets a main-client delegate of its own, the module calls it through this relay (see DelegateSlot.h).
 #include "vExa/core/DelegateRelay.h"
 #include "vExa/services/IPtAppDelegate.h"
 

@@ -29,13 +29,13 @@ bool ListensForProcess(uint32_t serviceType) { return serviceType == kMainClient
 
 VExaRunningEnv EnvOfServiceType(uint32_t serviceType) {
   switch (serviceType) {
-    case kMainClientService: return 0;
-    case kMeetingService: return 1;
-    case kPhoneService: return 2;
-    case kContactCenterService: return 30;
+    case kMainClientService: return kMainClientEnv;
+    case kMeetingService: return kMeetingEnv;
+    case kPhoneService: return kPhoneEnv;
+    case kContactCenterService: return kContactCenterEnv;
   }
   Log(kLogFailure, "GetVExaRunningEnv") << ", unknown service type! type=" << serviceType;
-  return 0;
+  return kMainClientEnv;
 }
 
 }  // namespace

@@ -13,6 +13,7 @@
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/ProcessMessages.h"
 #include "vExa/services/VexaServiceHelper.h"
+#include "vExa/webservice/MarketplaceCodes.h"
 #include "vExa/webservice/MarketplaceRequests.h"
 #include "vExa/webservice/QuolAppWebService.h"
 
@@ -21,7 +22,6 @@ namespace {
 
 constexpr int32_t kPurposeWithoutWebview = 22;  // its context alone is wanted
 constexpr int32_t kDefaultAppLocation = 1;
-constexpr int32_t kCodesThatEndAnOpen[] = {4037, 4038, 4039, 40326};  // of the marketplace
 
 VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
 QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }

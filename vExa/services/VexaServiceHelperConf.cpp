@@ -324,7 +324,7 @@ void VexaServiceHelperConf::ClearVexaConnectProp(const Text& appId) {
   if (appId.IsEmpty()) return;
   Json::Value json;
   json["appId"] = ToJson(appId);
-  UpdateConnectedAppStatus(appId, {}, {}, {}, 0);
+  UpdateConnectedAppStatus(appId, {}, {}, {}, VexaConnectStatus::kNotConnected);
   SendToPt(ProcessMessage::ClearConnectProp, json);
 }
 

@@ -19,7 +19,6 @@
 namespace quol_apps {
 namespace {
 
-enum CollaborateFeatureOption : int64_t { kMayShareScreen = 1, kNeedsNoConfirmation = 4 };
 // Whom a push, or its end, is meant for.
 enum Audience : uint32_t { kNotTold = 0, kAttendees = 1, kAll = 15 };
 
@@ -45,10 +44,9 @@ Text MainMeetingInBreakoutRoom() {
 }
 
 uint32_t GetInvitedUserCount(uint32_t target) {
-  constexpr uint32_t kEverybody = 1;
   IConfAppDelegate* meeting = Meeting();
   if (!meeting) return 0;
-  size_t count = meeting->GetParticipantList(kEverybody, {}).size();
+  size_t count = meeting->GetParticipantList(kEverybodyButMe, {}).size();
   if (target == kChatEveryone && meeting->IsWebinar() && !meeting->IsWebinarAttendee())
     count += meeting->GetMeetingOptionValue();
   return static_cast<uint32_t>(count);

@@ -14,10 +14,10 @@
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/AutoOpenStore.h"
 #include "vExa/services/IVexaServiceUISink.h"
-#include "vExa/services/MarketplacePushes.h"
 #include "vExa/services/MediaPolicies.h"
 #include "vExa/services/VexaServiceHelperConf.h"
 #include "vExa/services/VexaServiceHelperPt.h"
+#include "vExa/webservice/MarketplaceCodes.h"
 #include "vExa/webservice/QuolAppWebService.h"
 #include "vExa/webservice/VexaApiParser.h"
 
@@ -237,7 +237,8 @@ void VexaServiceHelperConf::OnNotifyAppConnectEventFromPt(const Text& text) {
   if (!Sink() || !ParseMessage(text, "OnNotifyAppConnectEventFromPt", json) || !ReadNonEmpty(json, "appId", appId)) return;
   Read(json, "connected", isConnected);
   Read(json, "targetWebviewId", targetId);
-  UpdateConnectedAppStatus(appId, {}, isConnected ? targetId : Text(), {}, isConnected);
+  UpdateConnectedAppStatus(appId, {}, isConnected ? targetId : Text(), {},
+                           isConnected ? VexaConnectStatus::kConnected : VexaConnectStatus::kNotConnected);
   VexaAppInstanceInfo instance;
   if (FindAppInstance(Sink().Get(), appId, instance))
     TriggerJsEventToApp(instance, "onConnect", ComposeMember("action", isConnected ? "success" : "fail"));

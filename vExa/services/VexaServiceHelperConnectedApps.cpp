@@ -49,7 +49,7 @@ bool VexaServiceHelper::GetConnectedAppIds(std::vector<Text>& appIds) {
 
 void VexaServiceHelper::ResetConnectedAppStatus(const Text& appId) {
   ModuleLock::Hold hold;
-  UpdateConnectedAppStatus(appId, {}, {}, {}, 0);
+  UpdateConnectedAppStatus(appId, {}, {}, {}, VexaConnectStatus::kNotConnected);
 }
 
 void VexaServiceHelper::SendConfigTransInfo(const Text& appId, const Text& webviewId) {

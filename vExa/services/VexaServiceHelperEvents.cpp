@@ -17,8 +17,6 @@
 namespace quol_apps {
 namespace {
 
-constexpr uint32_t kUserProfileLabApp = 18;
-
 VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
 
 }  // namespace

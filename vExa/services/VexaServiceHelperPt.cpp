@@ -5,6 +5,7 @@
 #include "platform/Convert.h"
 #include "platform/WebView.h"
 #include "vExa/core/Log.h"
+#include "vExa/core/RunningApps.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
@@ -225,7 +226,6 @@ void VexaServiceHelperPt::OnUpdateGlobalNavAppsList(const std::vector<VexaNavApp
 bool VexaServiceHelperPt::OnGetAppContextDone(const Text& requestId, VExaRunningEnv runningEnv, const VexaContext& context,
                                               const Text& meetingToken, int32_t code) {
   ModuleLock::Hold hold;
-  constexpr int64_t kShownInNavigation = 1 << 8;
   const auto isListed = [&] {
     return std::any_of(mGlobalNavApps.begin(), mGlobalNavApps.end(),
                        [&](const VexaNavAppItem& app) { return app.appId == context.appId; });

@@ -9,8 +9,8 @@
 #include "vExa/services/AutoOpenStore.h"
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
-#include "vExa/services/MarketplacePushes.h"
 #include "vExa/services/VexaServiceHelperPt.h"
+#include "vExa/webservice/MarketplaceCodes.h"
 #include "vExa/webservice/QuolAppWebService.h"
 
 namespace quol_apps {

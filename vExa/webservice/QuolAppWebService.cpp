@@ -12,6 +12,7 @@
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelper.h"
+#include "vExa/webservice/MarketplaceCodes.h"
 #include "vExa/webservice/MarketplaceRequests.h"
 #include "vExa/webservice/VexaApiParser.h"
 #include "vExa/webservice/VexaWebServiceDelegate.h"
@@ -49,12 +50,6 @@ void AnswerWithBareHead(const Text& appId, const std::vector<Text>& requestIds) 
   VexaHead bare;
   bare.appId = appId;
   VexaInterfaceImpl::GetInstance()->PumpMsg_NotifyOnGetVexaHead(SetOf(requestIds), bare);
-}
-
-// The codes that the client has words for; every other one is 0.
-int32_t AppStatusCode(int32_t webErrorCode) {
-  constexpr std::array kKnownCodes{4034, 4037, 4038, 4039, 4041, 4042, 4043, 4044, 4045, 4046};
-  return std::ranges::count(kKnownCodes, webErrorCode) > 0 ? webErrorCode : 0;
 }
 
 }  // namespace
@@ -95,7 +90,7 @@ QuolAppWebService::HeadAnswer QuolAppWebService::GetVexaHead(const Text& appId, 
   Log(kLogInfo, "GetVexaHead") << ", start, appId: " << appId << "runningEnv: " << env;
   auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaGetVexaInfo>(appId, env, kTokenOfLauncher);
   const bool isSent = accessor_->SendMarketplaceRequest(std::move(request), requestId);
-  Log(kLogInfo, "GetVexaHead") << ": from Web : appId: " << appId << "res: " << isSent << "reqId: " << requestId;
+  Log(kLogInfo, "GetVexaHead") << " from Web : appId: " << appId << "res: " << isSent << "reqId: " << requestId;
   if (isSent) return kHeadComesLater;
 
   AnswerWithBareHead(appId, headRequests_.Cancel(appId, requestId));
@@ -265,7 +260,7 @@ void QuolAppWebService::ReportAppStatusError(const Text& appId, VExaRunningEnv e
   if (appId.IsEmpty()) return;
   VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env);
   if (!helper) return;
-  const int32_t code = AppStatusCode(webErrorCode);
+  const int32_t code = IsAppStatusCode(webErrorCode) ? webErrorCode : 0;
   if (HostPtr<IVexaServiceUISink> sink = helper->GetVexaUISink()) {
     Text currentAppId;
     int32_t flag = 0;

@@ -32,8 +32,9 @@ bool IsSameDomain(const Text& appId, const Text& a, const Text& b) {
   return false;
 }
 
-// Whether the marketplace's last word on the host decides: counts the use.
 enum class Verdict { Allowed, Refused, Unknown };
+
+// What the marketplace's last word on the host says now; this counts as one use of it. Unknown: it has to be asked again.
 Verdict UseVerdict(JsApiControl& control) {
   const Kor::Time now = Kor::Time::MM_Now();
   if (auto& window = control.cacheControl; window.IsOpen(now)) {

@@ -1,10 +1,11 @@
-// What the marketplace's push about an app means. The main client gets it, and passes its code on to the meeting.
+// The codes with which the marketplace says how an app stands, in a push or in a failed reply.
 #pragma once
 
 #include <cstdint>
 
 namespace quol_apps {
 
+// The main client gets the push, and passes its code on to the meeting.
 enum class PushEffect {
   None,
   Removal,     // the user no longer has the app
@@ -26,5 +27,13 @@ constexpr PushEffect EffectOfCode(int32_t code) {
   }
   return PushEffect::None;
 }
+
+// The client has words for what became of an app, but not for a push that only asks for something to be done.
+constexpr bool IsAppStatusCode(int32_t code) {
+  const PushEffect effect = EffectOfCode(code);
+  return effect != PushEffect::None && effect != PushEffect::StaticResource && effect != PushEffect::Detail;
+}
+
+inline constexpr int32_t kCodesThatEndAnOpen[] = {4037, 4038, 4039, 40326};  // in an app's context
 
 }  // namespace quol_apps
