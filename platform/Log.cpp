@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <cstdio>
+#include <cstdlib>
 #include <deque>
 #include <mutex>
 
@@ -20,7 +21,7 @@ Store& TheStore() {
 }
 
 std::atomic<int> g_minLevel = 2;
-std::atomic<bool> g_echo = false;
+std::atomic<bool> g_echo = std::getenv("VEXA_LOG") != nullptr;
 
 void Keep(std::deque<std::string> Store::*list, std::string line) {
   if (g_echo) std::fprintf(stderr, "%s\n", line.c_str());
