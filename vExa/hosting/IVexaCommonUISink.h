@@ -1,3 +1,4 @@
+// Called on any thread, and taken back by the rules at the top of IVexaServiceUISink.h.
 #pragma once
 
 #include <any>

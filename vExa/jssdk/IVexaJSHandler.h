@@ -1,4 +1,5 @@
 // Who answers page calls: the module's own dispatcher, and any handler that the host registers under a module name.
+// Called on any thread, and taken back by the rules at the top of IVexaServiceUISink.h.
 #pragma once
 
 #include "platform/KorString.h"

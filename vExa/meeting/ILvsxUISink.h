@@ -1,4 +1,5 @@
 // What the meeting's window hears of the apps that stream the meeting's media.
+// Called on any thread, and taken back by the rules at the top of IVexaServiceUISink.h.
 #pragma once
 
 #include <cstdint>

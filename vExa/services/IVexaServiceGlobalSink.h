@@ -1,4 +1,5 @@
 // The client's part that opens an app before any web view shows it. The client implements it.
+// Called on any thread, and taken back by the rules at the top of IVexaServiceUISink.h.
 #pragma once
 
 #include "platform/KorString.h"
