@@ -16,6 +16,7 @@ namespace platform {
 enum class MeetingPlace { Main, GreenRoom, ClassicRoom, NewRoom, EveryRoom, WaitingRoom };
 
 // The host's objects, each of which can be taken away.
+// clang-format off
 enum class MeetingObject {
   // of the meeting manager
   Manager, CurrentInst, SecondaryInstances, GreenRoom, NewBreakoutEntry, NewBreakoutInst, NewBreakoutData, NewBreakoutRooms,
@@ -31,6 +32,7 @@ enum class MeetingObject {
   BreakoutEvents,
   Count
 };
+// clang-format on
 
 struct SentCommand {
   ConfCommand command;

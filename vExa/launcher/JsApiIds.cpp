@@ -6,6 +6,7 @@ namespace quol_apps {
 namespace {
 
 // The marketplace fixes these numbers; a number that was given up is never used again.
+// clang-format off
 constexpr JsApiId kJsApiIds[] = {
     {1, "getSupportedJsApis"}, {2, "openUrl"}, {3, "getRunningContext"}, {4, "getMeetingContext"},
     {5, "setVirtualBackground"}, {6, "shareApp"}, {7, "sendAppInvitation"}, {8, "showNotification"},
@@ -136,6 +137,7 @@ constexpr JsApiId kJsApiIds[] = {
     {574, "getContactCenterQueueInfo"}, {575, "makeContactCenterCall"}, {576, "qxGetCanControlAuthorized"},
     {577, "qxOnCanControlAuthorizedChanged"},
 };
+// clang-format on
 
 }  // namespace
 
