@@ -34,7 +34,7 @@ class CStringT<char> {
   CStringT& operator=(const CStringT&) = default;
   CStringT& operator=(CStringT&&) noexcept = default;
   CStringT& operator=(const char* text) {
-    text_ = text ? text : "";
+    text_ = std::string(text ? text : "");  // assigned as it is, a short literal trips a false warning of GCC 12
     return *this;
   }
   virtual ~CStringT() = default;

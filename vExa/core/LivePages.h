@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <map>
 #include <tuple>
+#include <unordered_map>
 
 #include "platform/KorString.h"
 
@@ -35,7 +36,7 @@ class LivePages {
 
  private:
   // By web view, then by app: one of the client's own web views may hold several.
-  std::map<Text, std::map<Text, PageSerial>> mSerials;
+  std::unordered_map<Text, std::map<Text, PageSerial>> mSerials;
   PageSerial mLast = kAnyStay;
 };
 
