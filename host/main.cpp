@@ -95,7 +95,6 @@ int main(int argc, char** argv) {
     return EXIT_FAILURE;
   }
   const bool log = std::getenv("VEXA_LOG") != nullptr;  // a user's client logs failures only
-  platform::Logs::EchoToStderr(log);
   platform::Logs::SetMinLevel(log ? 2 : 3);
   StartMainLoop(argc, argv);
   return arguments.socket < 0 ? RunMainClient(arguments) : RunMeeting(arguments);

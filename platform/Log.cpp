@@ -21,7 +21,7 @@ Store& TheStore() {
 }
 
 std::atomic<int> g_minLevel = 2;
-std::atomic<bool> g_echo = std::getenv("VEXA_LOG") != nullptr;
+const bool g_echo = std::getenv("VEXA_LOG") != nullptr;
 
 void Keep(std::deque<std::string> Store::*list, std::string line) {
   if (g_echo) std::fprintf(stderr, "%s\n", line.c_str());
@@ -52,7 +52,6 @@ void tqv::MEMORY_LOG(const char* label, const std::string& text) {
 }
 
 void platform::Logs::SetMinLevel(int level) { g_minLevel = level; }
-void platform::Logs::EchoToStderr(bool echo) { g_echo = echo; }
 std::vector<std::string> platform::Logs::Lines() { return Copy(&Store::lines); }
 std::vector<std::string> platform::Logs::MemoryLines() { return Copy(&Store::memoryLines); }
 void platform::Logs::Clear() {

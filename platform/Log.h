@@ -39,7 +39,6 @@ namespace platform {
 
 struct Logs {
   static void SetMinLevel(int level);
-  static void EchoToStderr(bool echo);
   static std::vector<std::string> Lines();        // the newest 20,000
   static std::vector<std::string> MemoryLines();  // "label: text"
   static void Clear();
