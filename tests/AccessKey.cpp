@@ -19,6 +19,7 @@ struct AccessKey : tests::HostTest {
     quol_apps::OpenAppParam param(appId, 0, 0, {}, {}, {}, "https://inner.example.com/");
     param.SetExtra(OpenExtra::IsInternalApp, "true");
     param.SetExtra(OpenExtra::IsCheckWuxState, needsKey ? "true" : "false");
+    param.SetExtra(OpenExtra::AllowedDomainList, "cdn.example.org");
     return host.OpenApp(param);
   }
   void GiveKey(const Text& key) {
@@ -51,6 +52,17 @@ TEST_F(AccessKey, ComesToEveryAppThatWaitedForIt) {
   GiveKey("key-2");
   EXPECT_EQ(KeyOf(first), "key-1") << "it opened once";
   EXPECT_FALSE(host.Logged("key-1"));
+}
+
+// The token comes with the marketplace's context, which is about another page of the app.
+TEST_F(AccessKey, AppsKeepWhatTheClientAllowedThemBeyondTheirFirstToken) {
+  host.marketplace.Add({.id = "inner-1", .homeUrl = "https://listed.example.com/"});
+  tests::Page page = OpenInternalApp("inner-1", false);
+  EXPECT_EQ(page.Call("config", tests::Parse(R"({"js_api_lists": ["openUrl"]})")).error(), "");
+  ASSERT_EQ(host.marketplace.Sent<KX_webservice::MarketplaceVexaGetAppContext>().size(), 1u);
+  EXPECT_TRUE(host.apps().IsInternalAppInst(page.id()));
+  EXPECT_TRUE(host.apps().CheckUrlByAllowedDomains("inner-1", "https://cdn.example.org/"));
+  EXPECT_FALSE(host.apps().IsInternalAppInst(host.OpenApp("inner-1").id()));
 }
 
 // The former user's app must not open with the next user's key.

@@ -154,10 +154,14 @@ void QuolAppWebService::UpdateCachedAppHead(const VexaAppListItem& item, VExaRun
   const auto [entry, isNew] = mVexas.emplace(item.appId, item);
   if (isNew) return;
   VexaAppListItem& cached = entry->second;
-  cached.allowedDomains = item.allowedDomains;
+  // An app of the client's own has its address, domains and rank from the client, and a token does not take them away.
+  constexpr int32_t kInternalByClient = 1;  // the marketplace's mark is another bit
+  if (opensPage || cached.isInternalApp != kInternalByClient) {
+    cached.allowedDomains = item.allowedDomains;
+    cached.isInternalApp = item.isInternalApp;
+    cached.homeUrl = item.homeUrl;
+  }
   cached.globalWhitelistDomains = item.globalWhitelistDomains;
-  cached.isInternalApp = item.isInternalApp;
-  cached.homeUrl = item.homeUrl;
   cached.authStatus = item.authStatus;
   if (opensPage) cached.isLocalResource = 0;
   cached.isStale = 0;
