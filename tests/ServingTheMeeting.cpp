@@ -126,6 +126,20 @@ TEST_F(ServingTheMeeting, TellsItWhenTheAppIsClosedOrGetsNoWebViewBeforeItIsConn
   }
 }
 
+TEST_F(ServingTheMeeting, ConnectsAnAppThatStillLoadsWhenASecondRequestGetsNoWebView) {
+  VexaUserRecord record = *platform::MainClient::Lock()->userRecords[0];
+  record.launcherHomeUrl = "https://launcher.example.com/";
+  platform::MainClient::SetUserRecord(0, record);
+  Page page(platform::WebView::Create());
+  for (const Text& given : {page.id(), Text()}) {
+    host.ui->On(&IVexaServiceUISink::PrepareOpenInWebview,
+                [=](const Text&, const VexaContext&, Text& webviewId, Text&) { webviewId = given; });
+    EXPECT_TRUE(Sent([&] { host.service().OnConfMessageReceived(8, R"({"appId": "app-1"})"); }).empty());
+  }
+  const Json::Value sent = Sent([&] { page.Call("config", Parse(R"({"js_api_lists": ["onMessage"]})")).arrived(); });
+  EXPECT_EQ(sent[0][1]["connected"], true);
+}
+
 TEST_F(ServingTheMeeting, KeepsItsSyncedAppsUntilTheUserSignsOff) {
   const auto synced = [&] {
     return Sent([&] { host.service().OnConfMessageReceived(static_cast<int32_t>(ProcessMessage::GetSyncedAppIdList), ""); });

@@ -27,6 +27,15 @@ VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
 QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
 IPtAppDelegate* MainClient() { return VexaInterfaceImpl::GetPtAppDelegate(); }
 
+// A page that was opened for a connection tells the meeting itself: when it is ready, or when it closes before that.
+bool IsLoadingToConnect(const Text& appId) {
+  return std::ranges::any_of(VexaInterfaceImplV2::GetInstance().GetAppCommonInsts(), [&](const auto& instance) {
+    const VexaContext& page = instance->Context();
+    return page.appId == appId && page.openPurpose == kOpenByConnect && page.HasPage() &&
+           !Core()->GetRunningApps().Find({appId, instance->RunningEnv(), instance->WebviewId()});
+  });
+}
+
 }  // namespace
 
 VexaServiceHelperPt::VexaServiceHelperPt(uint32_t serviceType) : VexaServiceHelper(serviceType) {}
@@ -246,7 +255,8 @@ bool VexaServiceHelperPt::OnGetAppContextDone(const Text& requestId, VExaRunning
   const bool hasWebview = VexaServiceHelper::OnGetAppContextDone(requestId, runningEnv, context, meetingToken, code);
   // The meeting's page waits for an app that will not come.
   if (VexaConnectStatus connection; (cannotOpen || !hasWebview) && GetConnectedAppStatus(connectingApp, connection) &&
-                                    connection.state == VexaConnectStatus::kPending) {
+                                    connection.state == VexaConnectStatus::kPending &&
+                                    !IsLoadingToConnect(connectingApp)) {
     UpdateConnectedAppStatus(connectingApp, {}, {}, {}, VexaConnectStatus::kNotConnected);
     SendConnectStateToConf(connectingApp, connection.sourceId, false);
   }
