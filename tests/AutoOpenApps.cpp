@@ -121,17 +121,21 @@ TEST_F(AutoOpenAppsInMeeting, StayWhileTheirAppIsInstalled) {
   EXPECT_EQ(Records(), 1u);
 }
 
-TEST_F(AutoOpenAppsInMeeting, AreAskedForAgainAfterASignOff) {
+TEST_F(AutoOpenAppsInMeeting, AreAskedForAgainAfterALogoutOrASignOff) {
   IVexaService& service = host.service();
-  Tell(UserData::kGetAutoOpenedInMeeting, "app-1;");
-  service.HandleMessageFromPt(static_cast<int32_t>(ProcessMessage::SyncedAppIdList), "app-1;");
-  service.SignOff();
-  platform::Meeting::Lock()->messagesToPt.clear();
-  std::vector<Text> older, synced;
-  service.GetAutoOpenedInMeeting(older, requestId);
-  service.GetSyncedAppIdList(synced);
-  EXPECT_EQ(Records() + older.size() + synced.size(), 0u);
-  EXPECT_EQ(platform::Meeting::Lock()->messagesToPt.size(), 3u);
+  constexpr uint32_t kLogout = 1;
+  for (const bool signsOff : {false, true}) {
+    Tell(UserData::kGetAutoOpenedInMeeting, "app-1;");
+    service.HandleMessageFromPt(static_cast<int32_t>(ProcessMessage::SyncedAppIdList), "app-1;");
+    if (signsOff) service.SignOff();
+    else service.TriggerJsEventOnPtStatusChange(kLogout, "ada", {});
+    platform::Meeting::Lock()->messagesToPt.clear();
+    std::vector<Text> older, synced;
+    service.GetAutoOpenedInMeeting(older, requestId);
+    service.GetSyncedAppIdList(synced);
+    EXPECT_EQ(Records() + older.size() + synced.size(), 0u);
+    EXPECT_EQ(platform::Meeting::Lock()->messagesToPt.size(), 3u);
+  }
 }
 
 // What the account's administrator no longer sets falls back to what the user chose.

@@ -75,7 +75,6 @@ void VexaServiceHelperConf::SignOff() {
   ModuleLock::Hold hold;
   VexaServiceHelper::SignOff();
   ForgetAutoOpenLists();
-  mSyncedAppIdListReceived = false;
 }
 
 // --- The apps that open by themselves
@@ -84,7 +83,7 @@ void VexaServiceHelperConf::SignOff() {
 void VexaServiceHelperConf::ForgetAutoOpenLists() {
   mAutoOpenInMeeting.clear();
   mAutoOpenInfos.clear();
-  mAutoOpenInMeetingReceived = mAutoOpenInfosReceived = false;
+  mAutoOpenInMeetingReceived = mAutoOpenInfosReceived = mSyncedAppIdListReceived = false;
 }
 
 bool VexaServiceHelperConf::SetAutoOpenedInMeeting(const Text& appId, bool opens, Text& requestId) {
