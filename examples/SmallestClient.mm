@@ -1,5 +1,7 @@
 // The smallest client, as docs/embedding.md describes it: it opens an app through the facade and through the door classes,
-// and fails unless the page's calls are answered.  smallest_client path/to/vExa.bundle
+// and fails unless the page's calls are answered, one of them with the user's consent, and an event reaches it.
+//
+//   smallest_client path/to/vExa.bundle
 #include <dlfcn.h>
 #include <json/json.h>
 
@@ -24,6 +26,7 @@
 #include "vExa/hosting/IVexaCommon.h"
 #include "vExa/hosting/QXVExa.h"
 #include "vExa/jssdk/ApiRecords.h"
+#include "vExa/jssdk/ConsentRequest.h"
 #include "vExa/services/IVexaService.h"
 
 using namespace quol_apps;
@@ -65,40 +68,53 @@ std::shared_ptr<platform::RecordingPage> PageOf(platform::WebView& view) {
   return std::static_pointer_cast<platform::RecordingPage>(view.GetPage());
 }
 
-Json::Value Call(platform::WebView& view, const std::string& api, const std::string& data) {
-  view.OnMessage(Text(R"({"jsCallId": ")" + api + R"(", "apiName": ")" + api + R"(", "data": )" + data + "}"));
-  Json::Value reply;
-  const auto isAnswered = [&] {
+// Waits for the reply or the event that `isWanted` picks, and gives its "data".
+Json::Value Await(platform::WebView& view, const std::function<bool(const Json::Value&)>& isWanted, const char* what) {
+  Json::Value data;
+  const auto hasCome = [&] {
     const std::string prefix = "window.quolSdk.native2js(";
     for (const Text& script : PageOf(view)->TakeScripts()) {
       if (!script.Str().starts_with(prefix)) continue;
       Json::Value message;
       std::istringstream(script.Str().substr(prefix.size())) >> message;
-      if (message["data"]["data"]["jsCallId"] == api) reply = message["data"]["data"];
+      if (isWanted(message["data"])) data = message["data"]["data"];
     }
-    return !reply.isNull();
+    return !data.isNull();
   };
-  RunUntil(isAnswered, "the call is answered");
-  std::printf("%s", reply.toStyledString().c_str());
+  RunUntil(hasCome, what);
+  std::printf("%s", data.toStyledString().c_str());
+  return data;
+}
+
+Json::Value Call(platform::WebView& view, const std::string& api, const std::string& data) {
+  view.OnMessage(Text(R"({"jsCallId": ")" + api + R"(", "apiName": ")" + api + R"(", "data": )" + data + "}"));
+  const auto isReply = [&](const Json::Value& message) { return message["data"]["jsCallId"] == api; };
+  const Json::Value reply = Await(view, isReply, "the call is answered");
   Require(!reply.isMember("errorCode"), "the call succeeds");
   return reply["result"];
 }
 
-void PlayThePage(const Text& webviewId) {
+void PlayThePage(IVexaService& service, const Text& webviewId) {
   platform::WebView& view = *platform::WebView::Find(webviewId);
   RunUntil([&] { return PageOf(view) && !PageOf(view)->Loads().empty(); }, "the page loads");
-  Call(view, "config", R"({"js_api_lists": ["getRunningContext", "showNotification"]})");
+  Call(view, "config",
+       R"({"js_api_lists": ["getRunningContext", "showNotification", "qxShowConsentDialog", "onThemeModeChange"]})");
   Require(Call(view, "getRunningContext", "{}") == "inMainClient", "the page runs in the main client");
   Call(view, "showNotification", R"({"type": "info", "title": "Notes", "message": "Hello"})");
+  Call(view, "qxShowConsentDialog", R"({"title": "Notes", "message": "Save?", "btnYes": "Yes", "btnNo": "No"})");
+
+  service.TriggerJsEventOnThemeModeChange();
+  const auto isEvent = [](const Json::Value& message) { return message["name"] == "onThemeModeChange"; };
+  Require(Await(view, isEvent, "the event arrives")["themeMode"] == "light", "the event tells the theme");
 }
 
-void OpenThroughTheFacade(IVexaCommon& facade) {
+void OpenThroughTheFacade(IVexaCommon& facade, IVexaService& service) {
   const std::shared_ptr<host::AppSink> sink = host::MakeAppSink();
   sink->On(&IVexaSink::OnAppOpen, [](const Text&, const OpenAppResult& result) { g_opened += result.bSuccess; });
   platform::WebView* view = platform::WebView::Create();
   const Text webviewId = view->GetWebviewId();
   Require(facade.OpenApp(webviewId, {"notes", kOpenByHost, kMainClientEnv}, sink.get()), "the facade takes the open");
-  PlayThePage(webviewId);
+  PlayThePage(service, webviewId);
   facade.UpdateAppSink(webviewId, nullptr);
   view->Close();
 }
@@ -114,7 +130,7 @@ void OpenThroughTheFacade(IVexaCommon& facade) {
 }
 @end
 
-static void OpenThroughTheDoor() {
+static void OpenThroughTheDoor(IVexaService& service) {
   const platform::AutoreleasePool pool;
   QXVExaConfiguration* configuration = [[NSClassFromString(@"QXVExaConfiguration") new] autorelease];
   [configuration setAppId:@"notes"];
@@ -123,7 +139,7 @@ static void OpenThroughTheDoor() {
   app = [[app initWithConfiguration:configuration] autorelease];
   [app configDelegate:[[AppDelegate new] autorelease]];
   [app openApp:nil];
-  PlayThePage(platform::ToText([app webViewId]));
+  PlayThePage(service, platform::ToText([app webViewId]));
   [app cleanUp];
 }
 
@@ -140,16 +156,21 @@ int main(int argc, char** argv) {
   auto* api = static_cast<IVexaModuleAPI*>(module->QueryInterface(kModuleInterface));
   Require(api && host::SendMainboardMessage(*module, host::kNotifyAfterInit) == 0, "the module starts");
 
-  std::atomic<int> notifications = 0;
+  IVexaService& service = *api->GetPtService(true);
+  std::atomic<int> notifications = 0, consents = 0;
   const std::shared_ptr<host::ServiceUISink> ui = host::MakeServiceUISink();
   ui->On(&IVexaServiceUISink::ShowNotification, [&](const VexaNotificationInfo& news) {
     if (news.message == "Hello") ++notifications;
   });
-  api->GetPtService(true)->SetVexaUISink(ui.get());
+  ui->On(&IVexaServiceUISink::ShowJsCallConsent, [&](const Text& requestId, const JsCallConsentRequest& request) {
+    ++consents;
+    platform::Post([=, &service] { service.OnJsSdkCallConsentResultFromUI(requestId, JsError::Ok, request); });
+  });
+  service.SetVexaUISink(ui.get());
 
-  OpenThroughTheFacade(*api->GetVexaCommon());
-  OpenThroughTheDoor();
-  Require(g_opened == 2 && notifications == 2, "the client hears of both opens and both notifications");
+  OpenThroughTheFacade(*api->GetVexaCommon(), service);
+  OpenThroughTheDoor(service);
+  Require(g_opened == 2 && notifications == 2 && consents == 2, "the client hears of each open, notification and consent");
 
   Require(host::SendMainboardMessage(*module, host::kNotifyBeforeTerm) == 0, "the module ends");
   KorMQ_GetService()->RemoveModule(module->GetModuleName());
