@@ -375,7 +375,7 @@ bool QuolAppLauncher::OpenInternalApp(const GetAppContextParam& param, const Tex
   head.appId = param.appId;
   head.allowedDomains = param.chatContext.allowedDomains;
   head.homeUrl = context.homeUrl;
-  head.isInternalApp = 1;
+  head.isInternalApp = VexaAppListItem::kInternalByClient;
   web->UpdateCachedAppHead(head, param.runningEnv, /*opensPage=*/true);
 
   // Parked before the key is looked at: the refresh may end meanwhile.

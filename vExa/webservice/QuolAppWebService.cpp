@@ -155,8 +155,7 @@ void QuolAppWebService::UpdateCachedAppHead(const VexaAppListItem& item, VExaRun
   if (isNew) return;
   VexaAppListItem& cached = entry->second;
   // An app of the client's own has its address, domains and rank from the client, and a token does not take them away.
-  constexpr int32_t kInternalByClient = 1;  // the marketplace's mark is another bit
-  if (opensPage || cached.isInternalApp != kInternalByClient) {
+  if (opensPage || cached.isInternalApp != VexaAppListItem::kInternalByClient) {
     cached.allowedDomains = item.allowedDomains;
     cached.isInternalApp = item.isInternalApp;
     cached.homeUrl = item.homeUrl;

@@ -37,6 +37,8 @@ struct PageRights {
 // An app may be open in its local and its remote form at once. `local` is for the former; `allowedDomains` and
 // `isInternalApp` are for the latter. QuolAppWebService::GetPageRights chooses.
 struct VexaAppListItem : VexaHead {
+  static constexpr int32_t kInternalByClient = 1;
+
   // Whether there is anything to show of the app.
   bool HasHeadInfo() const {
     return !displayName.IsEmpty() || !companyName.IsEmpty() || !icon.IsEmpty() || !darkModeIcon.IsEmpty() ||
@@ -47,7 +49,7 @@ struct VexaAppListItem : VexaHead {
   std::vector<Text> allowedDomains;
   std::set<Text> globalWhitelistDomains;
   int32_t iconRequested = 0;  // the icon waits for its turn to be downloaded
-  int32_t isInternalApp = 0;  // 0x200, as the marketplace's capacity word has it, or 0
+  int32_t isInternalApp = 0;  // kInternalByClient; or 0x200, as the marketplace's capacity word has it; or 0
   Text homeUrl;
   Text authStatus;
   int32_t isStale = 0;  // known from a list only: the app's own answer has not come yet
