@@ -107,6 +107,9 @@ TEST_F(ClientEvents, KeepAConnectedAppTogetherAfterTheMeeting) {
   EXPECT_EQ(mine.Call("postMessage", Parse(R"({"b": 2})")).error(), "");
   ASSERT_EQ(fromMeeting.Events("onMessage").size(), 1u);
   EXPECT_EQ(fromMeeting.Events("onMessage")[0]["payload"]["b"], 2);
+  EXPECT_TRUE(host.service().IsAppConnected("app-1"));
+  host.service().ClearMeetingEnvAppStates();
+  EXPECT_FALSE(host.service().IsAppConnected("app-1"));
 }
 
 }  // namespace

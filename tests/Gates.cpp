@@ -97,6 +97,16 @@ TEST_F(GatesInMeeting, HoldEventsBackUntilTheBreakoutRoomIsReady) {
   EXPECT_TRUE(Hears(host, page, "onX", kMeetingEnv));
 }
 
+TEST_F(GatesInMeeting, KeepAPageBesideACollaborationToTheBasicEvents) {
+  Meeting::Lock()->answerToken = [this](uint32_t number) { host.core().OnGetMyMeetingUserToken("token", 0, number); };
+  host.ui->On(&UI::IsAppInCollaborateMode, [](const auto&...) { return true; });
+  Page sidecar = host.OpenApp({"app-2", kOpenSidecar, kMeetingEnv});
+  for (Page* listener : {&page, &sidecar}) Configure(*listener, R"("onMessage", "onX")");
+  EXPECT_TRUE(Hears(host, sidecar, "onMessage", kMeetingEnv));
+  EXPECT_FALSE(Hears(host, sidecar, "onX", kMeetingEnv));
+  EXPECT_TRUE(Hears(host, page, "onX", kMeetingEnv));
+}
+
 using Gates = tests::HostTest;
 
 TEST_F(Gates, DropTheEventsBeyondWhatTheVerdictAllows) {

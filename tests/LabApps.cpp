@@ -41,6 +41,8 @@ TEST_F(LabApps, OpenInTheWebViewItself) {
   EXPECT_EQ(LastResult().isLocalLoad, 1);
   EXPECT_EQ(page.Call("getRunningContext").error(), "");
   EXPECT_EQ(page.Call("getAppContext").error(), "10297") << "not configured";
+  page.view().OnNavigate("https://local.example/other");
+  EXPECT_EQ(page.url(), "https://local.example/app") << "an app from local resources stays where it is";
 }
 
 // The context of an app is a secret that opens its account; the web view's next app has none of it, nor its rights.

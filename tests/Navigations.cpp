@@ -141,6 +141,11 @@ TEST_F(Navigations, OpensWindowsForAppsThatMay) {
   EXPECT_EQ(page.view().OnWindowOpen({.url = "https://a.example/", .newTab = true}).action, 3);
   ASSERT_EQ(page.Events("qxOnOpenLink").size(), 2u);
   EXPECT_EQ(page.Events("qxOnOpenLink")[1]["type"], "newTab");
+
+  EXPECT_TRUE(page.view().IsWindowOpenAllowed());
+  host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr);
+  host.Run();
+  EXPECT_FALSE(page.view().IsWindowOpenAllowed()) << "the right does not pass to the next app";
 }
 
 }  // namespace

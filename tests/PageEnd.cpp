@@ -1,8 +1,14 @@
 // What was kept for a page ends with it; a page that is gone starts nothing that lasts and asks the user nothing.
+#include <functional>
+#include <utility>
+
+#include "platform/PtApp.h"
 #include "tests/support/PageTest.h"
+#include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/ApiRecords.h"
 #include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/services/VexaPtAppDelegate.h"
 #include "vExa/services/VexaServiceHelper.h"
 
 namespace {
@@ -100,6 +106,40 @@ TEST_F(NextApp, HasAUrlSessionOfItsOwn) {
   EXPECT_EQ(ends[0]["message"], "of app-2");
 }
 
+TEST_F(NextApp, IsAnotherPageEvenWhenTheFormerAppComesBack) {
+  NoteNewWebViews(windows);
+  EXPECT_EQ(OpenSession("app-1").error(), "");
+  Show("app-2");
+  Show("app-1");
+  windows.at(0)->Close();
+  EXPECT_TRUE(page.Events("onUrlSessionClosed").empty());
+}
+
+TEST_F(NextApp, IsNotAskedToInstallTheFormer) {
+  const auto asks = [&](const Text& appId) {
+    VexaInterfaceImpl::GetInstance()->PumpMsg_InstallApp({appId, kLaunchModeInClientInstall, "https://m/i", {}, {}, {},
+                                                          page.id()});
+    host.Run();
+    return host.sink->Calls(&IVexaSink::OnRequestInstallApp).size();
+  };
+  Show("app-2");
+  EXPECT_EQ(asks("app-1"), 0u);
+  EXPECT_EQ(asks("app-2"), 1u);
+}
+
+TEST_F(NextApp, GetsNoAnswerToTheClientsCallForTheFormer) {
+  host.marketplace.Hold(MarketplaceVexaJsSdkCheck::kType);
+  Configure(page, R"("getRunningContext")");
+  Text requestId;
+  const Text message = R"({"jsCallId": "1", "apiName": "getRunningContext"})";
+  ASSERT_TRUE(host.apps().JsSdkCall({"app-1", page.url(), message, {}, page.id(), 0}, requestId));
+  Show("app-2");
+  ASSERT_EQ(host.marketplace.Waiting(MarketplaceVexaJsSdkCheck::kType).size(), 1u);
+  host.marketplace.LetGo(MarketplaceVexaJsSdkCheck::kType);
+  host.Run();
+  EXPECT_TRUE(page.recorded().Received().empty());
+}
+
 TEST_F(NextApp, HasNotComeWhenTheWebViewWasOnlyRecycled) {
   NoteNewWebViews(windows);
   EXPECT_EQ(OpenSession("app-1").error(), "");
@@ -173,6 +213,50 @@ TEST_F(NextApp, HearsNothingOfTheFormersPictures) {
   }
 }
 
+// --- A page that goes while the module asks the client whether its app needs a check
+
+struct PageGoesMeanwhile : tests::HostTest {
+  PageGoesMeanwhile() {
+    constexpr int64_t kNeedsNoCheck = 8;
+    VexaUserRecord user = *platform::MainClient::Lock()->userRecords.at(0);
+    VexaLabAppInfo& lab = user.labApps[7] = {.appId = "app-1", .enable = true};
+    lab.options = kNeedsNoCheck;
+    platform::MainClient::SetUserRecord(0, user);
+    host.module().SetPtAppDelegate(&client);
+  }
+  ~PageGoesMeanwhile() override { host.module().SetPtAppDelegate(nullptr); }
+  void GoAtTheNextQuestion() {
+    host.Run();
+    client.meanwhile = [this, id = page.id()] { host.apps().ClearAppCommonInst(id); };
+  }
+
+  struct Client : VexaPtAppDelegate {
+    VexaUserRecordPtr GetUserRecord(VExaRunningEnv env) override {
+      if (meanwhile) std::exchange(meanwhile, nullptr)();
+      return VexaPtAppDelegate::GetUserRecord(env);
+    }
+    std::function<void()> meanwhile;
+  } client;
+  Page page = host.OpenApp("app-1");
+};
+
+TEST_F(PageGoesMeanwhile, AndLeavesNoListOfEvents) {
+  GoAtTheNextQuestion();
+  page.Call("config", Parse(R"({"js_api_lists": ["onMessage"]})"));
+  host.Run();
+  ASSERT_FALSE(client.meanwhile);
+  EXPECT_FALSE(host.registry().IsApiConfiguredByRunningApp({}, "onMessage", 0));
+}
+
+TEST_F(PageGoesMeanwhile, AndIsSentNoEvent) {
+  Configure(page, R"("onMessage")");
+  host.registry().TriggerJsEventByWebviewId(page.id(), "onMessage", "{}", {});
+  GoAtTheNextQuestion();
+  host.registry().TriggerJsEventByWebviewId(page.id(), "onMessage", "{}", {});
+  EXPECT_EQ(page.Events("onMessage").size(), 1u);
+  EXPECT_FALSE(client.meanwhile);
+}
+
 // --- In a meeting, by every road on which a page goes
 
 enum class Road { Closed, Cleared, Replaced, ReportedClosed };
@@ -236,6 +320,23 @@ TEST_P(GonePage, HasOnlyThoseCallsCarriedOutThatNeedNeitherItNorTheUser) {
   EXPECT_TRUE(host.sink->Calls(&IVexaSink::OnJ2cCloseApp).empty());
   EXPECT_TRUE(host.ui->Calls(&IVexaServiceUISink::DoAppWindowAction).empty());
   EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::ShowNotification).size(), 1u);
+}
+
+TEST_P(GonePage, LeavesNoCallWaitingForAPromptThatNeverComes) {
+  host.marketplace.Hold(MarketplaceVexaJsSdkCheck::kType);
+  const Text message = R"({"jsCallId": "1", "apiName": "setVideoState", "data": {"video": false}})";
+  Text requestId;
+  ASSERT_TRUE(host.apps().JsSdkCall({"app-2", app.url(), message, {}, app.id(), kMeetingEnv}, requestId));
+  const auto waits = [&] {
+    host.Run();
+    ModuleLock::Hold lock;
+    J2CAPIInfo call;
+    return VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, call);
+  };
+  Leave(app);
+  ASSERT_TRUE(waits());
+  host.marketplace.LetGo(MarketplaceVexaJsSdkCheck::kType);
+  EXPECT_FALSE(waits());
 }
 
 // The page does not say whose it is: its web view names the app.

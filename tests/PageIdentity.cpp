@@ -101,6 +101,21 @@ TEST_F(PageIdentity, IsWhatAReloadBringsAfterAFailedOpen) {
   ExpectOnlyItsOwnHeaders(page);
 }
 
+// The reload's context comes before that of the open, while the former app's address is still shown.
+TEST_F(PageIdentity, KeepsTheNextAppsContextFromTheAddressThatIsReloaded) {
+  Page page = host.OpenApp("app-1");
+  host.marketplace.Hold(kAppContext);
+  host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr);
+  page.view().Restore();
+  host.Run();
+  const auto waiting = host.marketplace.Waiting(kAppContext);
+  ASSERT_EQ(waiting.size(), 2u);
+  waiting.front().Reply({.status = 500});
+  host.marketplace.LetGo(kAppContext);
+  EXPECT_EQ(page.url(), "https://app-2.example.com/index.html");
+  ExpectOnlyItsOwnHeaders(page);
+}
+
 // The next app's page has been handed to the web view, which has yet to load it.
 TEST_F(PageIdentity, ChangesWithTheLoadAndNotBefore) {
   const VexaContext next{
@@ -151,6 +166,20 @@ TEST_F(PageIdentity, IsNobodysBeforeTheFirstAppHasLoaded) {
   EXPECT_FALSE(page.view().OnIframe("https://evil.example/"));
   EXPECT_FALSE(host.apps().IsInternalAppInst(page.id()));
   EXPECT_EQ(host.apps().GetOpenAppPayloadJson(page.id()), "");
+}
+
+TEST_F(PageIdentity, BringsNobodysPageNeitherTheHostsHeadersNorItsScript) {
+  host.sink->On(&IVexaSink::GetExtraRequestHeader, [](const Text&, std::map<Text, Text>& extra) { extra["x-host"] = "1"; });
+  host.sink->On(&IVexaSink::GetDocumentCreatedScript, [](const Text&, Text& script) { script = "ofHost()"; });
+  Page page(platform::WebView::Create({.url = "https://foreign.example/"}));
+  host.Run();
+  host.marketplace.Hold(kAppContext);
+  ASSERT_TRUE(host.apps().OpenApp(page.id(), {"app-1", 0, 0}, host.sink.get()));
+  page.view().OnNavigate("https://foreign.example/next");
+  ASSERT_EQ(page.url(), "https://foreign.example/next");
+  const platform::PageLoad load = page.recorded().Loads().back();
+  EXPECT_TRUE(load.headers.empty());
+  EXPECT_EQ(load.documentScript.Str().find("ofHost"), std::string::npos);
 }
 
 TEST_F(PageIdentity, LeavesNoListOfEventsWhenItEndsDuringItsConfig) {

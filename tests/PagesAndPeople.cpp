@@ -299,6 +299,10 @@ TEST_F(PagesAndPeople, LeaveThemAloneWithoutTheHostsRights) {
       {"removeParticipant", R"({"participantUUID": "{participant-2}"})", "10061"},
       {"allowParticipantToRecord", R"({"participantUUID": "{participant-2}", "action": "grant"})", "10061"},
   });
+  Change([](platform::MeetingRoom& room) { room.item.isWebinar = true; });
+  Meeting::AddAttendee("Cyd");
+  EXPECT_EQ(Try("removeWebinarAttendees", R"({"participantUUIDs": []})"), "10061");
+  EXPECT_EQ(Meeting::Lock()->Here().attendees.size(), 1u);
   EXPECT_TRUE(Sent().empty());
 }
 

@@ -110,6 +110,9 @@ TEST_P(PagesAndRooms, TakeOptions) {
 TEST_P(PagesAndRooms, BelongToWhoeverMayManageThem) {
   Meeting::Lock()->canManage = false;
   EXPECT_EQ(Try("createBreakoutRooms", R"({"assign": "manually", "numberOfRooms": 1})"), "10047");
+  for (const char* api : {"addBreakoutRoom", "deleteBreakoutRoom", "renameBreakoutRoom", "openBreakoutRooms",
+                          "closeBreakoutRooms", "configureBreakoutRooms", "assignParticipantToBreakoutRoom"})
+    EXPECT_EQ(Try(api), "10047") << api;
 }
 
 // The window broadcasts, once the user has agreed.

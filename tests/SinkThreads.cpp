@@ -103,6 +103,20 @@ TEST_F(SinkThreads, AWindowThatWaitsForTheRemoverHoldsItOnce) {
   EXPECT_TRUE(host.Logged(kGaveUp));
 }
 
+TEST_F(SinkThreads, ACallThatWasGivenUpOnHoldsNoLaterRemoval) {
+  const auto timeRemoval = [&] {
+    const auto start = std::chrono::steady_clock::now();
+    std::jthread([&] { host.service().RemoveVexaUISink(); }).join();
+    return std::chrono::steady_clock::now() - start;
+  };
+  host.ui->On(&UI::GetMeetingViewStates, [&](std::set<int32_t>&) {
+    EXPECT_GE(timeRemoval(), 2s);
+    EXPECT_LT(timeRemoval(), 2s);
+  });
+  AskWindow();
+  EXPECT_TRUE(host.Logged(kGaveUp));
+}
+
 TEST_F(SinkThreads, TheRemovalOfAnApiHandlerWaitsForItsCall) {
   struct Handler : IVexaJSHandler, SlowCall {
     void OnCallJsSdkApi(const Text&, const JsApiCallInfo&) override { Run(); }

@@ -41,8 +41,8 @@ TEST_F(UrlChecks, DecideWhatNeedsNoMarketplace) {
 
 // The marketplace's word on a host holds for so many pages, and its limit for so many questions.
 TEST_F(UrlChecks, KeepTheMarketplacesWord) {
-  const int64_t soon = Kor::Time::Now().ToMicroseconds() / 1000 + 60000;
   const auto answer = [&](const char* window, int count, bool throttle) {
+    const int64_t soon = Kor::Time::Now().ToMicroseconds() / 1000 + 60000;
     Json::Value body;
     body["result"] = true;
     body["redirect_url"] = "https://there.example.com/";
@@ -62,6 +62,11 @@ TEST_F(UrlChecks, KeepTheMarketplacesWord) {
   answer("ratelimit", 1, false);
   EXPECT_EQ(Verify("https://there.example.com/5"), kUrlPending);
   EXPECT_EQ(Asked(), 2u);
+  EXPECT_EQ(Verify("https://there.example.com/6"), kUrlPending);
+  EXPECT_EQ(Verify("https://there.example.com/7"), kUrlRefused);
+  EXPECT_EQ(Asked(), 3u);
+  host.core().SignOff();
+  EXPECT_EQ(Verify("https://there.example.com/8"), kUrlPending) << "the next user's pages are checked anew";
 }
 
 }  // namespace
