@@ -177,6 +177,21 @@ TEST_F(NextApp, GetsNoListOfEventsThatIsHandedOverForTheFormer) {
   EXPECT_EQ(HeardAfterAnEvent(page), 1u);
 }
 
+TEST_F(NextApp, GetsNoEventOfTheFormerOnItsBridge) {
+  const auto postEvent = [&] {
+    VexaInterfaceImplV2::GetInstance().OnPostJsEventToApp("app-1", page.id(), {}, R"({"type": "event"})");
+  };
+  postEvent();
+  ASSERT_EQ(page.recorded().Received().size(), 1u);
+  {
+    ModuleLock::Hold lock;
+    const VexaContext next{.appId = "app-2", .homeUrl = "https://app-2.example.com/"};
+    VexaInterfaceImplV2::GetInstance().OpenAppByContext(page.id(), {"app-2", 0, 0}, next, nullptr);
+  }
+  postEvent();  // the web view has yet to load the next page
+  EXPECT_EQ(page.recorded().Received().size(), 1u);
+}
+
 TEST_F(NextApp, SeesNoWindowThatTheFormerAskedFor) {
   NoteNewWebViews(windows);
   host.marketplace.On(MarketplaceVexaUpgradeRequestMeta::kType, Parse(R"({"dialog_content": "a", "confirm_button_text": "b",
@@ -337,6 +352,19 @@ TEST_P(GonePage, LeavesNoCallWaitingForAPromptThatNeverComes) {
   ASSERT_TRUE(waits());
   host.marketplace.LetGo(MarketplaceVexaJsSdkCheck::kType);
   EXPECT_FALSE(waits());
+}
+
+TEST_P(GonePage, AsksNoParticipantForAnAddressEvenWithARememberedConsent) {
+  Configure(app, R"("getMeetingParticipantsEmail")");
+  app.Call("getMeetingParticipantsEmail");
+  Decide(0, true);
+  host.marketplace.Hold(MarketplaceVexaJsSdkCheck::kType);
+  app.Call("getMeetingParticipantsEmail");
+  Leave(app);
+  ASSERT_EQ(std::exchange(platform::Meeting::Lock()->peerMessages, {}).size(), 1u);
+  host.marketplace.LetGo(MarketplaceVexaJsSdkCheck::kType);
+  host.Run();
+  EXPECT_TRUE(platform::Meeting::Lock()->peerMessages.empty());
 }
 
 // The page does not say whose it is: its web view names the app.

@@ -24,17 +24,47 @@ bool IsTooLarge(const Text& message, const char* method, const char* name) {
   return true;
 }
 
-WebViewBridgeMessage JsSdkBridgeMessage(const Text& appId, const Text& message) {
-  Json::Value payload;
-  payload["appId"] = ToJson(appId);
-  payload["ret2JsMessage"] = ToJson(message);
-  return {"apps-on-post-jssdk-msg", std::move(payload)};
-}
+// The page that a web view shows as a reply or an event sets out. It may give way during any call to the host on that road.
+class Addressee {
+ public:
+  explicit Addressee(Text webviewId) : mWebviewId(std::move(webviewId)), mAppId(ShownAppId()) {}
+
+  bool HasLeft() const {
+    if (ShownAppId() == mAppId) return false;
+    Log(kLogInfo, "HasLeft") << ", message dropped, appId:" << mAppId << ", webviewId:" << mWebviewId;
+    return true;
+  }
+
+  // The bridge's messages queue up behind a load, so none is posted once another app's page has been handed over.
+  void PostOnBridge(HostPtr<ITolvaWebView> webview, const Text& appId, const Text& message) const {
+    if (HasLeft()) return;
+    if (const auto instance = Instance(); instance && !instance->Stays(mAppId)) {
+      Log(kLogInfo, "PostOnBridge") << ", dropped, another app is coming, webviewId:" << mWebviewId;
+      return;
+    }
+    Json::Value payload;
+    payload["appId"] = ToJson(appId);
+    payload["ret2JsMessage"] = ToJson(message);
+    webview.Call(&ITolvaWebView::PostBridgeMessage, WebViewBridgeMessage("apps-on-post-jssdk-msg", std::move(payload)));
+  }
+
+ private:
+  std::shared_ptr<AppCommonInst> Instance() const { return VexaInterfaceImplV2::GetInstance().GetAppCommonInst(mWebviewId); }
+  Text ShownAppId() const {
+    const auto instance = Instance();
+    return instance ? instance->ShownPage()->AppId() : Text();
+  }
+
+  const Text mWebviewId;
+  const Text mAppId;
+};
 
 }  // namespace
 
 bool VexaInterfaceImplV2::PostJsonMsgToWebview(const Text& webviewId, const Text& message) {
+  const Addressee page(webviewId);
   const HostPtr<ITolvaWebView> webview = GetTolvaWebViewById(webviewId);
+  if (page.HasLeft()) return true;  // nobody else is to deliver it either
   if (!webview) {
     Log(kLogInfo, "PostJsonMsgToWebview") << "webviewGuid" << webviewId << ", cannot get webview";
     return false;
@@ -53,9 +83,8 @@ void VexaInterfaceImplV2::OnJsSdkCallDone(const Text& requestId, const Text& rep
   if (IsTooLarge(reply, "OnJsSdkCallDone", "ret2JsMessage")) return;
 
   if (!bridgeWebviewId.IsEmpty()) {
-    if (!bridgeAppId.empty())
-      GetTolvaWebViewById(bridgeWebviewId)
-          .Call(&ITolvaWebView::PostBridgeMessage, JsSdkBridgeMessage(bridgeAppId.mapped(), reply));
+    const Addressee page(bridgeWebviewId);
+    if (!bridgeAppId.empty()) page.PostOnBridge(GetTolvaWebViewById(bridgeWebviewId), bridgeAppId.mapped(), reply);
   } else if (!webviewId.IsEmpty()) {
     const bool posted = PostJsonMsgToWebview(webviewId, reply);
     Log(kLogInfo, "OnJsSdkCallDone") << ", webviewId:" << webviewId << ", ret:" << posted;
@@ -71,10 +100,12 @@ void VexaInterfaceImplV2::OnPostJsEventToApp(const Text& appId, const Text& webv
   Log(kLogInfo, "OnPostJsEventToApp") << ", appId:" << appId << ", webviewId:" << webviewId
                                       << ", jsEventMsg:" << LengthForLog(eventMessage);
   if (IsTooLarge(eventMessage, "OnPostJsEventToApp", "jsEventMsg")) return;
+  const Addressee page(webviewId);
   // A page of the client's own web views hears events on its bridge as well.
   const HostPtr<ITolvaWebView> webview = GetTolvaWebViewById(webviewId);
   if (webview && webview.Call(&ITolvaWebView::GetWebViewType) != kWebViewRendering)
-    webview.Call(&ITolvaWebView::PostBridgeMessage, JsSdkBridgeMessage(appId, eventMessage));
+    page.PostOnBridge(webview, appId, eventMessage);
+  if (page.HasLeft()) return;
   if (PostJsonMsgToWebview(webviewId, eventMessage)) {
     Log(kLogInfo, "OnPostJsEventToApp") << ", handled by common";
     return;

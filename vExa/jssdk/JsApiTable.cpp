@@ -204,7 +204,7 @@ constexpr JsApi kApis[] = {
     {"putParticipantToWaitingRoom", kMeeting, Run<Meeting, &Meeting::j2cPutParticipantToWaitingRoom>},
     {"admitParticipantFromWaitingRoom", kMeeting, Run<Meeting, &Meeting::j2cAdmitParticipantFromWaitingRoom>},
     {"getWaitingRoomParticipants", kMeeting, Run<Meeting, &Meeting::j2cGetWaitingRoomParticipants>},
-    {"getMeetingParticipantsEmail", kMeeting, Run<Meeting, &Meeting::j2cGetMeetingParticipantsEmail>},
+    {"getMeetingParticipantsEmail", kMeeting, Run<Meeting, &Meeting::j2cGetMeetingParticipantsEmail>, kNeedsPage},
     {"drawScreen", kMeeting, Run<Meeting, &Meeting::j2cDrawScreen>, kNeedsPage},
     {"clearScreen", kMeeting, Run<Meeting, &Meeting::j2cClearScreen>},
     {"getMeetingLanguages", kMeeting, Run<Meeting, &Meeting::j2cReadMeeting>},
