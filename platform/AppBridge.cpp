@@ -93,6 +93,10 @@ class Bridge final : public IAppBridge, public IWebViewEventHub {
     std::lock_guard guard(mutex_);
     subscribed_.insert(webviewId);
   }
+  void Unsubscribe(const Text& webviewId) {
+    std::lock_guard guard(mutex_);
+    subscribed_.erase(webviewId);
+  }
   void Clear() {
     std::lock_guard guard(mutex_);
     handlers_.clear();
@@ -148,6 +152,7 @@ void SendEvent(const WebViewEventRecord& event) {
 }
 
 void SubscribeWebView(const Text& webviewId) { TheBridge().Subscribe(webviewId); }
+void UnsubscribeWebView(const Text& webviewId) { TheBridge().Unsubscribe(webviewId); }
 
 IWebViewEventHub* GetEventHub() { return IsAvailable(Service::EventHub) ? &TheBridge() : nullptr; }
 

@@ -86,7 +86,9 @@ void SetBridgeListener(std::function<void(const AppBridgeMessage& message)> list
 // An action for the handler of its kind; `done` gets the handler's answer, 0 without one.
 void SendAction(const AppBridgeActionRecord& action, const Text& callId, std::function<void(int32_t)> done = nullptr);
 void SendEvent(const WebViewEventRecord& event);
-void SubscribeWebView(const Text& webviewId);  // its page receives every message of the bridge from now on
+// Its page receives every message of the bridge from now on, until the web view loads another one and unsubscribes.
+void SubscribeWebView(const Text& webviewId);
+void UnsubscribeWebView(const Text& webviewId);
 
 IWebViewEventHub* GetEventHub();  // null while it is taken away
 

@@ -160,6 +160,7 @@ void WebView::Commit(PageLoad load) {
     pending_.reset();
     page = page_;
   }
+  UnsubscribeWebView(GetWebviewId());
   if (page && !closed_) page->Load(load);
 }
 

@@ -2,6 +2,7 @@
 #include <functional>
 #include <utility>
 
+#include "platform/AppBridge.h"
 #include "platform/PtApp.h"
 #include "tests/support/PageTest.h"
 #include "vExa/core/VexaInterfaceImpl.h"
@@ -55,6 +56,19 @@ struct NextApp : tests::HostTest {
   Page page = host.OpenApp("app-1");
   std::vector<platform::WebView*> windows;
 };
+
+TEST_F(NextApp, HearsNothingOfTheBridgeThatTheFormerSubscribedTo) {
+  const auto heard = [&] {
+    const size_t before = page.recorded().Received().size();
+    Kor::GetAppBridge()->SendAppBridgeMessage({});
+    host.Run();
+    return page.recorded().Received().size() - before;
+  };
+  ASSERT_EQ(page.Call("qxAppBridgeSub").error(), "");
+  EXPECT_EQ(heard(), 1u);
+  Show("app-2");
+  EXPECT_EQ(heard(), 0u);
+}
 
 TEST_F(NextApp, HasNoPartInALateAnswerToAnAuthorisation) {
   for (const char* answer : {R"({"launch_mode": "code", "code": "c", "state": "s"})", kInstallFirst}) {
