@@ -108,7 +108,7 @@ void RunApps(int count) {
 class Best : public benchmark::ConsoleReporter {
  public:
   bool ReportContext(const Context& context) override {
-    return std::exchange(begun_, true) || ConsoleReporter::ReportContext(context);
+    return std::exchange(mBegun, true) || ConsoleReporter::ReportContext(context);
   }
   void ReportRuns(const std::vector<Run>& runs) override {
     for (const Run& run : runs) {
@@ -120,7 +120,7 @@ class Best : public benchmark::ConsoleReporter {
   double last = 0;
 
  private:
-  bool begun_ = false;
+  bool mBegun = false;
 };
 
 double Cost(const std::string& name) {

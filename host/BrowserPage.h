@@ -16,9 +16,9 @@ class BrowserPage final : public platform::Page {
   BrowserPage(platform::PageHost& host, const TolvaWebViewCreateParam& param, Text sites);
   ~BrowserPage() override;
 
-  WebKitWebView* View() const { return view_; }
-  GtkWidget* Widget() const { return GTK_WIDGET(view_); }
-  bool IsLoaded() const { return loaded_; }
+  WebKitWebView* View() const { return mView; }
+  GtkWidget* Widget() const { return GTK_WIDGET(mView); }
+  bool IsLoaded() const { return mLoaded; }
   void Reload();  // as from the page's menu
 
   void Load(const platform::PageLoad& load) override;
@@ -44,16 +44,16 @@ class BrowserPage final : public platform::Page {
   bool IsExpected(const Text& url) const;
   WebKitCookieManager* Cookies() const;
 
-  platform::PageHost& host_;
-  const Text sites_;
-  const Text key_ = Kor::KorGUID().ToText();  // known to the main frame alone
-  WebKitUserContentManager* content_;
-  WebKitWebView* view_;
-  Text expected_;  // the address that this page was told to load
-  Text localFolder_;
-  bool showsFormerSite_ = false;  // the document is still the one from before a load of another site
-  bool loaded_ = false;
-  bool failed_ = false;  // the engine tells of a failed load, and then that it has finished
+  platform::PageHost& mHost;
+  const Text mSites;
+  const Text mKey = Kor::KorGUID().ToText();  // known to the main frame alone
+  WebKitUserContentManager* mContent;
+  WebKitWebView* mView;
+  Text mExpected;  // the address that this page was told to load
+  Text mLocalFolder;
+  bool mShowsFormerSite = false;  // the document is still the one from before a load of another site
+  bool mLoaded = false;
+  bool mFailed = false;  // the engine tells of a failed load, and then that it has finished
 };
 
 }  // namespace host

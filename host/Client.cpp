@@ -72,45 +72,45 @@ VexaUserRecord Client::UserRecord() {
 }
 
 Client::Client(int process, const Text& folder)
-    : env_(process == Kor::kMeetingProcess ? kMeetingEnv : kMainClientEnv),
-      folder_(folder),
-      tabs_(GTK_NOTEBOOK(gtk_notebook_new())),
-      status_(GTK_LABEL(gtk_label_new("Ready"))) {
+    : mEnv(process == Kor::kMeetingProcess ? kMeetingEnv : kMainClientEnv),
+      mFolder(folder),
+      mTabs(GTK_NOTEBOOK(gtk_notebook_new())),
+      mStatus(GTK_LABEL(gtk_label_new("Ready"))) {
   platform::SetProcessType(process);
   platform::SetMultiProcess(true);
-  g_signal_connect(tabs_, "switch-page", G_CALLBACK(OnSwitch), this);
+  g_signal_connect(mTabs, "switch-page", G_CALLBACK(OnSwitch), this);
   platform::WebViewSettings settings;
   settings.makePage = std::bind_front(&Client::MakePage, this);
   settings.hybridApps[kBuiltInAppNumber] = {.appId = kBuiltInApp, .url = "https://apps.localhost/about.html"};
   platform::SetWebViewSettings(settings);
-  marketplace_.AddFolder(folder + "/marketplace");
+  mMarketplace.AddFolder(folder + "/marketplace");
   LoadModule();
   ServeModule();
   ServeWindows();
-  service_->SetVexaUISink(ui_.get());
+  mService->SetVexaUISink(mUi.get());
   RenewAccessKey();
 }
 
 Client::~Client() {
-  appTabs_.clear();
-  Require(SendMainboardMessage(*module_, kNotifyBeforeTerm) == 0, "The module refused to end.");
-  Require(!api_->GetPtService(false) && !api_->GetConfService(false), "The module kept a service.");
-  KorMQ_GetService()->RemoveModule(module_->GetModuleName());
-  Require(term_(module_) == 0, "The module could not be unloaded.");
+  mAppTabs.clear();
+  Require(SendMainboardMessage(*mModule, kNotifyBeforeTerm) == 0, "The module refused to end.");
+  Require(!mApi->GetPtService(false) && !mApi->GetConfService(false), "The module kept a service.");
+  KorMQ_GetService()->RemoveModule(mModule->GetModuleName());
+  Require(mTerm(mModule) == 0, "The module could not be unloaded.");
   // A page that hangs would outlive the client for a while.
-  for (const auto& [webviewId, entry] : shown_.Copy())
+  for (const auto& [webviewId, entry] : mShown.Copy())
     if (const std::shared_ptr<BrowserPage> page = PageOf(webviewId)) webkit_web_view_terminate_web_process(page->View());
 }
 
 void Client::LoadModule() {
   const std::string bundle = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "vExa.bundle";
   void* loaded = dlopen(bundle.c_str(), RTLD_NOW | RTLD_LOCAL);
-  module_ = reinterpret_cast<decltype(&InitModule)>(Symbol(loaded, "InitModule"))();
-  term_ = reinterpret_cast<decltype(&TermModule)>(Symbol(loaded, "TermModule"));
-  KorMQ_GetService()->AddModule(module_);
-  api_ = static_cast<IVexaModuleAPI*>(module_->QueryInterface(kModuleInterface));
-  Require(api_ && SendMainboardMessage(*module_, kNotifyAfterInit) == 0, "The module refused to start.");
-  service_ = env_ == kMeetingEnv ? api_->GetConfService(true) : api_->GetPtService(true);
+  mModule = reinterpret_cast<decltype(&InitModule)>(Symbol(loaded, "InitModule"))();
+  mTerm = reinterpret_cast<decltype(&TermModule)>(Symbol(loaded, "TermModule"));
+  KorMQ_GetService()->AddModule(mModule);
+  mApi = static_cast<IVexaModuleAPI*>(mModule->QueryInterface(kModuleInterface));
+  Require(mApi && SendMainboardMessage(*mModule, kNotifyAfterInit) == 0, "The module refused to start.");
+  mService = mEnv == kMeetingEnv ? mApi->GetConfService(true) : mApi->GetPtService(true);
 }
 
 // The key with which the user's own pages sign in; it lasts for an hour.
@@ -119,80 +119,80 @@ void Client::RenewAccessKey() {
   server->accessKey = Kor::KorGUID().ToText();
   server->accessKeyExpiry = Kor::Time::Now() + Kor::TimeDelta::FromSeconds(3600);
   server->refreshAccessKey = [this](bool) {
-    service_->OnRefreshingWUX();
+    mService->OnRefreshingWUX();
     RenewAccessKey();
-    service_->OnRefreshWUX(0);
+    mService->OnRefreshWUX(0);
   };
 }
 
 void Client::AnswerMeetingToken(uint32_t requestNumber) {
-  api_->GetVexaCommonApi(true)->OnGetMyMeetingUserToken(Kor::KorGUID().ToText(), 0, requestNumber);
+  mApi->GetVexaCommonApi(true)->OnGetMyMeetingUserToken(Kor::KorGUID().ToText(), 0, requestNumber);
 }
 
 // --- What the module asks of the client. It may call on any thread; whatever touches a window is posted to the main one.
 
 void Client::ServeModule() {
-  ui_->On(&IVexaServiceUISink::ShowJsCallConsent, [this](const Text& requestId, const JsCallConsentRequest& request) {
+  mUi->On(&IVexaServiceUISink::ShowJsCallConsent, [this](const Text& requestId, const JsCallConsentRequest& request) {
     platform::Post([=, this] {
       Ask(Window(), Question(request).c_str(), [=, this](bool allowed) {
-        service_->OnJsSdkCallConsentResultFromUI(requestId, allowed ? JsError::Ok : JsError::DeniedByUser, request);
+        mService->OnJsSdkCallConsentResultFromUI(requestId, allowed ? JsError::Ok : JsError::DeniedByUser, request);
       });
     });
   });
-  ui_->On(&IVexaServiceUISink::RunJsCallInUI, [this](const Text& requestId, uint32_t, const JsCallConsentRequest& request) {
+  mUi->On(&IVexaServiceUISink::RunJsCallInUI, [this](const Text& requestId, uint32_t, const JsCallConsentRequest& request) {
     platform::Post([=, this] {
       const bool done = perform && perform(request);
-      service_->OnJsSdkCallReturnFromUI(requestId, done ? JsError::Ok : JsError::Failed, {},
+      mService->OnJsSdkCallReturnFromUI(requestId, done ? JsError::Ok : JsError::Failed, {},
                                         {.action = static_cast<uint32_t>(request.consentItem)});
     });
   });
-  ui_->On(&IVexaServiceUISink::ShowNotification,
+  mUi->On(&IVexaServiceUISink::ShowNotification,
           [this](const VexaNotificationInfo& news) { Say(news.title + ": " + news.message); });
 }
 
 void Client::ServeWindows() {
-  ui_->On(&IVexaServiceUISink::DoOpenAppAction, [this](const Text& requestId, const J2COpenAppParam& param) {
+  mUi->On(&IVexaServiceUISink::DoOpenAppAction, [this](const Text& requestId, const J2COpenAppParam& param) {
     platform::Post([=, this] {
       const bool done = param.action == J2COpenAppParam::Open    ? OpenApp(param.appId, param.openPurpose)
                         : param.action == J2COpenAppParam::Close ? Close(FindWebView(param.appId))
                                                                  : false;
-      service_->OnJsSdkCallReturnFromUI(requestId, done ? JsError::Ok : JsError::Failed, {}, {});
+      mService->OnJsSdkCallReturnFromUI(requestId, done ? JsError::Ok : JsError::Failed, {}, {});
     });
   });
   // The module opens an app by itself when the app's page in the meeting connects to it. That cannot be posted, and
   // need not: in this client the worker loop and all replies run on the main thread.
-  ui_->On(&IVexaServiceUISink::PrepareOpenInWebview, [this](const Text&, const VexaContext& app, Text& webviewId, Text&) {
+  mUi->On(&IVexaServiceUISink::PrepareOpenInWebview, [this](const Text&, const VexaContext& app, Text& webviewId, Text&) {
     webviewId = FindWebView(app.appId);
     if (webviewId.IsEmpty()) webviewId = NewAppTab(app.appId).WebviewId();
   });
-  ui_->On(&IVexaServiceUISink::GetAppInstanceList, [this](std::vector<VexaAppInstanceInfo>& instances) {
-    for (const auto& [webviewId, entry] : shown_.Copy())
+  mUi->On(&IVexaServiceUISink::GetAppInstanceList, [this](std::vector<VexaAppInstanceInfo>& instances) {
+    for (const auto& [webviewId, entry] : mShown.Copy())
       if (platform::WebView* view = platform::WebView::Find(webviewId); view && entry.name != kBrowser)
-        instances.push_back({entry.name, view->GetUrl(), env_, webviewId});
+        instances.push_back({entry.name, view->GetUrl(), mEnv, webviewId});
   });
-  ui_->On(&IVexaServiceUISink::GetAppLaunchMode, [](const Text&, int32_t& mode) { mode = kLaunchModeUnknown; });
-  ui_->On(&IVexaServiceUISink::CloseWebview, [this](const Text& webviewId, const J2CAPIInfo&, uint32_t) {
+  mUi->On(&IVexaServiceUISink::GetAppLaunchMode, [](const Text&, int32_t& mode) { mode = kLaunchModeUnknown; });
+  mUi->On(&IVexaServiceUISink::CloseWebview, [this](const Text& webviewId, const J2CAPIInfo&, uint32_t) {
     platform::Post([=, this] { Close(webviewId); });
   });
-  ui_->On(&IVexaServiceUISink::DoAppWindowAction,
+  mUi->On(&IVexaServiceUISink::DoAppWindowAction,
           [this](const Text&, const Text& webviewId, const J2CAPIInfo&, const AppWindowActionInfo& info) {
             const bool closes = info.action == AppWindowActionInfo::Close;
             if (closes) platform::Post([=, this] { Close(webviewId); });
             return JsSdkApiResult(closes ? JsError::Ok : JsError::Failed, {}, {});
           });
-  launcherSink_->On(&IVexaSink::GetDocumentCreatedScript, [this](const Text&, Text& script) { script = ScriptWithApps(); });
+  mLauncherSink->On(&IVexaSink::GetDocumentCreatedScript, [this](const Text&, Text& script) { script = ScriptWithApps(); });
 }
 
 // --- The window and its pages
 
-void Client::Show(const char* title, GtkBox* left) { ShowWindow(title, left, tabs_, status_); }
+void Client::Show(const char* title, GtkBox* left) { ShowWindow(title, left, mTabs, mStatus); }
 
 void Client::Say(const Text& text) {
-  platform::Post([this, text] { gtk_label_set_text(status_, text.c_str()); });
+  platform::Post([this, text] { gtk_label_set_text(mStatus, text.c_str()); });
 }
 
 std::vector<MarketplaceApp> Client::Apps() const {
-  std::vector<MarketplaceApp> apps = marketplace_.Apps();
+  std::vector<MarketplaceApp> apps = mMarketplace.Apps();
   std::erase_if(apps, [](const MarketplaceApp& app) { return app.id == kLauncher; });
   return apps;
 }
@@ -213,42 +213,42 @@ Text Client::TitleOf(const Text& name) const {
 // Through the facade: an app view has no way to give its page a script.
 void Client::OpenLauncher(GtkBox* place) {
   const Text webviewId = platform::WebView::Create()->GetWebviewId();
-  (*shown_.Lock())[webviewId] = {kLauncher, place};
-  api_->GetVexaCommon()->OpenAppLauncher(webviewId, {.runningEnv = env_, .purpose = kLauncherHome}, launcherSink_.get());
+  (*mShown.Lock())[webviewId] = {kLauncher, place};
+  mApi->GetVexaCommon()->OpenAppLauncher(webviewId, {.runningEnv = mEnv, .purpose = kLauncherHome}, mLauncherSink.get());
 }
 
 bool Client::OpenApp(const Text& appId, int32_t purpose) {
   if (const Text open = FindWebView(appId); !open.IsEmpty()) {
     const std::shared_ptr<BrowserPage> page = PageOf(open);
-    if (page) gtk_notebook_set_current_page(tabs_, gtk_notebook_page_num(tabs_, page->Widget()));
+    if (page) gtk_notebook_set_current_page(mTabs, gtk_notebook_page_num(mTabs, page->Widget()));
     return true;
   }
   AppTab& tab = NewAppTab(appId);
   const Text webviewId = tab.WebviewId();
   tab.Open(purpose);
-  const bool opens = api_->GetVexaCommon()->HasAppCommonInst(webviewId);  // of a refusal the view says nothing
+  const bool opens = mApi->GetVexaCommon()->HasAppCommonInst(webviewId);  // of a refusal the view says nothing
   if (!opens) Close(webviewId);
   return opens;
 }
 
 AppTab& Client::NewAppTab(const Text& appId) {
-  auto tab = std::make_unique<AppTab>(appId, env_, static_cast<Listener&>(*this));
+  auto tab = std::make_unique<AppTab>(appId, mEnv, static_cast<Listener&>(*this));
   const Text webviewId = tab->WebviewId();
-  (*shown_.Lock())[webviewId] = {appId};
-  return *(appTabs_[webviewId] = std::move(tab));
+  (*mShown.Lock())[webviewId] = {appId};
+  return *(mAppTabs[webviewId] = std::move(tab));
 }
 
 void Client::OnAppOpen(const Text& title, bool success) { Say(title + (success ? " is open" : " could not be opened")); }
 
 bool Client::Close(const Text& webviewId) {
-  if (appTabs_.erase(webviewId) > 0) return true;
+  if (mAppTabs.erase(webviewId) > 0) return true;
   platform::WebView* view = platform::WebView::Find(webviewId);
   if (view) view->Close();
   return view != nullptr;
 }
 
 Text Client::FindWebView(const Text& name) {
-  for (const auto& [webviewId, entry] : shown_.Copy())
+  for (const auto& [webviewId, entry] : mShown.Copy())
     if (entry.name == name && platform::WebView::Find(webviewId)) return webviewId;
   return {};
 }
@@ -256,11 +256,11 @@ Text Client::FindWebView(const Text& name) {
 std::shared_ptr<BrowserPage> Client::FindPage(const Text& name) { return PageOf(FindWebView(name)); }
 
 std::unique_ptr<platform::Page> Client::MakePage(platform::PageHost& host, const TolvaWebViewCreateParam& param) {
-  auto page = std::make_unique<BrowserPage>(host, param, folder_ + "/sites");
+  auto page = std::make_unique<BrowserPage>(host, param, mFolder + "/sites");
   const Text webviewId = static_cast<platform::WebView&>(host).GetWebviewId();
   Shown entry;
   {
-    const auto shown = shown_.Lock();
+    const auto shown = mShown.Lock();
     Shown& kept = shown->try_emplace(webviewId, Shown{kBrowser}).first->second;
     kept.widget = page->Widget();
     entry = kept;
@@ -284,13 +284,13 @@ void Client::AddTab(GtkWidget* page, const Text& name, const Text& webviewId) {
   gtk_container_add(GTK_CONTAINER(tab), title);
   gtk_container_add(GTK_CONTAINER(tab), close);
   gtk_widget_show_all(tab);
-  gtk_notebook_set_current_page(tabs_, gtk_notebook_append_page(tabs_, page, tab));
+  gtk_notebook_set_current_page(mTabs, gtk_notebook_append_page(mTabs, page, tab));
 }
 
 // Whoever closed it: the user, the page or the module.
 void Client::OnTabGone(const Text& webviewId) {
-  appTabs_.erase(webviewId);
-  const auto entry = shown_.Lock()->extract(webviewId);
+  mAppTabs.erase(webviewId);
+  const auto entry = mShown.Lock()->extract(webviewId);
   if (entry) Say(TitleOf(entry.mapped().name) + " was closed");
 }
 
@@ -298,14 +298,14 @@ void Client::OnTabGone(const Text& webviewId) {
 void Client::OnSwitch(GtkNotebook*, GtkWidget* widget, guint, Client* client) {
   std::vector<std::pair<platform::WebView*, bool>> changes;
   {
-    const auto shown = client->shown_.Lock();
+    const auto shown = client->mShown.Lock();
     for (auto& [webviewId, entry] : *shown) {
       const bool visible = entry.widget == widget;
       if (entry.place || std::exchange(entry.visible, visible) == visible) continue;
       changes.emplace_back(platform::WebView::Find(webviewId), visible);
     }
   }
-  IVexaCommonInterface& core = *client->api_->GetVexaCommonApi(true);
+  IVexaCommonInterface& core = *client->mApi->GetVexaCommonApi(true);
   for (const auto& [view, visible] : changes) {
     if (!view) continue;
     view->SetVisible(visible);

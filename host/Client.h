@@ -35,7 +35,7 @@ class Client final : private AppTab::Listener {
   Client(const Client&) = delete;
 
   void Show(const char* title, GtkBox* left);  // the window, with the apps' tabs beside `left`
-  GtkWidget* Window() const { return gtk_widget_get_toplevel(GTK_WIDGET(tabs_)); }
+  GtkWidget* Window() const { return gtk_widget_get_toplevel(GTK_WIDGET(mTabs)); }
 
   std::vector<MarketplaceApp> Apps() const;  // that a user can open
   void OpenLauncher(GtkBox* place);
@@ -46,8 +46,8 @@ class Client final : private AppTab::Listener {
   // Carries out what the user has allowed an app; false when this process of the client cannot.
   std::function<bool(const quol_apps::JsCallConsentRequest&)> perform;
 
-  Text Status() const { return gtk_label_get_text(status_); }
-  quol_apps::IVexaService& Service() { return *service_; }
+  Text Status() const { return gtk_label_get_text(mStatus); }
+  quol_apps::IVexaService& Service() { return *mService; }
   // The page of an app, if it is open; "browser" is the one that the module opened for an app's address.
   std::shared_ptr<BrowserPage> FindPage(const Text& name);
 
@@ -75,20 +75,20 @@ class Client final : private AppTab::Listener {
   static void OnSwitch(GtkNotebook*, GtkWidget* widget, guint, Client* client);
   void Say(const Text& text);  // from any thread
 
-  const quol_apps::VExaRunningEnv env_;
-  const Text folder_;
-  Marketplace marketplace_;
-  const std::shared_ptr<ServiceUISink> ui_ = MakeServiceUISink();
-  const std::shared_ptr<AppSink> launcherSink_ = MakeAppSink();
-  platform::Locked<std::map<Text, Shown>> shown_;  // by web view
-  std::map<Text, std::unique_ptr<AppTab>> appTabs_;  // by web view
-  GtkNotebook* tabs_;
-  GtkLabel* status_;
+  const quol_apps::VExaRunningEnv mEnv;
+  const Text mFolder;
+  Marketplace mMarketplace;
+  const std::shared_ptr<ServiceUISink> mUi = MakeServiceUISink();
+  const std::shared_ptr<AppSink> mLauncherSink = MakeAppSink();
+  platform::Locked<std::map<Text, Shown>> mShown;  // by web view
+  std::map<Text, std::unique_ptr<AppTab>> mAppTabs;  // by web view
+  GtkNotebook* mTabs;
+  GtkLabel* mStatus;
 
-  Kor::IKorMessageQueueClient* module_ = nullptr;
-  int (*term_)(Kor::IKorMessageQueueClient*) = nullptr;
-  quol_apps::IVexaModuleAPI* api_ = nullptr;
-  quol_apps::IVexaService* service_ = nullptr;
+  Kor::IKorMessageQueueClient* mModule = nullptr;
+  int (*mTerm)(Kor::IKorMessageQueueClient*) = nullptr;
+  quol_apps::IVexaModuleAPI* mApi = nullptr;
+  quol_apps::IVexaService* mService = nullptr;
 };
 
 }  // namespace host

@@ -80,8 +80,8 @@ Marketplace::Marketplace() {
 Marketplace::~Marketplace() { platform::WebServer::Lock()->answer = nullptr; }
 
 void Marketplace::Add(const MarketplaceApp& app) {
-  std::lock_guard guard(mutex_);
-  apps_[app.id] = app;
+  std::lock_guard guard(mMutex);
+  mApps[app.id] = app;
 }
 
 void Marketplace::AddFolder(const Text& folder) {
@@ -99,14 +99,14 @@ void Marketplace::AddFolder(const Text& folder) {
 
 std::vector<MarketplaceApp> Marketplace::Apps() const {
   std::vector<MarketplaceApp> apps;
-  std::lock_guard guard(mutex_);
-  for (const auto& [id, app] : apps_) apps.push_back(app);
+  std::lock_guard guard(mMutex);
+  for (const auto& [id, app] : mApps) apps.push_back(app);
   return apps;
 }
 
 void Marketplace::On(uint32_t type, Answer answer) {
-  std::lock_guard guard(mutex_);
-  answers_[type] = std::move(answer);
+  std::lock_guard guard(mMutex);
+  mAnswers[type] = std::move(answer);
 }
 
 void Marketplace::On(uint32_t type, const Json::Value& body) {
@@ -118,19 +118,19 @@ void Marketplace::On(uint32_t type, int32_t status) {
 }
 
 void Marketplace::Hold(uint32_t type) {
-  std::lock_guard guard(mutex_);
-  held_.insert(type);
+  std::lock_guard guard(mMutex);
+  mHeld.insert(type);
 }
 
 void Marketplace::LetGo(uint32_t type) {
   std::vector<platform::WebRequest> waiting;
   {
-    std::lock_guard guard(mutex_);
-    held_.erase(type);
-    const auto others = std::stable_partition(waiting_.begin(), waiting_.end(),
+    std::lock_guard guard(mMutex);
+    mHeld.erase(type);
+    const auto others = std::stable_partition(mWaiting.begin(), mWaiting.end(),
                                               [&](const platform::WebRequest& request) { return request.Type() != type; });
-    waiting.assign(others, waiting_.end());
-    waiting_.erase(others, waiting_.end());
+    waiting.assign(others, mWaiting.end());
+    mWaiting.erase(others, mWaiting.end());
   }
   for (const platform::WebRequest& request : waiting)
     if (!request.IsAnswered()) request.Reply(AnswerTo(request.As<quol_apps::MarketplaceRequest>()));
@@ -138,34 +138,34 @@ void Marketplace::LetGo(uint32_t type) {
 
 std::vector<platform::WebRequest> Marketplace::Waiting(uint32_t type) const {
   std::vector<platform::WebRequest> waiting;
-  std::lock_guard guard(mutex_);
-  for (const platform::WebRequest& request : waiting_)
+  std::lock_guard guard(mMutex);
+  for (const platform::WebRequest& request : mWaiting)
     if (request.Type() == type && !request.IsAnswered()) waiting.push_back(request);
   return waiting;
 }
 
 std::vector<Marketplace::Copy> Marketplace::SentOf(uint32_t type) const {
   std::vector<Copy> sent;
-  std::lock_guard guard(mutex_);
-  for (const Copy& request : sent_)
-    if (request->requestType_ == type) sent.push_back(request);
+  std::lock_guard guard(mMutex);
+  for (const Copy& request : mSent)
+    if (request->mRequestType == type) sent.push_back(request);
   return sent;
 }
 
 std::vector<uint32_t> Marketplace::SentTypes() const {
   std::vector<uint32_t> types;
-  std::lock_guard guard(mutex_);
-  for (const Copy& request : sent_) types.push_back(request->requestType_);
+  std::lock_guard guard(mMutex);
+  for (const Copy& request : mSent) types.push_back(request->mRequestType);
   return types;
 }
 
 void Marketplace::Receive(const platform::WebRequest& request) {
   const auto& sent = request.As<quol_apps::MarketplaceRequest>();
   {
-    std::lock_guard guard(mutex_);
-    if (sent_.size() == kKeptRequests) sent_.erase(sent_.begin());
-    sent_.push_back(sent.Clone());
-    if (held_.count(request.Type()) > 0) return waiting_.push_back(request);
+    std::lock_guard guard(mMutex);
+    if (mSent.size() == kKeptRequests) mSent.erase(mSent.begin());
+    mSent.push_back(sent.Clone());
+    if (mHeld.count(request.Type()) > 0) return mWaiting.push_back(request);
   }
   request.Reply(AnswerTo(sent));
 }
@@ -174,13 +174,13 @@ platform::WebReply Marketplace::AnswerTo(const quol_apps::MarketplaceRequest& re
   MarketplaceApp app;
   Answer answer;
   {
-    std::lock_guard guard(mutex_);
-    if (const auto found = answers_.find(request.requestType_); found != answers_.end()) answer = found->second;
-    if (const auto found = apps_.find(request.appId_); found != apps_.end()) app = found->second;
+    std::lock_guard guard(mMutex);
+    if (const auto found = mAnswers.find(request.mRequestType); found != mAnswers.end()) answer = found->second;
+    if (const auto found = mApps.find(request.mAppId); found != mApps.end()) app = found->second;
   }
   if (answer) return answer(request);
 
-  switch (request.requestType_) {
+  switch (request.mRequestType) {
     case MarketplaceVexaLauncherToken::kType: {
       Json::Value body;
       body["launcher_app_token"] = MakeAppToken().Str();
@@ -198,14 +198,14 @@ platform::WebReply Marketplace::AnswerTo(const quol_apps::MarketplaceRequest& re
   }
   if (app.id.IsEmpty()) return {.status = 404};
 
-  switch (request.requestType_) {
+  switch (request.mRequestType) {
     case MarketplaceVexaGetAppContext::kType: return Body(AppContext(app));
     case MarketplaceVexaGetVexaInfo::kType: return Body(Head(app));
     case MarketplaceVexaJsSdkConfig::kType: return Body(Configuration(app));
     case MarketplaceVexaJsSdkOpenExternal::kType:
-      return Body(Allowed(static_cast<const MarketplaceVexaJsSdkOpenExternal&>(request).url_));
+      return Body(Allowed(static_cast<const MarketplaceVexaJsSdkOpenExternal&>(request).mUrl));
     case MarketplaceVexaCheckDomain::kType: {
-      const Text& url = static_cast<const MarketplaceVexaCheckDomain&>(request).url_;
+      const Text& url = static_cast<const MarketplaceVexaCheckDomain&>(request).mUrl;
       UrlParser parser;
       const bool known = parser.SetUrl(url) && std::ranges::any_of(app.domains, [&](const Text& domain) {
         return domain.CompareNoCase(parser.Parts().host) == 0 || domain.CompareNoCase(parser.GetHostAndPort()) == 0;

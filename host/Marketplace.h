@@ -67,12 +67,12 @@ class Marketplace {
   platform::WebReply AnswerTo(const quol_apps::MarketplaceRequest& request) const;
   std::vector<Copy> SentOf(uint32_t type) const;
 
-  mutable std::mutex mutex_;
-  std::map<Text, MarketplaceApp> apps_;
-  std::map<uint32_t, Answer> answers_;
-  std::set<uint32_t> held_;
-  std::vector<platform::WebRequest> waiting_;
-  std::vector<Copy> sent_;
+  mutable std::mutex mMutex;
+  std::map<Text, MarketplaceApp> mApps;
+  std::map<uint32_t, Answer> mAnswers;
+  std::set<uint32_t> mHeld;
+  std::vector<platform::WebRequest> mWaiting;
+  std::vector<Copy> mSent;
 };
 
 // A token as the marketplace signs them; nobody here checks the signature.

@@ -13,7 +13,7 @@ class MeetingPanel {
   explicit MeetingPanel(Client& client);
   MeetingPanel(const MeetingPanel&) = delete;
 
-  GtkBox* Box() const { return box_; }
+  GtkBox* Box() const { return mBox; }
 
  private:
   bool Perform(quol_apps::ConsentItem item);
@@ -23,11 +23,11 @@ class MeetingPanel {
   void ChangeView();
   void ShowPeople();
 
-  quol_apps::IVexaService& service_;
-  GtkBox* const box_ = GTK_BOX(gtk_box_new(GTK_ORIENTATION_VERTICAL, 6));
-  GtkWidget* const people_ = gtk_label_new("");
-  std::vector<int> guests_;
-  bool showsGallery_ = false;
+  quol_apps::IVexaService& mService;
+  GtkBox* const mBox = GTK_BOX(gtk_box_new(GTK_ORIENTATION_VERTICAL, 6));
+  GtkWidget* const mPeople = gtk_label_new("");
+  std::vector<int> mGuests;
+  bool mShowsGallery = false;
 };
 
 }  // namespace host

@@ -21,12 +21,12 @@ constexpr int kSecondsToEnd = 30;  // a build machine may have much else to do
 
 void MeetingProcess::Start() {
   int ends[2];
-  if (pid_ != 0 || socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) return;
+  if (mPid != 0 || socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) return;
   const auto channel = platform::ProcessChannel::OverSocket(ends[0]);
 
   const std::string program = std::filesystem::read_symlink("/proc/self/exe"), socket = std::to_string(kChildsSocket);
   std::vector<const char*> argv = {program.c_str()};
-  for (const std::string& argument : arguments_) argv.push_back(argument.c_str());
+  for (const std::string& argument : mArguments) argv.push_back(argument.c_str());
   argv.insert(argv.end(), {"--meeting", socket.c_str(), nullptr});
   const auto endWithParent = [](gpointer) {
     HoldBackEndSignal(true);
@@ -34,41 +34,41 @@ void MeetingProcess::Start() {
   };
   const bool started =
       g_spawn_async_with_pipes_and_fds(nullptr, argv.data(), nullptr, G_SPAWN_DO_NOT_REAP_CHILD, endWithParent, nullptr, -1,
-                                       -1, -1, &ends[1], &kChildsSocket, 1, &pid_, nullptr, nullptr, nullptr, nullptr);
+                                       -1, -1, &ends[1], &kChildsSocket, 1, &mPid, nullptr, nullptr, nullptr, nullptr);
   close(ends[1]);
-  ending_.reset();
-  hasFailed_ |= !started;
+  mEnding.reset();
+  mHasFailed |= !started;
   if (!started) return;
 
-  g_child_watch_add(pid_, [](GPid, int status, gpointer self) { static_cast<MeetingProcess*>(self)->OnEnded(status); }, this);
-  channel->SetReceiver([&service = service_](int32_t type, const Text& text) { service.OnConfMessageReceived(type, text); });
+  g_child_watch_add(mPid, [](GPid, int status, gpointer self) { static_cast<MeetingProcess*>(self)->OnEnded(status); }, this);
+  channel->SetReceiver([&service = mService](int32_t type, const Text& text) { service.OnConfMessageReceived(type, text); });
   platform::MainClient::Lock()->toConf = channel;
   platform::MainClient::Lock()->meetingState = PtMeetingState::kInMeeting;
-  service_.OnMeetingStatusChanged(PtMeetingState::kInMeeting);
+  mService.OnMeetingStatusChanged(PtMeetingState::kInMeeting);
 }
 
 bool MeetingProcess::End() {
-  if (pid_ == 0) return !hasFailed_;
-  kill(pid_, SIGTERM);
+  if (mPid == 0) return !mHasFailed;
+  kill(mPid, SIGTERM);
   const auto killIt = [](gpointer self) -> gboolean {
-    if (const GPid pid = static_cast<MeetingProcess*>(self)->pid_) kill(pid, SIGKILL);
+    if (const GPid pid = static_cast<MeetingProcess*>(self)->mPid) kill(pid, SIGKILL);
     return G_SOURCE_CONTINUE;
   };
   const guint deadline = g_timeout_add_seconds(kSecondsToEnd, killIt, this);
-  while (pid_ != 0) g_main_context_iteration(nullptr, TRUE);
+  while (mPid != 0) g_main_context_iteration(nullptr, TRUE);
   g_source_remove(deadline);
-  return ending_ == Ending::Well && !hasFailed_;
+  return mEnding == Ending::Well && !mHasFailed;
 }
 
 void MeetingProcess::OnEnded(int status) {
-  pid_ = 0;
+  mPid = 0;
   const bool killed = WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL;
-  ending_ = status == 0 ? Ending::Well : killed ? Ending::Killed : Ending::Badly;
-  hasFailed_ |= ending_ == Ending::Badly;
+  mEnding = status == 0 ? Ending::Well : killed ? Ending::Killed : Ending::Badly;
+  mHasFailed |= mEnding == Ending::Badly;
   platform::MainClient::Lock()->toConf = nullptr;
   platform::MainClient::Lock()->meetingState = PtMeetingState::kNoMeeting;
-  service_.OnMeetingStatusChanged(PtMeetingState::kNoMeeting);
-  service_.ClearMeetingEnvAppStates();  // this client takes over no page from the meeting
+  mService.OnMeetingStatusChanged(PtMeetingState::kNoMeeting);
+  mService.ClearMeetingEnvAppStates();  // this client takes over no page from the meeting
 }
 
 }  // namespace host

@@ -17,21 +17,21 @@ class MeetingProcess {
 
   // The process is this program again, with `arguments` and "--meeting <socket>".
   MeetingProcess(quol_apps::IVexaService& service, std::vector<std::string> arguments)
-      : service_(service), arguments_(std::move(arguments)) {}
+      : mService(service), mArguments(std::move(arguments)) {}
   MeetingProcess(const MeetingProcess&) = delete;
 
   void Start();  // unless it runs
   bool End();    // asks it to end, and serves it until it has; false when it ended badly, now or before
-  std::optional<Ending> HowItEnded() const { return ending_; }  // nothing before the first meeting and during one
+  std::optional<Ending> HowItEnded() const { return mEnding; }  // nothing before the first meeting and during one
 
  private:
   void OnEnded(int status);
 
-  quol_apps::IVexaService& service_;
-  const std::vector<std::string> arguments_;
-  GPid pid_ = 0;
-  std::optional<Ending> ending_;
-  bool hasFailed_ = false;  // this meeting or an earlier one
+  quol_apps::IVexaService& mService;
+  const std::vector<std::string> mArguments;
+  GPid mPid = 0;
+  std::optional<Ending> mEnding;
+  bool mHasFailed = false;  // this meeting or an earlier one
 };
 
 }  // namespace host

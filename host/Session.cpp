@@ -49,32 +49,32 @@ GtkButton* FindButton(GList* widgets, const std::string& label) {
 
 }  // namespace
 
-Session::Session(Client& client, const std::string& file, Facts facts) : client_(client), facts_(std::move(facts)) {
+Session::Session(Client& client, const std::string& file, Facts facts) : mClient(client), mFacts(std::move(facts)) {
   std::ifstream in(file);
   for (std::string line; std::getline(in, line);) {
     if (line.starts_with('@')) {
       const size_t blank = line.find(' ');
-      steps_.push_back({line.substr(1, blank - 1), blank == std::string::npos ? "" : line.substr(blank + 1), ""});
-    } else if (!steps_.empty()) {
-      steps_.back().script += line + "\n";
+      mSteps.push_back({line.substr(1, blank - 1), blank == std::string::npos ? "" : line.substr(blank + 1), ""});
+    } else if (!mSteps.empty()) {
+      mSteps.back().script += line + "\n";
     }
   }
-  if (steps_.empty()) Fail("no steps in " + file);
+  if (mSteps.empty()) Fail("no steps in " + file);
   g_timeout_add(kTickMs, [](gpointer session) -> gboolean { return static_cast<Session*>(session)->Tick(); }, this);
 }
 
 bool Session::Tick() {
-  if (failed_ || next_ == steps_.size()) {
-    const bool endsOtherwise = !failed_ && (steps_.back().action == "stay" || steps_.back().action == "close");
+  if (mFailed || mNext == mSteps.size()) {
+    const bool endsOtherwise = !mFailed && (mSteps.back().action == "stay" || mSteps.back().action == "close");
     if (!endsOtherwise) QuitMainLoop();
     return false;
   }
-  const Step& step = steps_[next_];
-  const Progress progress = scriptRuns_ ? Progress::Begun : Take(step);
-  scriptRuns_ = progress == Progress::Begun;
+  const Step& step = mSteps[mNext];
+  const Progress progress = mScriptRuns ? Progress::Begun : Take(step);
+  mScriptRuns = progress == Progress::Begun;
   if (progress == Progress::Done)
     Next();
-  else if (++ticks_ > kMostTicks)
+  else if (++mTicks > kMostTicks)
     Fail("waited in vain at @" + step.action + " " + step.argument);
   return true;
 }
@@ -86,11 +86,11 @@ Session::Progress Session::Take(const Step& step) {
     if (!button) return Progress::NotYet;
     if (step.action == "press") gtk_button_clicked(button);
   } else if (step.action == "status") {
-    if (client_.Status().Str() != step.argument) return Progress::NotYet;
-  } else if (step.action == "until" && facts_.contains(step.argument)) {
-    if (!facts_.at(step.argument)()) return Progress::NotYet;
+    if (mClient.Status().Str() != step.argument) return Progress::NotYet;
+  } else if (step.action == "until" && mFacts.contains(step.argument)) {
+    if (!mFacts.at(step.argument)()) return Progress::NotYet;
   } else if (step.action == "close") {
-    gtk_window_close(GTK_WINDOW(client_.Window()));
+    gtk_window_close(GTK_WINDOW(mClient.Window()));
   } else if (step.action == "crash") {
     std::raise(SIGKILL);
   } else if (step.action != "stay") {
@@ -100,7 +100,7 @@ Session::Progress Session::Take(const Step& step) {
 }
 
 Session::Progress Session::TakeInPage(const Step& step) {
-  const std::shared_ptr<BrowserPage> page = client_.FindPage(step.argument);
+  const std::shared_ptr<BrowserPage> page = mClient.FindPage(step.argument);
   if (!page || !page->IsLoaded()) return Progress::NotYet;
   if (step.action == "reload") {
     page->Reload();
@@ -122,20 +122,20 @@ void Session::OnScriptDone(GObject* view, GAsyncResult* result, gpointer data) {
     g_autofree char* text = jsc_value_to_string(value);
     std::printf("%s\n", text);
   }
-  session->scriptRuns_ = false;
+  session->mScriptRuns = false;
   session->Next();
 }
 
 void Session::Next() {
-  const Step& step = steps_[next_++];
-  std::printf("%s %s %s\n", failed_ ? "FAILED" : "ok    ", step.action.c_str(), step.argument.c_str());
+  const Step& step = mSteps[mNext++];
+  std::printf("%s %s %s\n", mFailed ? "FAILED" : "ok    ", step.action.c_str(), step.argument.c_str());
   std::fflush(stdout);
-  ticks_ = 0;
+  mTicks = 0;
 }
 
 void Session::Fail(const std::string& why) {
   std::fprintf(stderr, "session: %s\n", why.c_str());
-  failed_ = true;
+  mFailed = true;
 }
 
 }  // namespace host

@@ -29,7 +29,7 @@ class Session {
   Session(Client& client, const std::string& file, Facts facts = {});
   Session(const Session&) = delete;
 
-  bool Passed() const { return !failed_ && next_ == steps_.size(); }
+  bool Passed() const { return !mFailed && mNext == mSteps.size(); }
 
  private:
   struct Step {
@@ -46,13 +46,13 @@ class Session {
   void Fail(const std::string& why);
   static void OnScriptDone(GObject* view, GAsyncResult* result, gpointer session);
 
-  Client& client_;
-  const Facts facts_;
-  std::vector<Step> steps_;
-  size_t next_ = 0;
-  int ticks_ = 0;  // of this step
-  bool scriptRuns_ = false;
-  bool failed_ = false;
+  Client& mClient;
+  const Facts mFacts;
+  std::vector<Step> mSteps;
+  size_t mNext = 0;
+  int mTicks = 0;  // of this step
+  bool mScriptRuns = false;
+  bool mFailed = false;
 };
 
 }  // namespace host

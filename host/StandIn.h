@@ -26,16 +26,16 @@ class StandIn : public Interface {
   // How the operation answers from now on. Until then: with the empty value, leaving what it was given alone.
   template <class R, class Base, class... P>
   void On(R (Base::*operation)(P...), std::type_identity_t<std::function<R(P...)>> answer) {
-    std::lock_guard guard(mutex_);
-    operations_[KeyOf(operation)].answer = std::move(answer);
+    std::lock_guard guard(mMutex);
+    mOperations[KeyOf(operation)].answer = std::move(answer);
   }
 
   // The arguments of each call, as they came in.
   template <class R, class Base, class... P>
   std::vector<std::tuple<std::decay_t<P>...>> Calls(R (Base::*operation)(P...)) const {
     std::vector<std::tuple<std::decay_t<P>...>> calls;
-    std::lock_guard guard(mutex_);
-    if (const auto found = operations_.find(KeyOf(operation)); found != operations_.end())
+    std::lock_guard guard(mMutex);
+    if (const auto found = mOperations.find(KeyOf(operation)); found != mOperations.end())
       for (const std::any& call : found->second.calls) calls.push_back(std::any_cast<std::tuple<std::decay_t<P>...>>(call));
     return calls;
   }
@@ -45,8 +45,8 @@ class StandIn : public Interface {
   R Do(R (Base::*operation)(P...), std::type_identity_t<P>... arguments) {
     std::function<R(P...)> answer;
     {
-      std::lock_guard guard(mutex_);
-      Operation& kept = operations_[KeyOf(operation)];
+      std::lock_guard guard(mMutex);
+      Operation& kept = mOperations[KeyOf(operation)];
       if (kept.calls.size() == kKeptCalls) kept.calls.pop_front();
       kept.calls.push_back(std::tuple<std::decay_t<P>...>(arguments...));
       if (kept.answer.has_value()) answer = std::any_cast<std::function<R(P...)>>(kept.answer);
@@ -75,8 +75,8 @@ class StandIn : public Interface {
     return key;
   }
 
-  mutable std::mutex mutex_;
-  std::map<Key, Operation> operations_;
+  mutable std::mutex mMutex;
+  std::map<Key, Operation> mOperations;
 };
 
 }  // namespace host

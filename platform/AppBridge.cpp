@@ -15,8 +15,8 @@ namespace {
 class Bridge final : public IAppBridge, public IWebViewEventHub {
  public:
   void RegisterActionHandler(int32_t type, TolvaWebView::IActionHandler* handler) override {
-    std::lock_guard guard(mutex_);
-    handlers_[type] = handler;
+    std::lock_guard guard(mMutex);
+    mHandlers[type] = handler;
   }
 
   void SendAppBridgeMessage(const AppBridgeMessage& message) override {
@@ -24,9 +24,9 @@ class Bridge final : public IAppBridge, public IWebViewEventHub {
       std::function<void(const AppBridgeMessage&)> listener;
       std::set<Text> webviews;
       {
-        std::lock_guard guard(mutex_);
-        listener = listener_;
-        webviews = subscribed_;
+        std::lock_guard guard(mMutex);
+        listener = mListener;
+        webviews = mSubscribed;
       }
       if (listener) listener(message);
       for (const Text& webviewId : webviews)
@@ -46,20 +46,20 @@ class Bridge final : public IAppBridge, public IWebViewEventHub {
 
   void RegisterEventHandler(uint32_t type, const Text& eventName, TolvaWebView::IEventHandler* handler) override {
     const Subscription subscription{type, eventName, handler};
-    std::lock_guard guard(mutex_);
-    if (handler && std::find(events_.begin(), events_.end(), subscription) == events_.end()) events_.push_back(subscription);
+    std::lock_guard guard(mMutex);
+    if (handler && std::find(mEvents.begin(), mEvents.end(), subscription) == mEvents.end()) mEvents.push_back(subscription);
   }
 
   void UnregisterEventHandler(uint32_t type, TolvaWebView::IEventHandler* handler) override {
-    std::lock_guard guard(mutex_);
-    std::erase_if(events_, [&](const Subscription& kept) { return kept.type == type && kept.handler == handler; });
+    std::lock_guard guard(mMutex);
+    std::erase_if(mEvents, [&](const Subscription& kept) { return kept.type == type && kept.handler == handler; });
   }
 
   void Act(const AppBridgeActionRecord& action, const Text& callId, const std::function<void(int32_t)>& done) {
     TolvaWebView::IActionHandler* handler = nullptr;
     {
-      std::lock_guard guard(mutex_);
-      if (const auto found = handlers_.find(action.kind); found != handlers_.end()) handler = found->second;
+      std::lock_guard guard(mMutex);
+      if (const auto found = mHandlers.find(action.kind); found != mHandlers.end()) handler = found->second;
     }
     const int32_t answer = handler ? handler->OnActionReceived(action, callId) : 0;
     if (done) done(answer);
@@ -68,42 +68,42 @@ class Bridge final : public IAppBridge, public IWebViewEventHub {
   void Tell(const WebViewEventRecord& event) {
     std::vector<Subscription> events;
     {
-      std::lock_guard guard(mutex_);
-      events = events_;
+      std::lock_guard guard(mMutex);
+      events = mEvents;
     }
     for (const Subscription& subscription : events) {
       if (subscription.type != event.type || subscription.name != event.name) continue;
       {
-        std::lock_guard guard(mutex_);
-        if (std::find(events_.begin(), events_.end(), subscription) == events_.end()) continue;
+        std::lock_guard guard(mMutex);
+        if (std::find(mEvents.begin(), mEvents.end(), subscription) == mEvents.end()) continue;
       }
       subscription.handler->OnEventReceived(event);
     }
   }
 
   void Set(BridgePeer peer) {
-    std::lock_guard guard(mutex_);
-    peer_ = std::move(peer);
+    std::lock_guard guard(mMutex);
+    mPeer = std::move(peer);
   }
   void Set(std::function<void(const AppBridgeMessage&)> listener) {
-    std::lock_guard guard(mutex_);
-    listener_ = std::move(listener);
+    std::lock_guard guard(mMutex);
+    mListener = std::move(listener);
   }
   void Subscribe(const Text& webviewId) {
-    std::lock_guard guard(mutex_);
-    subscribed_.insert(webviewId);
+    std::lock_guard guard(mMutex);
+    mSubscribed.insert(webviewId);
   }
   void Unsubscribe(const Text& webviewId) {
-    std::lock_guard guard(mutex_);
-    subscribed_.erase(webviewId);
+    std::lock_guard guard(mMutex);
+    mSubscribed.erase(webviewId);
   }
   void Clear() {
-    std::lock_guard guard(mutex_);
-    handlers_.clear();
-    events_.clear();
-    subscribed_.clear();
-    peer_ = nullptr;
-    listener_ = nullptr;
+    std::lock_guard guard(mMutex);
+    mHandlers.clear();
+    mEvents.clear();
+    mSubscribed.clear();
+    mPeer = nullptr;
+    mListener = nullptr;
   }
 
  private:
@@ -117,18 +117,18 @@ class Bridge final : public IAppBridge, public IWebViewEventHub {
   bool Ask(const AppBridgeActionRecord& request, const Text& callId, quol_apps::JsSdkApiResult& result) {
     BridgePeer peer;
     {
-      std::lock_guard guard(mutex_);
-      peer = peer_;
+      std::lock_guard guard(mMutex);
+      peer = mPeer;
     }
     return peer && peer(request, callId, result);
   }
 
-  std::mutex mutex_;  // never held during a call to a handler
-  std::map<int32_t, TolvaWebView::IActionHandler*> handlers_;
-  std::vector<Subscription> events_;
-  std::set<Text> subscribed_;
-  BridgePeer peer_;
-  std::function<void(const AppBridgeMessage&)> listener_;
+  std::mutex mMutex;  // never held during a call to a handler
+  std::map<int32_t, TolvaWebView::IActionHandler*> mHandlers;
+  std::vector<Subscription> mEvents;
+  std::set<Text> mSubscribed;
+  BridgePeer mPeer;
+  std::function<void(const AppBridgeMessage&)> mListener;
 };
 
 Bridge& TheBridge() {

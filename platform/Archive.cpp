@@ -41,21 +41,21 @@ Archive::CKorArchiveServiceImp* Archive::CKorArchiveServiceImp::GetImp() {
 
 void Archive::CKorArchiveServiceImp::AddTemplate(std::unique_ptr<CKorArchivePackageTree> tree) {
   if (!tree || !tree->Root()) return;
-  std::lock_guard guard(mutex_);
-  templates_.push_back(std::move(tree));
+  std::lock_guard guard(mMutex);
+  mTemplates.push_back(std::move(tree));
 }
 
 bool Archive::CKorArchiveServiceImp::Accepts(const Text& name, const std::map<Text, Text>& fields) {
-  std::lock_guard guard(mutex_);
-  const CKorArchivePackageTree* tree = FindTemplate(templates_, name);
+  std::lock_guard guard(mMutex);
+  const CKorArchivePackageTree* tree = FindTemplate(mTemplates, name);
   return tree && std::ranges::all_of(tree->Root()->Children(), [&](const auto& node) {
            return !node->IsEssential() || fields.contains(node->GetName());
          });
 }
 
 bool Archive::CKorArchiveServiceImp::HasField(const Text& name, const Text& field) {
-  std::lock_guard guard(mutex_);
-  const CKorArchivePackageTree* tree = FindTemplate(templates_, name);
+  std::lock_guard guard(mMutex);
+  const CKorArchivePackageTree* tree = FindTemplate(mTemplates, name);
   return tree && std::ranges::any_of(tree->Root()->Children(), [&](const auto& node) { return node->GetName() == field; });
 }
 
@@ -71,28 +71,28 @@ CKorArchiveObjHelper::CKorArchiveObjHelper(const void* bytes, uint32_t length) {
     fields[key] = value;
   }
   if (!Archive::CKorArchiveServiceImp::GetImp()->Accepts(name, fields)) return;
-  name_ = std::move(name);
-  fields_ = std::move(fields);
+  mName = std::move(name);
+  mFields = std::move(fields);
 }
 
 bool CKorArchiveObjHelper::write(const char* key, const Text& value) {
-  if (!Archive::CKorArchiveServiceImp::GetImp()->HasField(name_, key)) return false;
-  fields_[key] = value;
+  if (!Archive::CKorArchiveServiceImp::GetImp()->HasField(mName, key)) return false;
+  mFields[key] = value;
   return true;
 }
 
 bool CKorArchiveObjHelper::read(const char* key, Text& value) const {
-  const auto found = fields_.find(key);
-  if (found == fields_.end()) return false;
+  const auto found = mFields.find(key);
+  if (found == mFields.end()) return false;
   value = found->second;
   return true;
 }
 
 std::string CKorArchiveObjHelper::Flatten() const {
-  if (!Archive::CKorArchiveServiceImp::GetImp()->Accepts(name_, fields_)) return {};
+  if (!Archive::CKorArchiveServiceImp::GetImp()->Accepts(mName, mFields)) return {};
   std::string out(kMark, sizeof kMark);
-  PutText(out, name_);
-  for (const auto& [key, value] : fields_) {
+  PutText(out, mName);
+  for (const auto& [key, value] : mFields) {
     PutText(out, key);
     PutText(out, value);
   }

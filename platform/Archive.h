@@ -15,51 +15,51 @@ namespace Kor {
 
 class CKorArchiveVarivant {
  public:
-  void SetString(const char* text) { text_ = text; }
-  const Text& GetString() const { return text_; }
+  void SetString(const char* text) { mText = text; }
+  const Text& GetString() const { return mText; }
 
  private:
-  Text text_;
+  Text mText;
 };
 
 namespace Archive {
 
 class CKorArchiveTreeNode {
  public:
-  explicit CKorArchiveTreeNode(Text name) : name_(std::move(name)) {}
+  explicit CKorArchiveTreeNode(Text name) : mName(std::move(name)) {}
 
-  const Text& GetName() const { return name_; }
-  void SetAsContainer(int container) { container_ = container != 0; }
-  void SetAsEssential(int essential) { essential_ = essential != 0; }  // a message without it doesn't read
-  void SetCountAttr(int count) { count_ = count; }
-  bool IsEssential() const { return essential_; }
-  CKorArchiveVarivant& Data() { return data_; }
-  const CKorArchiveVarivant& Data() const { return data_; }
-  void Append(std::unique_ptr<CKorArchiveTreeNode> child) { children_.push_back(std::move(child)); }
-  const std::vector<std::unique_ptr<CKorArchiveTreeNode>>& Children() const { return children_; }
+  const Text& GetName() const { return mName; }
+  void SetAsContainer(int container) { mContainer = container != 0; }
+  void SetAsEssential(int essential) { mEssential = essential != 0; }  // a message without it doesn't read
+  void SetCountAttr(int count) { mCount = count; }
+  bool IsEssential() const { return mEssential; }
+  CKorArchiveVarivant& Data() { return mData; }
+  const CKorArchiveVarivant& Data() const { return mData; }
+  void Append(std::unique_ptr<CKorArchiveTreeNode> child) { mChildren.push_back(std::move(child)); }
+  const std::vector<std::unique_ptr<CKorArchiveTreeNode>>& Children() const { return mChildren; }
 
  private:
-  Text name_;
-  bool container_ = true;
-  bool essential_ = false;
-  int count_ = 0;
-  CKorArchiveVarivant data_;
-  std::vector<std::unique_ptr<CKorArchiveTreeNode>> children_;
+  Text mName;
+  bool mContainer = true;
+  bool mEssential = false;
+  int mCount = 0;
+  CKorArchiveVarivant mData;
+  std::vector<std::unique_ptr<CKorArchiveTreeNode>> mChildren;
 };
 
 class CKorArchivePackageTree {
  public:
-  CKorArchivePackageTree(Text name, uint32_t version) : name_(std::move(name)), version_(version) {}
+  CKorArchivePackageTree(Text name, uint32_t version) : mName(std::move(name)), mVersion(version) {}
 
-  const Text& GetName() const { return name_; }
-  uint32_t GetVersion() const { return version_; }
-  void SetRoot(std::unique_ptr<CKorArchiveTreeNode> root) { root_ = std::move(root); }
-  const CKorArchiveTreeNode* Root() const { return root_.get(); }
+  const Text& GetName() const { return mName; }
+  uint32_t GetVersion() const { return mVersion; }
+  void SetRoot(std::unique_ptr<CKorArchiveTreeNode> root) { mRoot = std::move(root); }
+  const CKorArchiveTreeNode* Root() const { return mRoot.get(); }
 
  private:
-  Text name_;
-  uint32_t version_;
-  std::unique_ptr<CKorArchiveTreeNode> root_;
+  Text mName;
+  uint32_t mVersion;
+  std::unique_ptr<CKorArchiveTreeNode> mRoot;
 };
 
 class CKorArchiveServiceImp {
@@ -71,8 +71,8 @@ class CKorArchiveServiceImp {
   bool HasField(const Text& name, const Text& field);
 
  private:
-  std::mutex mutex_;
-  std::vector<std::unique_ptr<CKorArchivePackageTree>> templates_;
+  std::mutex mMutex;
+  std::vector<std::unique_ptr<CKorArchivePackageTree>> mTemplates;
 };
 
 // The base of every message class.
@@ -87,7 +87,7 @@ struct KorMessageInterface {
 // One message while it is written or read. Bytes that are no archive, or lack an essential field, have no fields.
 class CKorArchiveObjHelper {
  public:
-  explicit CKorArchiveObjHelper(const Text& name) : name_(name) {}
+  explicit CKorArchiveObjHelper(const Text& name) : mName(name) {}
   CKorArchiveObjHelper(const void* bytes, uint32_t length);
 
   bool write(const char* key, const Text& value);  // false for a field that the template doesn't have
@@ -95,8 +95,8 @@ class CKorArchiveObjHelper {
   std::string Flatten() const;  // empty when an essential field is missing
 
  private:
-  Text name_;
-  std::map<Text, Text> fields_;
+  Text mName;
+  std::map<Text, Text> mFields;
 };
 
 struct CKorMessageHelper {

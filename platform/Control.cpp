@@ -31,54 +31,54 @@ class MainQueue {
   void Post(Work work) {
     std::function<void(Kor::Time)> hook;
     {
-      std::lock_guard guard(mutex_);
+      std::lock_guard guard(mMutex);
       TakeDue();
-      ready_.push_back(std::move(work));
-      hook = hook_;
+      mReady.push_back(std::move(work));
+      hook = mHook;
     }
-    changed_.notify_all();
+    mChanged.notify_all();
     if (hook) hook(Kor::Time::Now());
   }
 
   void PostAt(Kor::Time due, Work work) {
     std::function<void(Kor::Time)> hook;
     {
-      std::lock_guard guard(mutex_);
-      timed_.emplace(due, std::move(work));
-      hook = hook_;
+      std::lock_guard guard(mMutex);
+      mTimed.emplace(due, std::move(work));
+      hook = mHook;
     }
-    changed_.notify_all();
+    mChanged.notify_all();
     if (hook) hook(due);
   }
 
   bool RunOne(std::chrono::milliseconds wait) {
     const auto deadline = SteadyClock::now() + wait;
-    std::unique_lock lock(mutex_);
+    std::unique_lock lock(mMutex);
     for (;;) {
       TakeDue();
-      if (!ready_.empty() && MayRun()) {
+      if (!mReady.empty() && MayRun()) {
         RunFront(lock);
         return true;
       }
-      if (std::exchange(woken_, false) || SteadyClock::now() >= deadline) return false;
+      if (std::exchange(mWoken, false) || SteadyClock::now() >= deadline) return false;
       WaitForChange(lock, deadline);
     }
   }
 
   void Wake() {
-    std::lock_guard guard(mutex_);
-    woken_ = true;
-    changed_.notify_all();
+    std::lock_guard guard(mMutex);
+    mWoken = true;
+    mChanged.notify_all();
   }
 
   bool WaitUntilIdle(std::chrono::milliseconds atMost) {
     const auto deadline = SteadyClock::now() + atMost;
-    std::unique_lock lock(mutex_);
+    std::unique_lock lock(mMutex);
     for (;;) {
       TakeDue();
-      if (!ready_.empty() && MayRun()) {
+      if (!mReady.empty() && MayRun()) {
         RunFront(lock);
-      } else if (ready_.empty() && busy_ == 0 && (runner_ == std::thread::id() || t_working > 0)) {
+      } else if (mReady.empty() && mBusy == 0 && (mRunner == std::thread::id() || t_working > 0)) {
         return true;
       } else if (SteadyClock::now() >= deadline) {
         return false;
@@ -90,78 +90,78 @@ class MainQueue {
 
   // The time of the next piece of work, no later than `end`.
   Kor::Time NextDue(Kor::Time end) {
-    std::lock_guard guard(mutex_);
-    return timed_.empty() ? end : std::min(end, timed_.begin()->first);
+    std::lock_guard guard(mMutex);
+    return mTimed.empty() ? end : std::min(end, mTimed.begin()->first);
   }
 
   void SetHook(std::function<void(Kor::Time)> hook) {
-    std::lock_guard guard(mutex_);
-    hook_ = std::move(hook);
+    std::lock_guard guard(mMutex);
+    mHook = std::move(hook);
   }
 
   void SetOwner(std::thread::id owner) {
-    std::lock_guard guard(mutex_);
-    owner_ = owner;
-    changed_.notify_all();
+    std::lock_guard guard(mMutex);
+    mOwner = owner;
+    mChanged.notify_all();
   }
 
   void AddBusy(int change) {
-    std::lock_guard guard(mutex_);
-    busy_ += change;
-    if (busy_ == 0) changed_.notify_all();
+    std::lock_guard guard(mMutex);
+    mBusy += change;
+    if (mBusy == 0) mChanged.notify_all();
   }
 
   void Clear() {
     std::deque<Work> ready;
     std::multimap<Kor::Time, Work> timed;
-    std::lock_guard guard(mutex_);
-    ready.swap(ready_);
-    timed.swap(timed_);
-    woken_ = false;
+    std::lock_guard guard(mMutex);
+    ready.swap(mReady);
+    timed.swap(mTimed);
+    mWoken = false;
   }
 
  private:
   void TakeDue() {
-    const auto end = timed_.upper_bound(Kor::Time::Now());
-    for (auto entry = timed_.begin(); entry != end; entry = timed_.erase(entry)) ready_.push_back(std::move(entry->second));
+    const auto end = mTimed.upper_bound(Kor::Time::Now());
+    for (auto entry = mTimed.begin(); entry != end; entry = mTimed.erase(entry)) mReady.push_back(std::move(entry->second));
   }
 
   // One thread works at a time, and while there is a MainThread, it is that one. Work may run further work itself.
   bool MayRun() const {
     const auto self = std::this_thread::get_id();
-    return (owner_ == std::thread::id() || owner_ == self) && (runner_ == std::thread::id() || runner_ == self);
+    return (mOwner == std::thread::id() || mOwner == self) && (mRunner == std::thread::id() || mRunner == self);
   }
 
   void RunFront(std::unique_lock<std::mutex>& lock) {
-    Work work = std::move(ready_.front());
-    ready_.pop_front();
-    const auto outer = std::exchange(runner_, std::this_thread::get_id());
+    Work work = std::move(mReady.front());
+    mReady.pop_front();
+    const auto outer = std::exchange(mRunner, std::this_thread::get_id());
     lock.unlock();
     ++t_working;
     work();
     work = nullptr;  // what it holds may call in here when it goes
     --t_working;
     lock.lock();
-    runner_ = outer;
-    changed_.notify_all();
+    mRunner = outer;
+    mChanged.notify_all();
   }
 
   void WaitForChange(std::unique_lock<std::mutex>& lock, SteadyClock::time_point deadline) {
-    if (!platform::Clock::IsHeld() && !timed_.empty()) {
-      const auto untilDue = std::chrono::microseconds((timed_.begin()->first - Kor::Time::Now()).InMicroseconds());
+    if (!platform::Clock::IsHeld() && !mTimed.empty()) {
+      const auto untilDue = std::chrono::microseconds((mTimed.begin()->first - Kor::Time::Now()).InMicroseconds());
       if (untilDue < deadline - SteadyClock::now()) deadline = SteadyClock::now() + untilDue;
     }
-    changed_.wait_until(lock, deadline);
+    mChanged.wait_until(lock, deadline);
   }
 
-  std::mutex mutex_;
-  std::condition_variable changed_;
-  std::deque<Work> ready_;
-  std::multimap<Kor::Time, Work> timed_;
-  std::thread::id owner_, runner_;
-  std::function<void(Kor::Time)> hook_;
-  bool woken_ = false;
-  int busy_ = 0;
+  std::mutex mMutex;
+  std::condition_variable mChanged;
+  std::deque<Work> mReady;
+  std::multimap<Kor::Time, Work> mTimed;
+  std::thread::id mOwner, mRunner;
+  std::function<void(Kor::Time)> mHook;
+  bool mWoken = false;
+  int mBusy = 0;
 };
 
 using Services = std::array<std::atomic<bool>, static_cast<size_t>(platform::Service::Count)>;
@@ -202,16 +202,16 @@ Busy::Busy() { MainQueue::Get().AddBusy(1); }
 Busy::~Busy() { MainQueue::Get().AddBusy(-1); }
 
 MainThread::MainThread()
-    : thread_([](std::stop_token stop) {
+    : mThread([](std::stop_token stop) {
         while (!stop.stop_requested()) RunOne(std::chrono::seconds(1));
       }) {
-  MainQueue::Get().SetOwner(thread_.get_id());
+  MainQueue::Get().SetOwner(mThread.get_id());
 }
 
 MainThread::~MainThread() {
-  thread_.request_stop();
+  mThread.request_stop();
   Wake();
-  thread_.join();
+  mThread.join();
   MainQueue::Get().SetOwner({});
 }
 

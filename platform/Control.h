@@ -48,7 +48,7 @@ class MainThread {
   MainThread(const MainThread&) = delete;
 
  private:
-  std::jthread thread_;
+  std::jthread mThread;
 };
 
 // Host services that answer null while they are taken away. A module of the message queue is taken away there.

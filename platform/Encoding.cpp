@@ -15,24 +15,24 @@ constexpr std::string_view kAlphabet = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmn
 class Sha256Sum {
  public:
   void Add(std::string_view bytes) {
-    length_ += bytes.size();
+    mLength += bytes.size();
     while (!bytes.empty()) {
-      const size_t count = std::min(bytes.size(), sizeof block_ - filled_);
-      std::memcpy(block_ + filled_, bytes.data(), count);
+      const size_t count = std::min(bytes.size(), sizeof mBlock - mFilled);
+      std::memcpy(mBlock + mFilled, bytes.data(), count);
       bytes.remove_prefix(count);
-      if ((filled_ += count) == sizeof block_) Take();
+      if ((mFilled += count) == sizeof mBlock) Take();
     }
   }
 
   std::array<uint8_t, 32> End() {
-    const uint64_t bits = length_ * 8;
+    const uint64_t bits = mLength * 8;
     Add(std::string_view("\x80", 1));
-    while (filled_ != 56) Add(std::string_view("\0", 1));
+    while (mFilled != 56) Add(std::string_view("\0", 1));
     char size[8];
     for (int i = 0; i < 8; ++i) size[i] = static_cast<char>(bits >> (56 - 8 * i));
     Add({size, 8});
     std::array<uint8_t, 32> sum;
-    for (size_t i = 0; i < sum.size(); ++i) sum[i] = static_cast<uint8_t>(state_[i / 4] >> (24 - 8 * (i % 4)));
+    for (size_t i = 0; i < sum.size(); ++i) sum[i] = static_cast<uint8_t>(mState[i / 4] >> (24 - 8 * (i % 4)));
     return sum;
   }
 
@@ -48,27 +48,27 @@ class Sha256Sum {
         0x90befffa, 0xa4506ceb, 0xbef9a3f7, 0xc67178f2};
     uint32_t words[64];
     for (int i = 0; i < 16; ++i)
-      words[i] = uint32_t{block_[4 * i]} << 24 | block_[4 * i + 1] << 16 | block_[4 * i + 2] << 8 | block_[4 * i + 3];
+      words[i] = uint32_t{mBlock[4 * i]} << 24 | mBlock[4 * i + 1] << 16 | mBlock[4 * i + 2] << 8 | mBlock[4 * i + 3];
     for (int i = 16; i < 64; ++i) {
       const uint32_t a = words[i - 15], b = words[i - 2];
       words[i] = words[i - 16] + words[i - 7] + (std::rotr(a, 7) ^ std::rotr(a, 18) ^ a >> 3) +
                  (std::rotr(b, 17) ^ std::rotr(b, 19) ^ b >> 10);
     }
-    auto [a, b, c, d, e, f, g, h] = state_;
+    auto [a, b, c, d, e, f, g, h] = mState;
     for (int i = 0; i < 64; ++i) {
       const uint32_t one = h + (std::rotr(e, 6) ^ std::rotr(e, 11) ^ std::rotr(e, 25)) + ((e & f) ^ (~e & g)) + kRounds[i] + words[i];
       const uint32_t two = (std::rotr(a, 2) ^ std::rotr(a, 13) ^ std::rotr(a, 22)) + ((a & b) ^ (a & c) ^ (b & c));
       h = g, g = f, f = e, e = d + one, d = c, c = b, b = a, a = one + two;
     }
     const std::array<uint32_t, 8> worked{a, b, c, d, e, f, g, h};
-    for (size_t i = 0; i < state_.size(); ++i) state_[i] += worked[i];
-    filled_ = 0;
+    for (size_t i = 0; i < mState.size(); ++i) mState[i] += worked[i];
+    mFilled = 0;
   }
 
-  std::array<uint32_t, 8> state_{0x6a09e667, 0xbb67ae85, 0x3c6ef372, 0xa54ff53a, 0x510e527f, 0x9b05688c, 0x1f83d9ab, 0x5be0cd19};
-  uint8_t block_[64];
-  size_t filled_ = 0;
-  uint64_t length_ = 0;
+  std::array<uint32_t, 8> mState{0x6a09e667, 0xbb67ae85, 0x3c6ef372, 0xa54ff53a, 0x510e527f, 0x9b05688c, 0x1f83d9ab, 0x5be0cd19};
+  uint8_t mBlock[64];
+  size_t mFilled = 0;
+  uint64_t mLength = 0;
 };
 
 }  // namespace

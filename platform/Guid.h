@@ -13,10 +13,10 @@ class KorGUID {
  public:
   KorGUID();
   Text ToText() const;  // "8D2A4A0C-7C5B-4F0E-9E1B-0A5B2C3D4E5F"
-  const std::array<uint8_t, 16>& Bytes() const { return bytes_; }
+  const std::array<uint8_t, 16>& Bytes() const { return mBytes; }
 
  private:
-  std::array<uint8_t, 16> bytes_;
+  std::array<uint8_t, 16> mBytes;
 };
 
 }  // namespace Kor

@@ -51,9 +51,9 @@ Text GetQuolVideoForegroundCustomFilePath(const Text& name) {
 }
 
 bool AppContext::ReadInt(const Text& key, const Text& section, int32_t& out) const {
-  std::lock_guard guard(mutex_);
-  const auto found = values_.find({key, section});
-  if (found == values_.end()) return false;
+  std::lock_guard guard(mMutex);
+  const auto found = mValues.find({key, section});
+  if (found == mValues.end()) return false;
   out = found->second;
   return true;
 }
@@ -66,14 +66,14 @@ bool AppContext::ReadBool(const Text& key, const Text& section, bool& out) const
 }
 
 bool AppContext::WriteInt(const Text& key, const Text& section, int32_t value) {
-  std::lock_guard guard(mutex_);
-  values_[{key, section}] = value;
+  std::lock_guard guard(mMutex);
+  mValues[{key, section}] = value;
   return true;
 }
 
 void AppContext::Clear() {
-  std::lock_guard guard(mutex_);
-  values_.clear();
+  std::lock_guard guard(mMutex);
+  mValues.clear();
 }
 
 AppContext* GetAppContext() { return platform::IsAvailable(platform::Service::AppContext) ? &TheContext() : nullptr; }

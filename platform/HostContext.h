@@ -29,8 +29,8 @@ class AppContext {
   void Clear();
 
  private:
-  mutable std::mutex mutex_;
-  std::map<std::pair<Text, Text>, int32_t> values_;
+  mutable std::mutex mMutex;
+  std::map<std::pair<Text, Text>, int32_t> mValues;
 };
 AppContext* GetAppContext();  // may be null
 

@@ -15,36 +15,36 @@ constexpr const char* kBlanks = " \t\n\r";
 }  // namespace
 
 int CStringT<char>::Compare(const char* other) const {
-  if (text_.empty()) return !other || !*other ? 0 : -1;
-  return other ? std::strcmp(text_.c_str(), other) : 1;
+  if (mText.empty()) return !other || !*other ? 0 : -1;
+  return other ? std::strcmp(mText.c_str(), other) : 1;
 }
 
 int CStringT<char>::CompareNoCase(const char* other) const {
-  if (text_.empty()) return !other || !*other ? 0 : -1;
-  return other ? strcasecmp(text_.c_str(), other) : 1;
+  if (mText.empty()) return !other || !*other ? 0 : -1;
+  return other ? strcasecmp(mText.c_str(), other) : 1;
 }
 
 void CStringT<char>::Replace(const char* pattern, const char* replacement) {
   if (!pattern || !*pattern) return;
   const std::string_view from(pattern), to(replacement ? replacement : "");
-  for (size_t at = text_.find(from); at != std::string::npos; at = text_.find(from, at + to.size()))
-    text_.replace(at, from.size(), to);
+  for (size_t at = mText.find(from); at != std::string::npos; at = mText.find(from, at + to.size()))
+    mText.replace(at, from.size(), to);
 }
 
 void CStringT<char>::MakeLower() {
-  for (char& c : text_)
+  for (char& c : mText)
     if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
 }
 
 void CStringT<char>::MakeUpper() {
-  for (char& c : text_)
+  for (char& c : mText)
     if (c >= 'a' && c <= 'z') c -= 'a' - 'A';
 }
 
 void CStringT<char>::Trim() {
-  const size_t first = text_.find_first_not_of(kBlanks);
-  if (first == std::string::npos) return text_.clear();
-  text_ = text_.substr(first, text_.find_last_not_of(kBlanks) - first + 1);
+  const size_t first = mText.find_first_not_of(kBlanks);
+  if (first == std::string::npos) return mText.clear();
+  mText = mText.substr(first, mText.find_last_not_of(kBlanks) - first + 1);
 }
 
 void CStringT<char>::Format(const char* format, ...) {
@@ -56,7 +56,7 @@ void CStringT<char>::Format(const char* format, ...) {
   if (length > 0) std::vsnprintf(formatted.data(), formatted.size() + 1, format, again);
   va_end(again);
   va_end(arguments);
-  text_ = std::move(formatted);
+  mText = std::move(formatted);
 }
 
 }  // namespace Kor

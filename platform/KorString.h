@@ -23,31 +23,31 @@ class CStringT<char> {
   };
 
   CStringT() = default;
-  CStringT(const char* text) : text_(text ? text : "") {}
-  CStringT(std::string text) : text_(std::move(text)) {}
-  explicit CStringT(std::string_view text) : text_(text) {}
-  CStringT(const char* begin, const char* end) : text_(begin, end) {}
-  CStringT(const char* text, size_t length) : text_(text ? text : "", text ? length : 0) {}
+  CStringT(const char* text) : mText(text ? text : "") {}
+  CStringT(std::string text) : mText(std::move(text)) {}
+  explicit CStringT(std::string_view text) : mText(text) {}
+  CStringT(const char* begin, const char* end) : mText(begin, end) {}
+  CStringT(const char* text, size_t length) : mText(text ? text : "", text ? length : 0) {}
   CStringT(Range range) : CStringT(range.begin, range.end) {}
   CStringT(const CStringT&) = default;
   CStringT(CStringT&&) noexcept = default;
   CStringT& operator=(const CStringT&) = default;
   CStringT& operator=(CStringT&&) noexcept = default;
   CStringT& operator=(const char* text) {
-    text_ = std::string(text ? text : "");  // assigned as it is, a short literal trips a false warning of GCC 12
+    mText = std::string(text ? text : "");  // assigned as it is, a short literal trips a false warning of GCC 12
     return *this;
   }
   virtual ~CStringT() = default;
 
-  void Assign(Range range) { text_.assign(range.begin, range.end); }
+  void Assign(Range range) { mText.assign(range.begin, range.end); }
 
-  bool IsEmpty() const { return text_.empty(); }
-  size_t GetLength() const { return text_.size(); }
-  const char* c_str() const { return text_.c_str(); }
-  const std::string& Str() const { return text_; }
+  bool IsEmpty() const { return mText.empty(); }
+  size_t GetLength() const { return mText.size(); }
+  const char* c_str() const { return mText.c_str(); }
+  const std::string& Str() const { return mText; }
   // Null for an empty text; c_str() never is.
-  const char* GetBuffer() const { return text_.empty() ? nullptr : text_.data(); }
-  char* GetBufferSetLength(size_t length) { return text_.resize(length), text_.empty() ? nullptr : text_.data(); }
+  const char* GetBuffer() const { return mText.empty() ? nullptr : mText.data(); }
+  char* GetBufferSetLength(size_t length) { return mText.resize(length), mText.empty() ? nullptr : mText.data(); }
 
   int Compare(const char* other) const;
   int Compare(const CStringT& other) const { return Compare(other.c_str()); }
@@ -55,22 +55,22 @@ class CStringT<char> {
   int CompareNoCase(const CStringT& other) const { return CompareNoCase(other.c_str()); }
 
   CStringT& operator+=(const char* more) {
-    text_ += more ? more : "";
+    mText += more ? more : "";
     return *this;
   }
   CStringT& operator+=(const CStringT& more) {
-    text_ += more.text_;
+    mText += more.mText;
     return *this;
   }
 
-  Range Left(size_t count) const { return {text_.data(), text_.data() + std::min(count, text_.size())}; }
+  Range Left(size_t count) const { return {mText.data(), mText.data() + std::min(count, mText.size())}; }
   void Replace(const char* pattern, const char* replacement);
   void MakeLower();
   void MakeUpper();
   void Trim();
   void Format(const char* format, ...) __attribute__((format(printf, 2, 3)));
 
-  friend bool operator==(const CStringT& a, const CStringT& b) { return a.text_ == b.text_; }
+  friend bool operator==(const CStringT& a, const CStringT& b) { return a.mText == b.mText; }
   friend bool operator==(const CStringT& a, const char* b) { return a.Compare(b) == 0; }
   // The key order of every map keyed by text.
   friend bool operator<(const CStringT& a, const CStringT& b) { return a.Compare(b) < 0; }
@@ -80,7 +80,7 @@ class CStringT<char> {
   friend std::ostream& operator<<(std::ostream& out, const CStringT& text) { return out << text.c_str(); }
 
  private:
-  std::string text_;
+  std::string mText;
 };
 
 }  // namespace Kor

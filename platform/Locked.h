@@ -11,21 +11,21 @@ class Locked {
  public:
   class Access {
    public:
-    explicit Access(Locked& owner) : guard_(owner.mutex_), value_(&owner.value_) {}
-    T* operator->() const { return value_; }
-    T& operator*() const { return *value_; }
+    explicit Access(Locked& owner) : mGuard(owner.mMutex), mValue(&owner.mValue) {}
+    T* operator->() const { return mValue; }
+    T& operator*() const { return *mValue; }
 
    private:
-    std::unique_lock<std::mutex> guard_;
-    T* value_;
+    std::unique_lock<std::mutex> mGuard;
+    T* mValue;
   };
 
   Access Lock() { return Access(*this); }
   T Copy() { return *Lock(); }
 
  private:
-  std::mutex mutex_;
-  T value_;
+  std::mutex mMutex;
+  T mValue;
 };
 
 }  // namespace platform

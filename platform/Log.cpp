@@ -40,7 +40,7 @@ std::vector<std::string> Copy(std::deque<std::string> Store::*list) {
 }  // namespace
 
 logging::LogMessage::~LogMessage() {
-  Keep(&Store::lines, "[" + std::to_string(level_) + "] " + file_ + ":" + std::to_string(line_) + " " + text_.str());
+  Keep(&Store::lines, "[" + std::to_string(mLevel) + "] " + mFile + ":" + std::to_string(mLine) + " " + mText.str());
 }
 
 int logging::GetMinLogLevel() { return g_minLevel; }

@@ -10,16 +10,16 @@ namespace logging {
 // One line; written when the object ends.
 class LogMessage {
  public:
-  LogMessage(const char* file, int line, int level) : file_(file), line_(line), level_(level) {}
+  LogMessage(const char* file, int line, int level) : mFile(file), mLine(line), mLevel(level) {}
   ~LogMessage();
   LogMessage(const LogMessage&) = delete;
-  std::ostream& stream() { return text_; }
+  std::ostream& stream() { return mText; }
 
  private:
-  const char* file_;
-  int line_;
-  int level_;
-  std::ostringstream text_;
+  const char* mFile;
+  int mLine;
+  int mLevel;
+  std::ostringstream mText;
 };
 
 int GetMinLogLevel();

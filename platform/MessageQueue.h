@@ -10,15 +10,15 @@ namespace Kor {
 
 class KorMQ_Msg {
  public:
-  KorMQ_Msg(uint32_t id, std::string bytes) : id_(id), bytes_(std::move(bytes)) {}
+  KorMQ_Msg(uint32_t id, std::string bytes) : mId(id), mBytes(std::move(bytes)) {}
 
-  uint32_t id() const { return id_; }
-  const void* data() const { return bytes_.data(); }
-  uint32_t length() const { return static_cast<uint32_t>(bytes_.size()); }
+  uint32_t id() const { return mId; }
+  const void* data() const { return mBytes.data(); }
+  uint32_t length() const { return static_cast<uint32_t>(mBytes.size()); }
 
  private:
-  uint32_t id_;
-  std::string bytes_;
+  uint32_t mId;
+  std::string mBytes;
 };
 
 // A module, as the others see it.
@@ -62,22 +62,22 @@ template <class Interface>
 class HostModule final : public Kor::IKorMessageQueueClient {
  public:
   HostModule(const char* name, const char* interfaceName, Interface* api)
-      : name_(name), interfaceName_(interfaceName), api_(api) {}
+      : mName(name), mInterfaceName(interfaceName), mApi(api) {}
 
   void SetAvailable(bool available) {
     KorMQService service;
-    available ? service.AddModule(this) : service.RemoveModule(name_);
+    available ? service.AddModule(this) : service.RemoveModule(mName);
   }
 
   void AsyncMessageReceived(const char*, Kor::KorMQ_Msg*) override {}
   int SyncMessageReceived(const char*, Kor::KorMQ_Msg*) override { return 0; }
-  const char* GetModuleName() override { return name_; }
-  void* QueryInterface(const char* name) override { return name && Text(interfaceName_) == name ? api_ : nullptr; }
+  const char* GetModuleName() override { return mName; }
+  void* QueryInterface(const char* name) override { return name && Text(mInterfaceName) == name ? mApi : nullptr; }
 
  private:
-  const char* name_;
-  const char* interfaceName_;
-  Interface* api_;
+  const char* mName;
+  const char* mInterfaceName;
+  Interface* mApi;
 };
 
 }  // namespace platform

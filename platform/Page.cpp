@@ -6,53 +6,53 @@ namespace platform {
 
 void RecordingPage::Load(const PageLoad& load) {
   {
-    std::lock_guard guard(mutex_);
-    loads_.push_back(load);
+    std::lock_guard guard(mMutex);
+    mLoads.push_back(load);
   }
-  host_.OnFinish(load.url, 0, 200);
+  mHost.OnFinish(load.url, 0, 200);
 }
 
 void RecordingPage::Run(const Text& script) {
-  std::lock_guard guard(mutex_);
-  scripts_.push_back(script);
+  std::lock_guard guard(mMutex);
+  mScripts.push_back(script);
 }
 
 void RecordingPage::Receive(const WebViewBridgeMessage& message) {
-  std::lock_guard guard(mutex_);
-  received_.push_back(message);
+  std::lock_guard guard(mMutex);
+  mReceived.push_back(message);
 }
 
 void RecordingPage::SetCookie(const PageCookie& cookie) {
   DeleteCookie(cookie);
-  std::lock_guard guard(mutex_);
-  cookies_.push_back(cookie);
+  std::lock_guard guard(mMutex);
+  mCookies.push_back(cookie);
 }
 
 void RecordingPage::DeleteCookie(const PageCookie& cookie) {
-  std::lock_guard guard(mutex_);
-  std::erase_if(cookies_, [&](const PageCookie& kept) {
+  std::lock_guard guard(mMutex);
+  std::erase_if(mCookies, [&](const PageCookie& kept) {
     return kept.name == cookie.name && kept.domain == cookie.domain && kept.path == cookie.path;
   });
 }
 
 std::vector<Text> RecordingPage::TakeScripts() {
-  std::lock_guard guard(mutex_);
-  return std::exchange(scripts_, {});
+  std::lock_guard guard(mMutex);
+  return std::exchange(mScripts, {});
 }
 
 std::vector<PageLoad> RecordingPage::Loads() const {
-  std::lock_guard guard(mutex_);
-  return loads_;
+  std::lock_guard guard(mMutex);
+  return mLoads;
 }
 
 std::vector<WebViewBridgeMessage> RecordingPage::Received() const {
-  std::lock_guard guard(mutex_);
-  return received_;
+  std::lock_guard guard(mMutex);
+  return mReceived;
 }
 
 std::vector<PageCookie> RecordingPage::Cookies() const {
-  std::lock_guard guard(mutex_);
-  return cookies_;
+  std::lock_guard guard(mMutex);
+  return mCookies;
 }
 
 }  // namespace platform

@@ -62,7 +62,7 @@ using PageMaker = std::function<std::unique_ptr<Page>(PageHost& host, const Tolv
 // A page without an engine: it keeps what it was given. Any thread may look.
 class RecordingPage : public Page {
  public:
-  explicit RecordingPage(PageHost& host) : host_(host) {}
+  explicit RecordingPage(PageHost& host) : mHost(host) {}
   void Load(const PageLoad& load) override;
   void Run(const Text& script) override;
   void Receive(const WebViewBridgeMessage& message) override;
@@ -75,12 +75,12 @@ class RecordingPage : public Page {
   std::vector<PageCookie> Cookies() const;
 
  private:
-  PageHost& host_;
-  mutable std::mutex mutex_;
-  std::vector<Text> scripts_;
-  std::vector<PageLoad> loads_;
-  std::vector<WebViewBridgeMessage> received_;
-  std::vector<PageCookie> cookies_;
+  PageHost& mHost;
+  mutable std::mutex mMutex;
+  std::vector<Text> mScripts;
+  std::vector<PageLoad> mLoads;
+  std::vector<WebViewBridgeMessage> mReceived;
+  std::vector<PageCookie> mCookies;
 };
 
 }  // namespace platform

@@ -21,52 +21,52 @@ using Message = std::pair<int32_t, Text>;
 class Inbox : public std::enable_shared_from_this<Inbox> {
  public:
   void Add(Message message) {
-    std::lock_guard guard(mutex_);
-    messages_.push_back(std::move(message));
+    std::lock_guard guard(mMutex);
+    mMessages.push_back(std::move(message));
     platform::Post([inbox = shared_from_this()] { inbox->Deliver(); });
   }
 
   void SetReceiver(ProcessChannel::Receiver receiver) {
-    std::lock_guard guard(mutex_);
-    receiver_ = std::move(receiver);
+    std::lock_guard guard(mMutex);
+    mReceiver = std::move(receiver);
     platform::Post([inbox = shared_from_this()] { inbox->Deliver(); });
   }
 
  private:
   void Deliver() {
-    std::unique_lock lock(mutex_);
-    while (receiver_ && !messages_.empty()) {
-      const Message message = std::move(messages_.front());
-      messages_.pop_front();
-      const auto receiver = receiver_;
+    std::unique_lock lock(mMutex);
+    while (mReceiver && !mMessages.empty()) {
+      const Message message = std::move(mMessages.front());
+      mMessages.pop_front();
+      const auto receiver = mReceiver;
       lock.unlock();
       receiver(message.first, message.second);
       lock.lock();
     }
   }
 
-  std::mutex mutex_;
-  std::deque<Message> messages_;
-  ProcessChannel::Receiver receiver_;
+  std::mutex mMutex;
+  std::deque<Message> mMessages;
+  ProcessChannel::Receiver mReceiver;
 };
 
 class LocalEnd final : public ProcessChannel {
  public:
   bool Send(int32_t type, const Text& text) override {
-    const auto peer = peer_.lock();
+    const auto peer = mPeer.lock();
     if (peer) peer->Add({type, text});
     return peer != nullptr;
   }
-  void SetReceiver(Receiver receiver) override { inbox_->SetReceiver(std::move(receiver)); }
+  void SetReceiver(Receiver receiver) override { mInbox->SetReceiver(std::move(receiver)); }
 
   static void Join(LocalEnd& a, LocalEnd& b) {
-    a.peer_ = b.inbox_;
-    b.peer_ = a.inbox_;
+    a.mPeer = b.mInbox;
+    b.mPeer = a.mInbox;
   }
 
  private:
-  std::shared_ptr<Inbox> inbox_ = std::make_shared<Inbox>();
-  std::weak_ptr<Inbox> peer_;
+  std::shared_ptr<Inbox> mInbox = std::make_shared<Inbox>();
+  std::weak_ptr<Inbox> mPeer;
 };
 
 // On the wire: the type, the length, the text.
@@ -78,44 +78,44 @@ constexpr uint32_t kMaxLength = 1u << 30;
 
 class SocketEnd final : public ProcessChannel {
  public:
-  explicit SocketEnd(int socket) : socket_(socket), writer_([this] { Write(); }), reader_([this] { Read(); }) {}
+  explicit SocketEnd(int socket) : mSocket(socket), mWriter([this] { Write(); }), mReader([this] { Read(); }) {}
 
   // What was sent before still goes out.
   ~SocketEnd() override {
     {
-      std::lock_guard guard(mutex_);
-      ending_ = true;
-      changed_.notify_all();
+      std::lock_guard guard(mMutex);
+      mEnding = true;
+      mChanged.notify_all();
     }
-    writer_.join();
-    shutdown(socket_, SHUT_RDWR);
-    reader_.join();
-    close(socket_);
+    mWriter.join();
+    shutdown(mSocket, SHUT_RDWR);
+    mReader.join();
+    close(mSocket);
   }
 
   bool Send(int32_t type, const Text& text) override {
     if (text.GetLength() > kMaxLength) return false;
-    std::lock_guard guard(mutex_);
-    if (broken_) return false;
-    outgoing_.emplace_back(type, text);
-    changed_.notify_all();
+    std::lock_guard guard(mMutex);
+    if (mBroken) return false;
+    mOutgoing.emplace_back(type, text);
+    mChanged.notify_all();
     return true;
   }
-  void SetReceiver(Receiver receiver) override { inbox_->SetReceiver(std::move(receiver)); }
+  void SetReceiver(Receiver receiver) override { mInbox->SetReceiver(std::move(receiver)); }
 
  private:
   void Write() {
-    std::unique_lock lock(mutex_);
+    std::unique_lock lock(mMutex);
     for (;;) {
-      changed_.wait(lock, [this] { return ending_ || broken_ || !outgoing_.empty(); });
-      if (broken_ || outgoing_.empty()) return;
-      const Message message = std::move(outgoing_.front());
-      outgoing_.pop_front();
+      mChanged.wait(lock, [this] { return mEnding || mBroken || !mOutgoing.empty(); });
+      if (mBroken || mOutgoing.empty()) return;
+      const Message message = std::move(mOutgoing.front());
+      mOutgoing.pop_front();
       lock.unlock();
       const Head head{message.first, static_cast<uint32_t>(message.second.GetLength())};
       const bool sent = SendAll(&head, sizeof head) && SendAll(message.second.c_str(), head.length);
       lock.lock();
-      if (!sent) broken_ = true;
+      if (!sent) mBroken = true;
     }
   }
 
@@ -124,16 +124,16 @@ class SocketEnd final : public ProcessChannel {
     while (ReceiveAll(&head, sizeof head) && head.length <= kMaxLength) {
       std::string text(head.length, '\0');
       if (!ReceiveAll(text.data(), text.size())) break;
-      inbox_->Add({head.type, std::move(text)});
+      mInbox->Add({head.type, std::move(text)});
     }
-    std::lock_guard guard(mutex_);
-    broken_ = true;
-    changed_.notify_all();
+    std::lock_guard guard(mMutex);
+    mBroken = true;
+    mChanged.notify_all();
   }
 
   bool SendAll(const void* bytes, size_t length) {
     for (auto* at = static_cast<const char*>(bytes); length > 0;) {
-      const ssize_t count = send(socket_, at, length, MSG_NOSIGNAL);
+      const ssize_t count = send(mSocket, at, length, MSG_NOSIGNAL);
       if (count < 0 && errno == EINTR) continue;
       if (count <= 0) return false;
       at += count;
@@ -144,7 +144,7 @@ class SocketEnd final : public ProcessChannel {
 
   bool ReceiveAll(void* bytes, size_t length) {
     for (auto* at = static_cast<char*>(bytes); length > 0;) {
-      const ssize_t count = recv(socket_, at, length, 0);
+      const ssize_t count = recv(mSocket, at, length, 0);
       if (count < 0 && errno == EINTR) continue;
       if (count <= 0) return false;
       at += count;
@@ -153,14 +153,14 @@ class SocketEnd final : public ProcessChannel {
     return true;
   }
 
-  const int socket_;
-  std::shared_ptr<Inbox> inbox_ = std::make_shared<Inbox>();
-  std::mutex mutex_;
-  std::condition_variable changed_;
-  std::deque<Message> outgoing_;
-  bool ending_ = false;
-  bool broken_ = false;
-  std::thread writer_, reader_;
+  const int mSocket;
+  std::shared_ptr<Inbox> mInbox = std::make_shared<Inbox>();
+  std::mutex mMutex;
+  std::condition_variable mChanged;
+  std::deque<Message> mOutgoing;
+  bool mEnding = false;
+  bool mBroken = false;
+  std::thread mWriter, mReader;
 };
 
 }  // namespace

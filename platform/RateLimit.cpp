@@ -5,19 +5,19 @@
 namespace RateLimitFramework {
 
 void CounterRateLimit::AddStrategy(const RateLimitStrategy& strategy, std::shared_ptr<DataCollector> collector) {
-  std::lock_guard guard(mutex_);
-  strategies_[strategy.type] = {strategy, std::move(collector), {}};
+  std::lock_guard guard(mMutex);
+  mStrategies[strategy.type] = {strategy, std::move(collector), {}};
 }
 
 void CounterRateLimit::AddDelegates(const std::vector<Text>& names) {
-  std::lock_guard guard(mutex_);
-  delegates_.insert(delegates_.end(), names.begin(), names.end());
+  std::lock_guard guard(mMutex);
+  mDelegates.insert(mDelegates.end(), names.begin(), names.end());
 }
 
 bool CounterRateLimit::Check(const Text& key, int32_t type) {
-  std::lock_guard guard(mutex_);
-  const auto found = strategies_.find(type);
-  if (found == strategies_.end()) return true;
+  std::lock_guard guard(mMutex);
+  const auto found = mStrategies.find(type);
+  if (found == mStrategies.end()) return true;
   auto& [strategy, collector, passed] = found->second;
   const int64_t now = Kor::Time::Now().ToMicroseconds() / 1000;
   const auto isOver = [&](int64_t time) { return time <= now - strategy.windowMs || time > now; };

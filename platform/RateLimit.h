@@ -38,9 +38,9 @@ class CounterRateLimit {
     std::shared_ptr<DataCollector> collector;
     std::map<Text, std::deque<int64_t>> passed;
   };
-  std::mutex mutex_;
-  std::map<int32_t, Watch> strategies_;
-  std::vector<Text> delegates_;
+  std::mutex mMutex;
+  std::map<int32_t, Watch> mStrategies;
+  std::vector<Text> mDelegates;
 };
 
 }  // namespace RateLimitFramework

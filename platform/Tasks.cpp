@@ -50,13 +50,13 @@ TaskAttr::TaskAttr(Text name, uint64_t delay, int64_t repeatCount, uint64_t inte
 }
 
 QuolTask::QuolTask(TaskAttr attributes, std::function<void()> body)
-    : id_(++g_lastId),
-      attributes_(std::move(attributes)),
-      body_(std::make_shared<std::function<void()>>(std::move(body))) {}
+    : mId(++g_lastId),
+      mAttributes(std::move(attributes)),
+      mBody(std::make_shared<std::function<void()>>(std::move(body))) {}
 
 bool QuolTask::IsRunning() const {
   std::lock_guard guard(Tasks().mutex);
-  return phase_ == kPosted;
+  return mPhase == kPosted;
 }
 
 void QuolTask::Stop(int) { End(); }
@@ -64,22 +64,22 @@ void QuolTask::Stop(int) { End(); }
 void QuolTask::End() {
   std::shared_ptr<std::function<void()>> body;  // what it holds goes after the lock
   std::lock_guard guard(Tasks().mutex);
-  phase_ = kEnded;
-  body.swap(body_);
+  mPhase = kEnded;
+  body.swap(mBody);
 }
 
 void TaskManager::PostTask(const char* runner, std::shared_ptr<QuolTask> task) {
   if (!runner || std::strcmp(runner, "main.thread.runner") != 0 || !task) return;
   {
     std::lock_guard guard(Tasks().mutex);
-    if (task->phase_ != QuolTask::kNew) return;
-    task->phase_ = QuolTask::kPosted;
+    if (task->mPhase != QuolTask::kNew) return;
+    task->mPhase = QuolTask::kPosted;
     auto& posted = Tasks().posted;
     std::erase_if(posted, [](const auto& old) { return old.expired(); });
     posted.push_back(task);
   }
-  const auto delay = static_cast<int64_t>(std::min<uint64_t>(task->attributes_.delay, 1ull << 40));
-  Schedule(task, Kor::Time::Now() + Kor::TimeDelta::FromMilliseconds(delay), task->attributes_.repeatCount);
+  const auto delay = static_cast<int64_t>(std::min<uint64_t>(task->mAttributes.delay, 1ull << 40));
+  Schedule(task, Kor::Time::Now() + Kor::TimeDelta::FromMilliseconds(delay), task->mAttributes.repeatCount);
 }
 
 void TaskManager::Schedule(std::shared_ptr<QuolTask> task, Kor::Time due, int64_t runsLeft) {
@@ -91,8 +91,8 @@ void TaskManager::Run(const std::shared_ptr<QuolTask>& task, Kor::Time due, int6
   std::shared_ptr<std::function<void()>> body;
   {
     std::lock_guard guard(tasks.mutex);
-    if (task->phase_ != QuolTask::kPosted) return;
-    body = task->body_;
+    if (task->mPhase != QuolTask::kPosted) return;
+    body = task->mBody;
     tasks.running.push_back(task);
   }
   auto outer = std::exchange(t_current, task);
@@ -105,7 +105,7 @@ void TaskManager::Run(const std::shared_ptr<QuolTask>& task, Kor::Time due, int6
   }
   if (runsLeft == 0) return task->End();
   const auto interval =
-      Kor::TimeDelta::FromMilliseconds(static_cast<int64_t>(std::clamp<uint64_t>(task->attributes_.interval, 1, 1ull << 40)));
+      Kor::TimeDelta::FromMilliseconds(static_cast<int64_t>(std::clamp<uint64_t>(task->mAttributes.interval, 1, 1ull << 40)));
   // After a time without the processor, runs that were missed are not made up for.
   const Kor::Time next = std::max(due, Kor::Time::Now() - interval) + interval;
   Schedule(task, next, runsLeft < 0 ? runsLeft : runsLeft - 1);
@@ -117,13 +117,13 @@ void TaskManager::StopModuleTasks(uint64_t group, int) {
   {
     std::lock_guard guard(tasks.mutex);
     for (const auto& posted : tasks.posted)
-      if (auto task = posted.lock(); task && task->attributes_.ids.contains(group)) stopped.push_back(std::move(task));
+      if (auto task = posted.lock(); task && task->mAttributes.ids.contains(group)) stopped.push_back(std::move(task));
   }
   for (const auto& task : stopped) task->End();
   if (platform::IsMainThread()) return;
   std::unique_lock lock(tasks.mutex);
   tasks.ended.wait(lock, [&] {
-    return std::ranges::none_of(tasks.running, [&](const auto& task) { return task->attributes_.ids.contains(group); });
+    return std::ranges::none_of(tasks.running, [&](const auto& task) { return task->mAttributes.ids.contains(group); });
   });
 }
 

@@ -36,7 +36,7 @@ class QuolTask {
  public:
   QuolTask(TaskAttr attributes, std::function<void()> body);
 
-  uint64_t GetId() const { return id_; }
+  uint64_t GetId() const { return mId; }
   bool IsRunning() const;  // posted, and neither stopped nor at its end
   // It does not run again. A run that is going on ends by itself.
   void Stop(int = 0);
@@ -46,10 +46,10 @@ class QuolTask {
   enum Phase { kNew, kPosted, kEnded };
   void End();
 
-  const uint64_t id_;
-  const TaskAttr attributes_;
-  std::shared_ptr<std::function<void()>> body_;  // gone with the end
-  Phase phase_ = kNew;
+  const uint64_t mId;
+  const TaskAttr mAttributes;
+  std::shared_ptr<std::function<void()>> mBody;  // gone with the end
+  Phase mPhase = kNew;
 };
 
 class TaskManager {

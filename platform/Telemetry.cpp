@@ -33,10 +33,10 @@ class Channel final : public iQuoltelemetryChannel {
 
 class BizApi final : public iQuoltelemetryBizAPI {
  public:
-  iQuoltelemetryChannel* GetChannel(int32_t number) override { return number == 14 || number == 1 ? &channel_ : nullptr; }
+  iQuoltelemetryChannel* GetChannel(int32_t number) override { return number == 14 || number == 1 ? &mChannel : nullptr; }
 
  private:
-  Channel channel_;
+  Channel mChannel;
 };
 
 class ClientApi final : public iQuoltelemetryAPI {

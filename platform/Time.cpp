@@ -26,7 +26,7 @@ Kor::Time Kor::Time::FromTimeTInMS(int64_t millisecondsSince1970) {
 }
 
 Kor::Time::Exploded Kor::Time::Explode(bool local) const {
-  int64_t seconds = microseconds_ / 1000000, rest = microseconds_ % 1000000;
+  int64_t seconds = mMicroseconds / 1000000, rest = mMicroseconds % 1000000;
   if (rest < 0) --seconds, rest += 1000000;
   const std::time_t time = seconds;
   std::tm parts{};

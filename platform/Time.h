@@ -13,17 +13,17 @@ class TimeDelta {
   static constexpr TimeDelta FromMilliseconds(int64_t milliseconds) { return TimeDelta(milliseconds * 1000); }
   static constexpr TimeDelta FromMicroseconds(int64_t microseconds) { return TimeDelta(microseconds); }
 
-  constexpr int64_t InSeconds() const { return microseconds_ / 1000000; }  // whole ones
-  constexpr int64_t InMilliseconds() const { return microseconds_ / 1000; }
-  constexpr int64_t InMicroseconds() const { return microseconds_; }
+  constexpr int64_t InSeconds() const { return mMicroseconds / 1000000; }  // whole ones
+  constexpr int64_t InMilliseconds() const { return mMicroseconds / 1000; }
+  constexpr int64_t InMicroseconds() const { return mMicroseconds; }
 
   friend constexpr auto operator<=>(TimeDelta, TimeDelta) = default;
-  friend constexpr TimeDelta operator+(TimeDelta a, TimeDelta b) { return TimeDelta(a.microseconds_ + b.microseconds_); }
-  friend constexpr TimeDelta operator-(TimeDelta a, TimeDelta b) { return TimeDelta(a.microseconds_ - b.microseconds_); }
+  friend constexpr TimeDelta operator+(TimeDelta a, TimeDelta b) { return TimeDelta(a.mMicroseconds + b.mMicroseconds); }
+  friend constexpr TimeDelta operator-(TimeDelta a, TimeDelta b) { return TimeDelta(a.mMicroseconds - b.mMicroseconds); }
 
  private:
-  explicit constexpr TimeDelta(int64_t microseconds) : microseconds_(microseconds) {}
-  int64_t microseconds_ = 0;
+  explicit constexpr TimeDelta(int64_t microseconds) : mMicroseconds(microseconds) {}
+  int64_t mMicroseconds = 0;
 };
 
 class Time {
@@ -47,20 +47,20 @@ class Time {
   static Time FromTimeTInMS(int64_t millisecondsSince1970);
   static constexpr Time FromMicroseconds(int64_t microsecondsSince1970) { return Time(microsecondsSince1970); }
 
-  constexpr int64_t ToMicroseconds() const { return microseconds_; }
-  constexpr bool IsZero() const { return microseconds_ == 0; }
+  constexpr int64_t ToMicroseconds() const { return mMicroseconds; }
+  constexpr bool IsZero() const { return mMicroseconds == 0; }
   Exploded Explode(bool local) const;
 
   friend constexpr auto operator<=>(Time, Time) = default;
   friend constexpr TimeDelta operator-(Time a, Time b) {
-    return TimeDelta::FromMicroseconds(a.microseconds_ - b.microseconds_);
+    return TimeDelta::FromMicroseconds(a.mMicroseconds - b.mMicroseconds);
   }
-  friend constexpr Time operator+(Time a, TimeDelta b) { return Time(a.microseconds_ + b.InMicroseconds()); }
-  friend constexpr Time operator-(Time a, TimeDelta b) { return Time(a.microseconds_ - b.InMicroseconds()); }
+  friend constexpr Time operator+(Time a, TimeDelta b) { return Time(a.mMicroseconds + b.InMicroseconds()); }
+  friend constexpr Time operator-(Time a, TimeDelta b) { return Time(a.mMicroseconds - b.InMicroseconds()); }
 
  private:
-  explicit constexpr Time(int64_t microseconds) : microseconds_(microseconds) {}
-  int64_t microseconds_ = 0;
+  explicit constexpr Time(int64_t microseconds) : mMicroseconds(microseconds) {}
+  int64_t mMicroseconds = 0;
 };
 
 }  // namespace Kor

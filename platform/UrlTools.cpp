@@ -156,13 +156,13 @@ Text UrlStructure::Compose() const {
 }
 
 bool UrlParser::SetUrl(const Text& url, bool) {
-  parts_ = {};
-  if (ParseUrl(url, parts_)) return true;
-  parts_ = {};
+  mParts = {};
+  if (ParseUrl(url, mParts)) return true;
+  mParts = {};
   return false;
 }
 
-Text UrlParser::GetHostAndPort() const { return parts_.port.IsEmpty() ? parts_.host : parts_.host + ":" + parts_.port; }
+Text UrlParser::GetHostAndPort() const { return mParts.port.IsEmpty() ? mParts.host : mParts.host + ":" + mParts.port; }
 
 UrlUtils* GetQuolUrlUtils() {
   static UrlUtils utils;
@@ -176,12 +176,12 @@ bool UrlInfo::ParseUrl(const Text& url) {
   } else if (!ParseAuthority(std::string_view(url.Str()).substr(0, url.Str().find('/')), 0, parts)) {
     parts = {};
   }
-  host_ = WithoutFinalDots(parts.host.Str());
-  return !host_.IsEmpty();
+  mHost = WithoutFinalDots(parts.host.Str());
+  return !mHost.IsEmpty();
 }
 
 bool UrlInfo::IsLocalHost() const {
-  const std::string& host = host_.Str();
+  const std::string& host = mHost.Str();
   if (!IsIpAddress()) return host == "localhost" || host.ends_with(".localhost");
   // An address has one writing here. The unspecified one leads to this machine too, and so does IPv4 mapped into IPv6.
   return host.starts_with("127.") || host == "0.0.0.0" || host == "[::1]" || host == "[::]" ||
@@ -190,5 +190,5 @@ bool UrlInfo::IsLocalHost() const {
 
 bool UrlInfo::IsIpAddress() const {
   in_addr address;
-  return host_.Str().starts_with('[') || inet_pton(AF_INET, host_.c_str(), &address) == 1;
+  return mHost.Str().starts_with('[') || inet_pton(AF_INET, mHost.c_str(), &address) == 1;
 }

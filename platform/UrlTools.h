@@ -30,13 +30,13 @@ struct UrlStructure {
 class UrlParser {
  public:
   bool SetUrl(const Text& url, bool = false);  // false for a text that is no absolute URL
-  Text GetScheme() const { return parts_.scheme; }
+  Text GetScheme() const { return mParts.scheme; }
   Text GetHostAndPort() const;  // the port only when it is written and not the scheme's own
-  Text GetUrl() const { return parts_.Compose(); }
-  const UrlStructure& Parts() const { return parts_; }
+  Text GetUrl() const { return mParts.Compose(); }
+  const UrlStructure& Parts() const { return mParts; }
 
  private:
-  UrlStructure parts_;
+  UrlStructure mParts;
 };
 
 class UrlUtils {
@@ -49,10 +49,10 @@ UrlUtils* GetQuolUrlUtils();  // may be null
 class UrlInfo {
  public:
   bool ParseUrl(const Text& url);
-  const Text& GetHost() const { return host_; }  // without a dot at its end, which names the same host
+  const Text& GetHost() const { return mHost; }  // without a dot at its end, which names the same host
   bool IsLocalHost() const;                      // "localhost", a name below it, or an address that leads to this machine
   bool IsIpAddress() const;
 
  private:
-  Text host_;
+  Text mHost;
 };

@@ -19,12 +19,12 @@ const platform::OnReset g_reset([] { TheBuffers().Lock()->clear(); });
 }  // namespace
 
 VideoTransferSender::~VideoTransferSender() {
-  quitting_ = true;
-  (*TheBuffers().Lock())[name_].isOpen = false;
+  mQuitting = true;
+  (*TheBuffers().Lock())[mName].isOpen = false;
 }
 
 bool VideoTransferSender::InitSharedMemoryBuffers() {
-  (*TheBuffers().Lock())[name_] = {.isOpen = true};
+  (*TheBuffers().Lock())[mName] = {.isOpen = true};
   return true;
 }
 
@@ -32,7 +32,7 @@ bool VideoTransferSender::SaveToSharedMemory(const std::vector<VideoDirtyRect>& 
                                              int32_t height) {
   if (!pixels || width <= 0 || height <= 0 || dirty.empty()) return false;
   auto buffers = TheBuffers().Lock();
-  platform::VideoBuffer& buffer = (*buffers)[name_];
+  platform::VideoBuffer& buffer = (*buffers)[mName];
   if (!buffer.isOpen) return false;
   ++buffer.frames;
   buffer.width = width;

@@ -10,18 +10,18 @@
 
 class VideoTransferBase {
  public:
-  explicit VideoTransferBase(Text name) : name_(std::move(name)) {}
+  explicit VideoTransferBase(Text name) : mName(std::move(name)) {}
   virtual ~VideoTransferBase() = default;
   VideoTransferBase(const VideoTransferBase&) = delete;
 
-  bool IsQuitting() const { return quitting_; }
-  bool IsInited() const { return inited_; }
-  virtual bool Init() { return inited_ = true; }
+  bool IsQuitting() const { return mQuitting; }
+  bool IsInited() const { return mInited; }
+  virtual bool Init() { return mInited = true; }
 
  protected:
-  const Text name_;
-  std::atomic<bool> quitting_ = false;
-  std::atomic<bool> inited_ = false;
+  const Text mName;
+  std::atomic<bool> mQuitting = false;
+  std::atomic<bool> mInited = false;
 };
 
 struct VideoDirtyRect {

@@ -17,8 +17,8 @@
 #include "platform/MessageQueue.h"
 
 void SensitiveString::Clear() {
-  explicit_bzero(text_.data(), text_.size());
-  text_.clear();
+  explicit_bzero(mText.data(), mText.size());
+  mText.clear();
 }
 
 namespace platform {
@@ -36,10 +36,10 @@ Locked<WebServerState>& TheState() {
 class ServerThread {
  public:
   void Run(std::function<void()> work) {
-    std::lock_guard guard(mutex_);
-    if (!started_) std::thread([this] { Loop(); }).detach(), started_ = true;
-    work_.push_back({std::move(work), Busy()});
-    wake_.notify_one();
+    std::lock_guard guard(mMutex);
+    if (!mStarted) std::thread([this] { Loop(); }).detach(), mStarted = true;
+    mWork.push_back({std::move(work), Busy()});
+    mWake.notify_one();
   }
 
  private:
@@ -50,19 +50,19 @@ class ServerThread {
 
   void Loop() {
     for (;;) {
-      std::unique_lock guard(mutex_);
-      wake_.wait(guard, [this] { return !work_.empty(); });
-      Work work = std::move(work_.front());
-      work_.pop_front();
+      std::unique_lock guard(mMutex);
+      mWake.wait(guard, [this] { return !mWork.empty(); });
+      Work work = std::move(mWork.front());
+      mWork.pop_front();
       guard.unlock();
       work.run();
     }
   }
 
-  std::mutex mutex_;
-  std::condition_variable wake_;
-  std::deque<Work> work_;
-  bool started_ = false;
+  std::mutex mMutex;
+  std::condition_variable mWake;
+  std::deque<Work> mWork;
+  bool mStarted = false;
 };
 
 void RunOnServer(std::function<void()> work) {
@@ -79,21 +79,21 @@ template <class Sink>
 class Sinks {
  public:
   void Add(Sink* sink) {
-    std::lock_guard guard(mutex_);
-    if (sink && std::find(sinks_.begin(), sinks_.end(), sink) == sinks_.end()) sinks_.push_back(sink);
+    std::lock_guard guard(mMutex);
+    if (sink && std::find(mSinks.begin(), mSinks.end(), sink) == mSinks.end()) mSinks.push_back(sink);
   }
   void Remove(Sink* sink) {
-    std::lock_guard guard(mutex_);
-    std::erase(sinks_, sink);
+    std::lock_guard guard(mMutex);
+    std::erase(mSinks, sink);
   }
   std::vector<Sink*> Copy() {
-    std::lock_guard guard(mutex_);
-    return sinks_;
+    std::lock_guard guard(mMutex);
+    return mSinks;
   }
 
  private:
-  std::mutex mutex_;
-  std::vector<Sink*> sinks_;
+  std::mutex mMutex;
+  std::vector<Sink*> mSinks;
 };
 
 Sinks<KX_webservice::IKXWebServiceSink>& GeneralSinks() {
@@ -163,10 +163,10 @@ class ImageService final : public qWebService_Biz::IImageService {
 
 class WebSide final : public KX_webservice::ISideService {
  public:
-  explicit WebSide(bool isMeeting) : isMeeting_(isMeeting) {}
+  explicit WebSide(bool isMeeting) : mIsMeeting(isMeeting) {}
 
-  void SetDomain(const Text& domain, int32_t flag) override { TheState().Lock()->domains[isMeeting_] = {domain, flag}; }
-  void Stop() override { TheState().Lock()->stopped[isMeeting_] = true; }
+  void SetDomain(const Text& domain, int32_t flag) override { TheState().Lock()->domains[mIsMeeting] = {domain, flag}; }
+  void Stop() override { TheState().Lock()->stopped[mIsMeeting] = true; }
   void OnLauncherTokenAnswered(uint32_t runningEnv) override {
     TheState().Lock()->launcherTokenNotices.push_back(runningEnv);
   }
@@ -176,12 +176,12 @@ class WebSide final : public KX_webservice::ISideService {
     {
       auto state = TheState().Lock();
       if (!request || state->refusesRequests) return 0;
-      request->requestId_ = Kor::KorGUID().ToText();
-      emitted.kept_ = std::make_shared<WebRequest::Kept>();
-      emitted.kept_->id = request->requestId_;
-      emitted.kept_->type = request->requestType_;
-      emitted.kept_->isMeetingSide = isMeeting_;
-      emitted.kept_->request = request;
+      request->mRequestId = Kor::KorGUID().ToText();
+      emitted.mKept = std::make_shared<WebRequest::Kept>();
+      emitted.mKept->id = request->mRequestId;
+      emitted.mKept->type = request->mRequestType;
+      emitted.mKept->isMeetingSide = mIsMeeting;
+      emitted.mKept->request = request;
       if (state->requests.size() == kKeptRequests) state->requests.erase(state->requests.begin());
       state->requests.push_back(emitted);
     }
@@ -193,35 +193,35 @@ class WebSide final : public KX_webservice::ISideService {
   }
 
   void RefreshAccessKey() override {
-    Post([isMeeting = isMeeting_] {
+    Post([isMeeting = mIsMeeting] {
       const auto refresh = TheState().Lock()->refreshAccessKey;
       if (refresh) refresh(isMeeting);
     });
   }
 
  private:
-  const bool isMeeting_;
+  const bool mIsMeeting;
 };
 
-bool WebRequest::IsAnswered() const { return kept_->answered; }
+bool WebRequest::IsAnswered() const { return mKept->answered; }
 
 bool WebRequest::Reply(const WebReply& reply) const {
-  if (kept_->answered.exchange(true)) return false;
-  std::unique_ptr<KX_webservice::BaseRequest> request(std::exchange(kept_->request, nullptr));
-  if (request->cancelled_) return true;
-  request->statusCode_ = reply.status;
+  if (mKept->answered.exchange(true)) return false;
+  std::unique_ptr<KX_webservice::BaseRequest> request(std::exchange(mKept->request, nullptr));
+  if (request->mCancelled) return true;
+  request->mStatusCode = reply.status;
   if (auto* marketplace = dynamic_cast<KX_webservice::VexaMarketplaceBaseRequest*>(request.get())) {
-    marketplace->trackingId_ = reply.trackingId;
-    marketplace->httpRetCode_ = reply.status;
-    marketplace->clientErrorCode_ = reply.clientErrorCode;
-    marketplace->success_ = marketplace->IsSuccessHttpStatus(reply.status);
-    marketplace->responseBody_ = reply.body;
-    marketplace->webErrorCode_ = reply.webErrorCode;
-    marketplace->webErrorMsg_ = reply.webErrorMsg;
-    marketplace->hostNotice_ = reply.hostNotice;
-    marketplace->appStatusError_ = reply.appStatusError;
-    marketplace->webviewNotice_ = reply.webviewNotice;
-    if (reply.tokenRefused) marketplace->tokenRefreshDone_ = 0;
+    marketplace->mTrackingId = reply.trackingId;
+    marketplace->mHttpRetCode = reply.status;
+    marketplace->mClientErrorCode = reply.clientErrorCode;
+    marketplace->mSuccess = marketplace->IsSuccessHttpStatus(reply.status);
+    marketplace->mResponseBody = reply.body;
+    marketplace->mWebErrorCode = reply.webErrorCode;
+    marketplace->mWebErrorMsg = reply.webErrorMsg;
+    marketplace->mHostNotice = reply.hostNotice;
+    marketplace->mAppStatusError = reply.appStatusError;
+    marketplace->mWebviewNotice = reply.webviewNotice;
+    if (reply.tokenRefused) marketplace->mTokenRefreshDone = 0;
   }
   request.release()->OnResponse();
   return true;
@@ -238,7 +238,7 @@ class WebServiceApi final : public IKXWebServiceAPI {
   Text GetClientProp() override { return TheState().Lock()->clientProp; }
   void SetClientName(const Text& name, int32_t flag) override {}
 
-  KX_webservice::ISideService* GetSideService(int32_t isMeeting) override { return &sides_[isMeeting != 0]; }
+  KX_webservice::ISideService* GetSideService(int32_t isMeeting) override { return &mSides[isMeeting != 0]; }
   SensitiveString GetWux(Kor::Time& expiry) override {
     auto state = TheState().Lock();
     expiry = state->accessKeyExpiry;
@@ -251,16 +251,16 @@ class WebServiceApi final : public IKXWebServiceAPI {
 
   void RegisterSink(KX_webservice::IKXWebServiceSink* sink) override { GeneralSinks().Add(sink); }
   void UnregisterSink(KX_webservice::IKXWebServiceSink* sink) override { GeneralSinks().Remove(sink); }
-  KX_webservice::IQuolFileService* GetFileService() override { return &files_; }
+  KX_webservice::IQuolFileService* GetFileService() override { return &mFiles; }
   int32_t DownloadFile(const Text& url, const Text& localPath, const KX_webservice::DownloadOptions& options,
                        Text& requestId) override {
     return StartDownload({{}, url, localPath, false}, requestId);
   }
 
   Text GetServiceText(int32_t isMeeting, int32_t, int32_t kind) override { return isMeeting ? "meeting" : "client"; }
-  qWebService_Biz::IImageService* GetImageService(int32_t isMeeting) override { return &images_; }
+  qWebService_Biz::IImageService* GetImageService(int32_t isMeeting) override { return &mImages; }
 
-  KX_webservice::IDigestUtil* GetDigestUtil() override { return &digests_; }
+  KX_webservice::IDigestUtil* GetDigestUtil() override { return &mDigests; }
   int32_t Base64Encode(const void* bytes, uint32_t length, void*& buffer, uint32_t& bufferLength) override {
     return Give(platform::Base64Encode({static_cast<const char*>(bytes), bytes ? length : 0}), buffer, bufferLength);
   }
@@ -295,10 +295,10 @@ class WebServiceApi final : public IKXWebServiceAPI {
     return buffer != nullptr;
   }
 
-  WebSide sides_[2] = {WebSide(false), WebSide(true)};
-  FileService files_;
-  ImageService images_;
-  DigestUtil digests_;
+  WebSide mSides[2] = {WebSide(false), WebSide(true)};
+  FileService mFiles;
+  ImageService mImages;
+  DigestUtil mDigests;
 };
 
 class WebServiceModule final : public Kor::IKorMessageQueueClient {
@@ -307,11 +307,11 @@ class WebServiceModule final : public Kor::IKorMessageQueueClient {
   int SyncMessageReceived(const char* id, Kor::KorMQ_Msg* message) override { return 0; }
   const char* GetModuleName() override { return kWebServiceModule; }
   void* QueryInterface(const char* name) override {
-    return Text(name) == kWebServiceInterface ? static_cast<IKXWebServiceAPI*>(&api_) : nullptr;
+    return Text(name) == kWebServiceInterface ? static_cast<IKXWebServiceAPI*>(&mApi) : nullptr;
   }
 
  private:
-  WebServiceApi api_;
+  WebServiceApi mApi;
 };
 
 void Install() {

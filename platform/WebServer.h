@@ -34,15 +34,15 @@ struct WebReply {
 // One request that was emitted. Copies are the same request.
 class WebRequest {
  public:
-  uint32_t Type() const { return kept_->type; }
-  bool IsMeetingSide() const { return kept_->isMeetingSide; }
-  const Text& Id() const { return kept_->id; }
+  uint32_t Type() const { return mKept->type; }
+  bool IsMeetingSide() const { return mKept->isMeetingSide; }
+  const Text& Id() const { return mKept->id; }
   bool IsAnswered() const;
 
   // The request as it was sent; gone once it is answered.
   template <class Request>
   const Request& As() const {
-    return static_cast<const Request&>(*kept_->request);
+    return static_cast<const Request&>(*mKept->request);
   }
   const KX_webservice::VexaMarketplaceBaseRequest& Fields() const { return As<KX_webservice::VexaMarketplaceBaseRequest>(); }
 
@@ -58,7 +58,7 @@ class WebRequest {
     KX_webservice::BaseRequest* request = nullptr;
     std::atomic<bool> answered = false;
   };
-  std::shared_ptr<Kept> kept_;
+  std::shared_ptr<Kept> mKept;
 };
 
 struct WebDownload {

@@ -19,21 +19,21 @@ inline constexpr const char* kWebServiceInterface = "quolus.class.IKXWebServiceA
 class SensitiveString {
  public:
   SensitiveString() = default;
-  explicit SensitiveString(const Text& secret) : text_(secret.Str()) {}
+  explicit SensitiveString(const Text& secret) : mText(secret.Str()) {}
   SensitiveString(const SensitiveString&) = default;
   SensitiveString& operator=(const SensitiveString& other) {
-    if (this != &other) Clear(), text_ = other.text_;
+    if (this != &other) Clear(), mText = other.mText;
     return *this;
   }
   ~SensitiveString() { Clear(); }
 
-  const char* c_str() const { return text_.c_str(); }
-  bool IsEmpty() const { return text_.empty(); }
-  Text ToText() const { return Text(text_); }
+  const char* c_str() const { return mText.c_str(); }
+  bool IsEmpty() const { return mText.empty(); }
+  Text ToText() const { return Text(mText); }
   void Clear();
 
  private:
-  std::string text_;
+  std::string mText;
 };
 
 namespace KX_webservice {
@@ -48,13 +48,13 @@ class BaseRequest {
   virtual int32_t Reserved() { return 0; }
   virtual void OnResponse() {}
 
-  const Text& GetRequestID() const { return requestId_; }
+  const Text& GetRequestID() const { return mRequestId; }
 
-  Text requestId_;  // given when the request is emitted
-  int32_t statusCode_ = -1;
-  uint32_t requestType_ = 0;  // selects the endpoint
-  bool cancelled_ = false;
-  int32_t isMeetingEnv_ = 0;
+  Text mRequestId;  // given when the request is emitted
+  int32_t mStatusCode = -1;
+  uint32_t mRequestType = 0;  // selects the endpoint
+  bool mCancelled = false;
+  int32_t mIsMeetingEnv = 0;
 
  protected:
   BaseRequest(const BaseRequest&) = default;
@@ -62,45 +62,45 @@ class BaseRequest {
 
 class MarketplaceBaseRequest : public BaseRequest {
  public:
-  const Text& GetTrackingId() const { return trackingId_; }
-  int32_t GetHttpRetCode() const { return httpRetCode_; }
+  const Text& GetTrackingId() const { return mTrackingId; }
+  int32_t GetHttpRetCode() const { return mHttpRetCode; }
 
-  Text trackingId_;
-  int32_t httpRetCode_ = -1;
-  int32_t clientErrorCode_ = 0;
+  Text mTrackingId;
+  int32_t mHttpRetCode = -1;
+  int32_t mClientErrorCode = 0;
 };
 
 class VexaMarketplaceBaseRequest : public MarketplaceBaseRequest {
  public:
-  explicit VexaMarketplaceBaseRequest(uint32_t requestType) { requestType_ = requestType; }
+  explicit VexaMarketplaceBaseRequest(uint32_t requestType) { mRequestType = requestType; }
   virtual bool IsSuccessHttpStatus(int32_t status) const { return status == 200 || status == 308; }
 
   // What the sender fills.
-  Text vexaGuid_;
-  Text token_;
-  Text appId_;
-  Text fromAppId_;
-  int32_t tokenKinds_ = 0;
-  int32_t tokenState_ = 0;
-  Text webviewVersion_;
-  Text featureOption_;
-  Text productName_;
-  Text osName_;
-  Text deviceType_;
-  Text refText_;
-  Text refText2_;
+  Text mVexaGuid;
+  Text mToken;
+  Text mAppId;
+  Text mFromAppId;
+  int32_t mTokenKinds = 0;
+  int32_t mTokenState = 0;
+  Text mWebviewVersion;
+  Text mFeatureOption;
+  Text mProductName;
+  Text mOsName;
+  Text mDeviceType;
+  Text mRefText;
+  Text mRefText2;
 
   // What the service fills.
-  int32_t success_ = 0;
-  Text responseBody_;
-  int32_t webErrorCode_ = -1;
-  Text webErrorMsg_;
-  int32_t hostNotice_ = 0;
-  int32_t appStatusError_ = 0;
-  int32_t webviewNotice_ = 0;
-  int32_t tokenRefreshDone_ = 1;  // 0: the token was refused
+  int32_t mSuccess = 0;
+  Text mResponseBody;
+  int32_t mWebErrorCode = -1;
+  Text mWebErrorMsg;
+  int32_t mHostNotice = 0;
+  int32_t mAppStatusError = 0;
+  int32_t mWebviewNotice = 0;
+  int32_t mTokenRefreshDone = 1;  // 0: the token was refused
 
-  uint32_t runningEnv_ = 0;
+  uint32_t mRunningEnv = 0;
 };
 
 // One side of the service: 1 is the meeting's, 0 the main client's.

@@ -57,7 +57,7 @@ WebView* WebView::Create(const TolvaWebViewCreateParam& param) {
   {
     Framework& framework = TheFramework();
     std::lock_guard guard(framework.mutex);
-    framework.open[view->id_] = view;
+    framework.open[view->mId] = view;
     framework.all.push_back(std::move(made));
   }
   Post([view] { view->MakePage(); });
@@ -75,13 +75,13 @@ template <class Event>
 void WebView::Tell(const Event& event, const bool* handled) {
   std::vector<ITolvaWebViewInstSink*> sinks;
   {
-    std::lock_guard guard(mutex_);
-    sinks = sinks_;
+    std::lock_guard guard(mMutex);
+    sinks = mSinks;
   }
   for (ITolvaWebViewInstSink* sink : sinks) {
     {
-      std::lock_guard guard(mutex_);
-      if (std::find(sinks_.begin(), sinks_.end(), sink) == sinks_.end()) continue;  // an earlier one took it away
+      std::lock_guard guard(mMutex);
+      if (std::find(mSinks.begin(), mSinks.end(), sink) == mSinks.end()) continue;  // an earlier one took it away
     }
     event(sink);
     if (handled && *handled) return;
@@ -89,22 +89,22 @@ void WebView::Tell(const Event& event, const bool* handled) {
 }
 
 void WebView::MakePage() {
-  if (closed_) return;
+  if (mClosed) return;
   const PageMaker make = GetWebViewSettings().makePage;
-  std::unique_ptr<Page> made = make ? make(*this, param_) : std::make_unique<RecordingPage>(*this);
+  std::unique_ptr<Page> made = make ? make(*this, mParam) : std::make_unique<RecordingPage>(*this);
   const bool success = made != nullptr;
   {
-    std::lock_guard guard(mutex_);
+    std::lock_guard guard(mMutex);
     // The last one to let go of it may be on another thread.
-    page_ = std::shared_ptr<Page>(made.release(), [](Page* page) { Post([page] { delete page; }); });
+    mPage = std::shared_ptr<Page>(made.release(), [](Page* page) { Post([page] { delete page; }); });
   }
   Tell([&](ITolvaWebViewInstSink* sink) { sink->OnTolvaWebViewInstCreated(this, success); });
-  if (success && !param_.url.IsEmpty()) Start({.url = param_.url});
+  if (success && !mParam.url.IsEmpty()) Start({.url = mParam.url});
 }
 
 std::shared_ptr<Page> WebView::GetPage() const {
-  std::lock_guard guard(mutex_);
-  return page_;
+  std::lock_guard guard(mMutex);
+  return mPage;
 }
 
 void WebView::Close() {
@@ -112,37 +112,37 @@ void WebView::Close() {
 }
 
 void WebView::End() {
-  if (closed_.exchange(true)) return;
+  if (mClosed.exchange(true)) return;
   Tell([&](ITolvaWebViewInstSink* sink) { sink->OnTolvaWebViewInstDestroyed(this); });
   {
     Framework& framework = TheFramework();
     std::lock_guard guard(framework.mutex);
-    framework.open.erase(id_);
+    framework.open.erase(mId);
   }
   std::shared_ptr<Page> page;  // goes when the lock is free
-  std::lock_guard guard(mutex_);
-  page.swap(page_);
-  sinks_.clear();
-  pending_.reset();
+  std::lock_guard guard(mMutex);
+  page.swap(mPage);
+  mSinks.clear();
+  mPending.reset();
 }
 
 void WebView::Start(PageLoad load) {
-  if (closed_) return;
+  if (mClosed) return;
   {
-    std::lock_guard guard(mutex_);
-    currentUrl_ = load.url;
-    pending_.reset();
+    std::lock_guard guard(mMutex);
+    mCurrentUrl = load.url;
+    mPending.reset();
   }
   int32_t state = kNavigateAllow;
   Text requestId;
   bool handled = false;
   Tell([&](ITolvaWebViewInstSink* sink) { sink->OnNavigateStart(this, load.url, state, requestId, handled); }, &handled);
   if (state == kNavigateAllow) return Commit(std::move(load));
-  std::lock_guard guard(mutex_);
+  std::lock_guard guard(mMutex);
   if (state == kNavigatePending) {
-    pending_ = {std::move(requestId), std::move(load)};
+    mPending = {std::move(requestId), std::move(load)};
   } else {
-    currentUrl_ = url_;
+    mCurrentUrl = mUrl;
   }
 }
 
@@ -154,24 +154,24 @@ void WebView::Commit(PageLoad load) {
        &handled);
   std::shared_ptr<Page> page;
   {
-    std::lock_guard guard(mutex_);
-    url_ = currentUrl_ = load.url;
-    load_ = load;
-    pending_.reset();
-    page = page_;
+    std::lock_guard guard(mMutex);
+    mUrl = mCurrentUrl = load.url;
+    mLoad = load;
+    mPending.reset();
+    page = mPage;
   }
   UnsubscribeWebView(GetWebviewId());
-  if (page && !closed_) page->Load(load);
+  if (page && !mClosed) page->Load(load);
 }
 
 Text WebView::GetUrl() {
-  std::lock_guard guard(mutex_);
-  return url_;
+  std::lock_guard guard(mMutex);
+  return mUrl;
 }
 
 Text WebView::GetCurrentUrl() {
-  std::lock_guard guard(mutex_);
-  return currentUrl_;
+  std::lock_guard guard(mMutex);
+  return mCurrentUrl;
 }
 
 void WebView::Navigate(const TolvaNavigateParam& param) {
@@ -184,10 +184,10 @@ void WebView::Navigate(const TolvaNavigateParam& param) {
 }
 
 int32_t WebView::LoadLocalApp(const TolvaLocalLoadParam& param) {
-  if (closed_) return 0;
+  if (mClosed) return 0;
   // The client opened this package itself, so nobody is asked whether it may load.
   Post([this, param] {
-    if (closed_) return;
+    if (mClosed) return;
     Commit({.url = LocalPageUrl(param),
             .localFolder = param.resourcePath,
             .iframeDomains = param.iframeDomains,
@@ -200,10 +200,10 @@ void WebView::Reload() {
   Post([this] {
     PageLoad load;
     {
-      std::lock_guard guard(mutex_);
-      load = load_;
+      std::lock_guard guard(mMutex);
+      load = mLoad;
     }
-    if (load.url.IsEmpty() || closed_) return;
+    if (load.url.IsEmpty() || mClosed) return;
     load.documentScript = {};
     Commit(std::move(load));
   });
@@ -213,11 +213,11 @@ void WebView::ContinuePendingNavigation(const Text& requestId, const Text& url, 
   Post([this, requestId, url, allow] {
     PageLoad load;
     {
-      std::lock_guard guard(mutex_);
-      if (!pending_ || pending_->requestId != requestId) return;  // another navigation has taken its place
-      load = std::move(pending_->load);
-      pending_.reset();
-      if (!allow) currentUrl_ = url_;
+      std::lock_guard guard(mMutex);
+      if (!mPending || mPending->requestId != requestId) return;  // another navigation has taken its place
+      load = std::move(mPending->load);
+      mPending.reset();
+      if (!allow) mCurrentUrl = mUrl;
     }
     if (!allow) return;
     if (!url.IsEmpty()) load.url = url;
@@ -226,7 +226,7 @@ void WebView::ContinuePendingNavigation(const Text& requestId, const Text& url, 
 }
 
 void WebView::ExecuteScript(const Text& script) {
-  if (closed_) return;
+  if (mClosed) return;
   if (std::shared_ptr<Page> page = GetPage()) return page->Run(script);
   Post([this, script] {
     if (std::shared_ptr<Page> page = GetPage()) page->Run(script);
@@ -259,23 +259,23 @@ void WebView::BringToFront(int32_t width, int32_t height) {
 }
 
 void WebView::SendCommand(int32_t command, const Text& argument) {
-  std::lock_guard guard(mutex_);
-  commands_.emplace_back(command, argument);
+  std::lock_guard guard(mMutex);
+  mCommands.emplace_back(command, argument);
 }
 
 std::vector<std::pair<int32_t, Text>> WebView::Commands() const {
-  std::lock_guard guard(mutex_);
-  return commands_;
+  std::lock_guard guard(mMutex);
+  return mCommands;
 }
 
 void WebView::AddWebViewInstSink(ITolvaWebViewInstSink* sink) {
-  std::lock_guard guard(mutex_);
-  if (sink && !closed_ && std::find(sinks_.begin(), sinks_.end(), sink) == sinks_.end()) sinks_.push_back(sink);
+  std::lock_guard guard(mMutex);
+  if (sink && !mClosed && std::find(mSinks.begin(), mSinks.end(), sink) == mSinks.end()) mSinks.push_back(sink);
 }
 
 void WebView::RemoveWebViewInstSink(ITolvaWebViewInstSink* sink) {
-  std::lock_guard guard(mutex_);
-  std::erase(sinks_, sink);
+  std::lock_guard guard(mMutex);
+  std::erase(mSinks, sink);
 }
 
 void* WebView::QueryInterface(const char* name) {
@@ -285,9 +285,9 @@ void* WebView::QueryInterface(const char* name) {
 bool WebView::OpenHybridApp(const TolvaHybridOpenParam& param) {
   const WebViewSettings settings = GetWebViewSettings();
   const auto found = settings.hybridApps.find(param.index);
-  if (found == settings.hybridApps.end() || closed_) return false;
+  if (found == settings.hybridApps.end() || mClosed) return false;
   Post([this, index = param.index, app = found->second] {
-    if (closed_) return;
+    if (mClosed) return;
     const bool success = app.errorCode == 0;
     if (success) SetHybridApp(index, app);
     const TolvaHybridOpenResult result{index, app.appId, success, app.loadKind, app.errorCode};
@@ -298,30 +298,30 @@ bool WebView::OpenHybridApp(const TolvaHybridOpenParam& param) {
 }
 
 void WebView::SetHybridApp(int32_t index, const HybridApp& app) {
-  std::lock_guard guard(mutex_);
-  hybrid_ = {index, app.appId, app.loadKind == 1 ? 1 : 2};
-  hybridNames_ = app.configuredNames;
+  std::lock_guard guard(mMutex);
+  mHybrid = {index, app.appId, app.loadKind == 1 ? 1 : 2};
+  mHybridNames = app.configuredNames;
 }
 
 void WebView::GetHybridAppInfo(TolvaHybridAppInfo& info) {
-  std::lock_guard guard(mutex_);
-  info = hybrid_;
+  std::lock_guard guard(mMutex);
+  info = mHybrid;
 }
 
 bool WebView::HandleHybridAppJsCall(const Text& apiOrEventName) {
-  std::lock_guard guard(mutex_);
-  return hybridNames_.count(apiOrEventName) > 0 || hybridNames_.count("*") > 0;
+  std::lock_guard guard(mMutex);
+  return mHybridNames.count(apiOrEventName) > 0 || mHybridNames.count("*") > 0;
 }
 
 void WebView::CloseHybridApp() {
-  std::lock_guard guard(mutex_);
-  hybrid_ = {};
-  hybridNames_.clear();
+  std::lock_guard guard(mMutex);
+  mHybrid = {};
+  mHybridNames.clear();
 }
 
 void WebView::SetLocalLoad(bool configured, bool enabled) {
-  localLoadConfigured_ = configured;
-  localLoadEnabled_ = enabled;
+  mLocalLoadConfigured = configured;
+  mLocalLoadEnabled = enabled;
 }
 
 void WebView::SetVisible(bool visible) {
@@ -353,7 +353,7 @@ void WebView::Paint(const void* pixels, TolvaViewSize size) {
 }
 
 void WebView::OnMessage(const Text& message) {
-  if (closed_) return;
+  if (mClosed) return;
   bool handled = false;
   Tell([&](ITolvaWebViewInstSink* sink) { sink->OnRecvWebMessage(this, message, handled); }, &handled);
 }
@@ -362,17 +362,17 @@ void WebView::OnNavigate(const Text& url) {
   Post([this, url, from = GetUrl()] {
     PageLoad load{.url = url};
     {
-      std::lock_guard guard(mutex_);
-      if (url_ != from) return;  // the page that wanted to go there has been replaced
-      load.iframeDomains = load_.iframeDomains;
-      load.isAllowList = load_.isAllowList;
+      std::lock_guard guard(mMutex);
+      if (mUrl != from) return;  // the page that wanted to go there has been replaced
+      load.iframeDomains = mLoad.iframeDomains;
+      load.isAllowList = mLoad.isAllowList;
     }
     Start(std::move(load));
   });
 }
 
 bool WebView::OnIframe(const Text& url) {
-  if (closed_) return false;
+  if (mClosed) return false;
   int32_t state = kNavigateAllow;
   Text requestId;
   bool handled = false;
@@ -382,7 +382,7 @@ bool WebView::OnIframe(const Text& url) {
 
 TolvaWindowOpenResult WebView::OnWindowOpen(const TolvaWindowOpenRequest& request) {
   TolvaWindowOpenResult result;
-  if (!closed_) {
+  if (!mClosed) {
     Tell([&](ITolvaWebViewInstSink* sink) { sink->OnWindowOpenRequested(this, request, result); }, &result.handled);
   }
   return result;

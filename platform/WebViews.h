@@ -53,16 +53,16 @@ class WebView final : public ITolvaWebView, public ITolvaWebViewNativeInstMac, p
   void SetLocalLoad(bool configured, bool enabled);
   void SetHybridApp(int32_t index, const HybridApp& app);  // as if it had been opened
 
-  bool IsClosed() const { return closed_; }
+  bool IsClosed() const { return mClosed; }
   std::shared_ptr<Page> GetPage() const;  // null before it is made and after the end
-  int32_t AppStage() const { return stage_; }
-  bool IsWindowOpenAllowed() const { return allowWindowOpen_; }
+  int32_t AppStage() const { return mStage; }
+  bool IsWindowOpenAllowed() const { return mAllowWindowOpen; }
   std::vector<std::pair<int32_t, Text>> Commands() const;
 
-  Text GetWebviewId() override { return id_; }
+  Text GetWebviewId() override { return mId; }
   Text GetUrl() override;
   Text GetCurrentUrl() override;
-  int32_t GetWebViewType() override { return param_.type; }
+  int32_t GetWebViewType() override { return mParam.type; }
   void Navigate(const TolvaNavigateParam& param) override;
   int32_t LoadLocalApp(const TolvaLocalLoadParam& param) override;
   void Reload() override;
@@ -75,8 +75,8 @@ class WebView final : public ITolvaWebView, public ITolvaWebViewNativeInstMac, p
   void AddWebViewInstSink(ITolvaWebViewInstSink* sink) override;
   void RemoveWebViewInstSink(ITolvaWebViewInstSink* sink) override;
   void* QueryInterface(const char* name) override;
-  void SetAllowWindowOpen(int32_t allow) override { allowWindowOpen_ = allow != 0; }
-  void SetAppStage(int32_t stage) override { stage_ = stage; }
+  void SetAllowWindowOpen(int32_t allow) override { mAllowWindowOpen = allow != 0; }
+  void SetAppStage(int32_t stage) override { mStage = stage; }
   void BringToFront(int32_t width, int32_t height) override;
   void SendCommand(int32_t command, const Text& argument) override;
   bool OpenHybridApp(const TolvaHybridOpenParam& param) override;
@@ -84,8 +84,8 @@ class WebView final : public ITolvaWebView, public ITolvaWebViewNativeInstMac, p
   bool HandleHybridAppJsCall(const Text& apiOrEventName) override;
   void CloseHybridApp() override;
 
-  uint8_t IsLocalLoadConfigured() override { return localLoadConfigured_; }
-  uint8_t IsLocalLoadEnabled() override { return localLoadEnabled_; }
+  uint8_t IsLocalLoadConfigured() override { return mLocalLoadConfigured; }
+  uint8_t IsLocalLoadEnabled() override { return mLocalLoadEnabled; }
 
   void OnMessage(const Text& message) override;
   void OnNavigate(const Text& url) override;
@@ -101,7 +101,7 @@ class WebView final : public ITolvaWebView, public ITolvaWebViewNativeInstMac, p
     PageLoad load;
   };
 
-  WebView(Text id, const TolvaWebViewCreateParam& param) : id_(std::move(id)), param_(param) {}
+  WebView(Text id, const TolvaWebViewCreateParam& param) : mId(std::move(id)), mParam(param) {}
   void MakePage();
   void Start(PageLoad load);   // asks whether it may load
   void Commit(PageLoad load);  // loads it
@@ -110,24 +110,24 @@ class WebView final : public ITolvaWebView, public ITolvaWebViewNativeInstMac, p
   template <class Event>
   void Tell(const Event& event, const bool* handled = nullptr);
 
-  const Text id_;
-  const TolvaWebViewCreateParam param_;
-  std::atomic<bool> closed_ = false;
-  std::atomic<bool> allowWindowOpen_ = false;
-  std::atomic<bool> localLoadConfigured_ = false;
-  std::atomic<bool> localLoadEnabled_ = false;
-  std::atomic<int32_t> stage_ = 0;
+  const Text mId;
+  const TolvaWebViewCreateParam mParam;
+  std::atomic<bool> mClosed = false;
+  std::atomic<bool> mAllowWindowOpen = false;
+  std::atomic<bool> mLocalLoadConfigured = false;
+  std::atomic<bool> mLocalLoadEnabled = false;
+  std::atomic<int32_t> mStage = 0;
 
-  mutable std::mutex mutex_;  // of what follows; never held during a call to a sink or a page
-  std::shared_ptr<Page> page_;
-  std::vector<ITolvaWebViewInstSink*> sinks_;
-  Text url_;
-  Text currentUrl_;
-  PageLoad load_;  // of the page that is shown
-  std::optional<PendingNavigation> pending_;
-  TolvaHybridAppInfo hybrid_;
-  std::set<Text> hybridNames_;
-  std::vector<std::pair<int32_t, Text>> commands_;
+  mutable std::mutex mMutex;  // of what follows; never held during a call to a sink or a page
+  std::shared_ptr<Page> mPage;
+  std::vector<ITolvaWebViewInstSink*> mSinks;
+  Text mUrl;
+  Text mCurrentUrl;
+  PageLoad mLoad;  // of the page that is shown
+  std::optional<PendingNavigation> mPending;
+  TolvaHybridAppInfo mHybrid;
+  std::set<Text> mHybridNames;
+  std::vector<std::pair<int32_t, Text>> mCommands;
 };
 
 }  // namespace platform

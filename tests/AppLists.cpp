@@ -11,7 +11,7 @@ using namespace quol_apps;
 template <class Request>
 void AnswerInPages(tests::Host& host) {
   host.marketplace.On(Request::kType, [](const MarketplaceRequest& request) {
-    const Text& token = static_cast<const Request&>(request).pageToken_;
+    const Text& token = static_cast<const Request&>(request).mPageToken;
     const char page = token.IsEmpty() ? '1' : token.c_str()[0];
     Json::Value body = tests::Parse(R"({"items": [{"displayName": "an app"}, {"id": ""}]})");
     body["items"][0]["id"] = std::string("app-") + page;
@@ -137,7 +137,7 @@ TEST(AppListsInMeeting, AreFetchedUntilTheyAreWhole) {
     return sizes;
   };
   host.marketplace.On(Request::kType, [](const MarketplaceRequest& request) {
-    const bool isFirst = static_cast<const Request&>(request).pageToken_.IsEmpty();
+    const bool isFirst = static_cast<const Request&>(request).mPageToken.IsEmpty();
     return isFirst ? platform::WebReply{.body = R"({"items": [{"id": "app-1"}], "nextPageToken": "2"})"}
                    : platform::WebReply{.status = 500};
   });

@@ -23,17 +23,17 @@ TEST_F(AppOpens, FetchTheLauncherTokenOnceThenEachContext) {
   EXPECT_EQ(host.marketplace.SentTypes(), (std::vector<uint32_t>{3510, 3502}));
 
   const auto token = host.marketplace.Sent<KX_webservice::MarketplaceVexaLauncherToken>().at(0);
-  EXPECT_EQ(token->appId_, "launcher");
-  EXPECT_EQ(token->launcherContext_, "signed context");
-  EXPECT_TRUE(token->isSignedInUser_);
+  EXPECT_EQ(token->mAppId, "launcher");
+  EXPECT_EQ(token->mLauncherContext, "signed context");
+  EXPECT_TRUE(token->mIsSignedInUser);
   const auto context = host.marketplace.Sent<KX_webservice::MarketplaceVexaGetAppContext>().at(0);
-  EXPECT_EQ(context->appId_, "app-1");
-  EXPECT_EQ(context->context_, "signed context");
-  EXPECT_FALSE(context->token_.IsEmpty());
-  EXPECT_FALSE(context->idSet_.IsEmpty());
-  EXPECT_EQ(context->featureOption_, "1788394700772");
-  EXPECT_EQ(context->webviewVersion_, "1.0");
-  EXPECT_FALSE(context->isMeetingEnv_);
+  EXPECT_EQ(context->mAppId, "app-1");
+  EXPECT_EQ(context->mContext, "signed context");
+  EXPECT_FALSE(context->mToken.IsEmpty());
+  EXPECT_FALSE(context->mIdSet.IsEmpty());
+  EXPECT_EQ(context->mFeatureOption, "1788394700772");
+  EXPECT_EQ(context->mWebviewVersion, "1.0");
+  EXPECT_FALSE(context->mIsMeetingEnv);
 
   const std::vector<platform::PageLoad> loads = page.recorded().Loads();
   ASSERT_EQ(loads.size(), 1u);
@@ -119,9 +119,9 @@ TEST_F(AppOpens, OfALobbyAlwaysStartWithItsDomainAndItsToken) {
   }
   const auto tokens = host.marketplace.Sent<KX_webservice::MarketplaceVexaLauncherToken>();
   ASSERT_EQ(tokens.size(), 2u);
-  EXPECT_EQ(tokens[0]->lobbyToken_, "first");
-  EXPECT_EQ(tokens[1]->lobbyToken_, "second");
-  EXPECT_EQ(tokens[1]->tokenKinds_, 8);
+  EXPECT_EQ(tokens[0]->mLobbyToken, "first");
+  EXPECT_EQ(tokens[1]->mLobbyToken, "second");
+  EXPECT_EQ(tokens[1]->mTokenKinds, 8);
 }
 
 TEST_F(AppOpens, TellTheClientWhyAnAppIsDisabled) {

@@ -183,7 +183,7 @@ TEST_F(CallVerification, AFailedRequestOfTheApisOwnLeavesItToo) {
 TEST_F(CallVerification, TheNameThatIsCheckedIsTheOneThatRuns) {
   Page page = OpenConfigured({"alpha"});
   EXPECT_EQ(page.Call(std::string("alpha\0x", 7), {}, "m").error(), "");
-  EXPECT_EQ(host.marketplace.Sent<KX_webservice::MarketplaceVexaJsSdkCheck>().back()->apiName_.Str(), "alpha");
+  EXPECT_EQ(host.marketplace.Sent<KX_webservice::MarketplaceVexaJsSdkCheck>().back()->mApiName.Str(), "alpha");
 }
 
 // The reply may overtake the rest of the call that asked for it.

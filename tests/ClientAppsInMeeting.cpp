@@ -61,7 +61,7 @@ TEST_F(ClientAppsInMeeting, AnAppIsRemovedOrChangedInTheMarketplace) {
   page.Call("config", tests::Parse(R"({"js_api_lists": ["onMyAppListChanged"]})")).count();
   const auto refreshes = [&] {
     return std::ranges::count_if(host.marketplace.Sent<KX_webservice::MarketplaceVexaGetAppContext>(),
-                                 [](const auto& request) { return request->openPurpose_ == kToRefresh; });
+                                 [](const auto& request) { return request->mOpenPurpose == kToRefresh; });
   };
   // What follows from the code, in words.
   const auto effectsOf = [&](int32_t code) {

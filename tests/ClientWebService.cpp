@@ -16,7 +16,7 @@ using platform::WebServer;
 struct Request : KX_webservice::VexaMarketplaceBaseRequest {
   explicit Request(std::vector<std::string>& answers) : VexaMarketplaceBaseRequest(3505), answers(answers) {}
   void OnResponse() override {
-    answers.push_back(std::to_string(statusCode_) + (success_ ? " ok " : " failed ") + responseBody_.Str());
+    answers.push_back(std::to_string(mStatusCode) + (mSuccess ? " ok " : " failed ") + mResponseBody.Str());
     delete this;
   }
   std::vector<std::string>& answers;

@@ -22,21 +22,21 @@ class Callers {
  public:
   Callers(IVexaCommon& apps, const Text& webviewId, const char* api) {
     for (int i = 0; i < kThreads; ++i) {
-      threads_.emplace_back([&apps, webviewId, api, i, this] {
-        for (int n = 0; !stop_; ++n)
+      mThreads.emplace_back([&apps, webviewId, api, i, this] {
+        for (int n = 0; !mStop; ++n)
           apps.HandleNonAppWebMessage(webviewId, Message(std::to_string(i) + "-" + std::to_string(n), api), 0);
       });
     }
   }
   ~Callers() { Stop(); }
   void Stop() {
-    stop_ = true;
-    threads_.clear();
+    mStop = true;
+    mThreads.clear();
   }
 
  private:
-  std::atomic<bool> stop_ = false;
-  std::vector<std::jthread> threads_;
+  std::atomic<bool> mStop = false;
+  std::vector<std::jthread> mThreads;
 };
 
 TEST(CoreThreads, EveryCallAfterASignOffIsAnsweredOnce) {

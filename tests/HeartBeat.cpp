@@ -16,7 +16,7 @@ class HeartBeat : public tests::HostTest {
   size_t Refreshes() const {
     size_t count = 0;
     for (const auto& sent : host.marketplace.Sent<KX_webservice::MarketplaceVexaGetAppContext>())
-      count += sent->openPurpose_ == 7;
+      count += sent->mOpenPurpose == 7;
     return count;
   }
 };

@@ -11,15 +11,15 @@ namespace {
 class HostServices : public tests::HostTest {
  protected:
   HostServices() {
-    platform::SetBridgeListener([this](const AppBridgeMessage& message) { sent_.push_back(message); });
+    platform::SetBridgeListener([this](const AppBridgeMessage& message) { mSent.push_back(message); });
   }
   ~HostServices() override { platform::SetBridgeListener(nullptr); }
 
   // What left for the client's other components.
-  const std::vector<AppBridgeMessage>& Sent() { return host.Run(), sent_; }
+  const std::vector<AppBridgeMessage>& Sent() { return host.Run(), mSent; }
 
  private:
-  std::vector<AppBridgeMessage> sent_;
+  std::vector<AppBridgeMessage> mSent;
 };
 
 TEST_F(HostServices, DeepLinksReachTheirApp) {
@@ -71,7 +71,7 @@ TEST_F(HostServices, DeepLinksThatAreNotModalOpenTheirApp) {
     EXPECT_EQ(host.core().ExtractVexaMtgParam(link, 1), 1);
     EXPECT_EQ(page.url(), opens ? "https://app-1.example.com/index.html" : "") << user << version;
   }
-  EXPECT_EQ(host.marketplace.Sent<KX_webservice::MarketplaceVexaGetAppContext>().at(0)->hostAppText_, "go");
+  EXPECT_EQ(host.marketplace.Sent<KX_webservice::MarketplaceVexaGetAppContext>().at(0)->mHostAppText, "go");
   EXPECT_TRUE(running.Events("qxOnDeeplink").empty());
 }
 

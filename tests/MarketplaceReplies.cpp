@@ -239,7 +239,7 @@ TEST_P(MarketplaceReplies, ReachTheirWaiterOnce) {
     ASSERT_EQ(host.marketplace.Waiting(type).size(), 1u);
     std::unique_ptr<MarketplaceRequest> again = host.marketplace.Waiting(type).front().As<MarketplaceRequest>().Clone();
     host.marketplace.LetGo(type);
-    again->success_ = 1;
+    again->mSuccess = 1;
     again.release()->OnResponse();
   });
 

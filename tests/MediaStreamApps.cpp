@@ -77,7 +77,7 @@ struct MediaStreamApps : tests::MeetingPageTest {
     host.Run();
     std::vector<Text> appIds;
     for (const auto& request : host.marketplace.Sent<KX_webservice::MarketplaceVexaGetAppContext>())
-      if (request->openPurpose_ == kOpenAutomatically) appIds.push_back(request->appId_);
+      if (request->mOpenPurpose == kOpenAutomatically) appIds.push_back(request->mAppId);
     return appIds;
   }
 
@@ -343,7 +343,7 @@ TEST_F(MediaStreamApps, StartOnArrivalAsFarAsTheHostLetsThem) {
     host.Run();
     const auto sent = host.marketplace.Sent<KX_webservice::MarketplaceVexaGetVexaLvsxInfo>();
     std::multiset<Text> asked;
-    for (; seen < sent.size(); ++seen) asked.insert(sent[seen]->query_);
+    for (; seen < sent.size(); ++seen) asked.insert(sent[seen]->mQuery);
     EXPECT_EQ(asked, queries) << setting;
   }
 }

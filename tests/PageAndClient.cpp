@@ -31,9 +31,9 @@ TEST_F(PageAndClient, AConfigurationTakesWhatIsOfItsType) {
     EXPECT_EQ(page.Call("config", Parse(c.arguments)).error(), c.error) << c.arguments;
     if (*c.error) continue;
     const auto sent = host.marketplace.Sent<MyMarketplaceVexaJsSdkConfig>().back();
-    EXPECT_EQ(sent->apiList_, c.names);
-    EXPECT_EQ(sent->width_, c.width);
-    EXPECT_EQ(sent->height_, c.height);
+    EXPECT_EQ(sent->mApiList, c.names);
+    EXPECT_EQ(sent->mWidth, c.width);
+    EXPECT_EQ(sent->mHeight, c.height);
   }
 }
 
@@ -71,7 +71,7 @@ TEST_F(PageAndClient, AnAuthorisationReachesTheAppThatItWasFor) {
   EXPECT_EQ(told[1]["result"], true);
   EXPECT_EQ(told[1]["code"], "c");
   ASSERT_EQ(opens().size(), before + 1);
-  EXPECT_EQ(opens().back()->openPurpose_, 14u);
+  EXPECT_EQ(opens().back()->mOpenPurpose, 14u);
   EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::OnVexaAuthorizeResult).size(), 3u);
 }
 
@@ -96,8 +96,8 @@ TEST_F(PageAndClient, AnAuthorisedAppThatIsClosedOpensAtItsTarget) {
   host.Run();
   const auto opens = host.marketplace.Sent<MyMarketplaceVexaGetAppContext>();
   ASSERT_FALSE(opens.empty());
-  EXPECT_EQ(opens.back()->openPurpose_, 9u);
-  EXPECT_EQ(opens.back()->targetURL_, "https://app-2.example.com/x");
+  EXPECT_EQ(opens.back()->mOpenPurpose, 9u);
+  EXPECT_EQ(opens.back()->mTargetURL, "https://app-2.example.com/x");
 }
 
 TEST_F(PageAndClient, TellsThePageAboutTheClient) {

@@ -50,7 +50,7 @@ TEST_F(PageAndOtherApps, OpensAnAppThatIsAdded) {
     host.Run();
     const auto opens = host.marketplace.Sent<MyMarketplaceVexaGetAppContext>();
     ASSERT_FALSE(opens.empty());
-    EXPECT_EQ(opens.back()->openPurpose_, purpose);
+    EXPECT_EQ(opens.back()->mOpenPurpose, purpose);
   }
   EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::DoOpenAppAction).size(), 2u);
 }

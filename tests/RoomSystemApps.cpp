@@ -37,15 +37,15 @@ TEST_F(RoomSystemApps, AreAskedForAsItsUser) {
   HandOver({"room", "its token", 0, headers}, kOpenToRefreshToken);
   const auto sent = host.marketplace.Sent<ContextRequest>();
   ASSERT_EQ(sent.size(), 2u);
-  EXPECT_EQ(sent[0]->roomUserId_, "room");
-  EXPECT_EQ(sent[0]->context_, "of the room");
-  EXPECT_EQ(sent[0]->themeMode_, "dark");
-  EXPECT_EQ(sent[0]->targetURL_, "https://app-1.example.com/room");
-  EXPECT_THAT(sent[0]->roomHeaders_, ElementsAre(Pair("x-room", "1")));
-  EXPECT_EQ(sent[0]->meetingToken_, "its token");
-  EXPECT_EQ(sent[0]->launchTrackingId_, "");
-  EXPECT_EQ(sent[1]->meetingToken_, "");
-  EXPECT_EQ(sent[1]->launchTrackingId_, "7");
+  EXPECT_EQ(sent[0]->mRoomUserId, "room");
+  EXPECT_EQ(sent[0]->mContext, "of the room");
+  EXPECT_EQ(sent[0]->mThemeMode, "dark");
+  EXPECT_EQ(sent[0]->mTargetURL, "https://app-1.example.com/room");
+  EXPECT_THAT(sent[0]->mRoomHeaders, ElementsAre(Pair("x-room", "1")));
+  EXPECT_EQ(sent[0]->mMeetingToken, "its token");
+  EXPECT_EQ(sent[0]->mLaunchTrackingId, "");
+  EXPECT_EQ(sent[1]->mMeetingToken, "");
+  EXPECT_EQ(sent[1]->mLaunchTrackingId, "7");
 
   ASSERT_EQ(client.contexts.size(), 1u);
   EXPECT_EQ(Parse(client.contexts[0]["responseBody"].asString())["context"], "context of app-1");
@@ -92,7 +92,7 @@ TEST_F(RoomSystemAppsInMeeting, AreAnsweredToTheMainClient) {
   EXPECT_EQ(Parse(reply["respData"].asString())["baseInfo"], Parse(R"({"appId": "app-2", "marketplaceErrorCode": 4038,
       "isDisabled": true, "openPurpose": 5, "type": "", "invitationUUID": "", "reqResult": false, "trackingId": "t",
       "httpRetCode": 403, "curlError": 0, "runningEnv": 1})"));
-  EXPECT_THAT(host.marketplace.Sent<ContextRequest>().at(0)->roomHeaders_, ElementsAre(Pair("a", "2")));
+  EXPECT_THAT(host.marketplace.Sent<ContextRequest>().at(0)->mRoomHeaders, ElementsAre(Pair("a", "2")));
   EXPECT_TRUE(host.ui->Calls(&IVexaServiceUISink::OnMarketplaceAppEvent).empty()) << "the app is not this user's";
 }
 

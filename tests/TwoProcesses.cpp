@@ -50,8 +50,8 @@ class TwoProcesses : public testing::Test {
     ASSERT_EQ(socketpair(AF_UNIX, SOCK_STREAM, 0, ends), 0);
     ASSERT_EQ(pipe(life), 0);
     const Text settings = Kor::CFileName::GetSpecialDirectory(5, 1) + "/settings.json";
-    meeting_ = fork();
-    if (meeting_ == 0) {
+    mMeeting = fork();
+    if (mMeeting == 0) {
       close(ends[0]);
       close(life[1]);
       {
@@ -66,37 +66,37 @@ class TwoProcesses : public testing::Test {
     }
     close(ends[1]);
     close(life[0]);
-    life_ = life[1];
+    mLife = life[1];
     host.emplace();
     platform::SetSettingsFile(settings);
-    toMeeting_ = platform::ProcessChannel::OverSocket(ends[0]);
-    toMeeting_->SetReceiver([this](int32_t type, const Text& text) { host->service().OnConfMessageReceived(type, text); });
+    mToMeeting = platform::ProcessChannel::OverSocket(ends[0]);
+    mToMeeting->SetReceiver([this](int32_t type, const Text& text) { host->service().OnConfMessageReceived(type, text); });
     const auto client = platform::MainClient::Lock();
-    client->toConf = toMeeting_;
+    client->toConf = mToMeeting;
     client->meetingState = 2;
   }
 
   // True when all went well there.
   bool EndMeeting() {
-    close(life_);
+    close(mLife);
     int status = -1;
-    if (!Until([&] { return waitpid(meeting_, &status, WNOHANG) == meeting_; })) kill(meeting_, SIGKILL);
-    meeting_ = 0;
+    if (!Until([&] { return waitpid(mMeeting, &status, WNOHANG) == mMeeting; })) kill(mMeeting, SIGKILL);
+    mMeeting = 0;
     platform::MainClient::Lock()->meetingState = 0;
     host->service().OnMeetingStatusChanged(0);
     return status == 0;
   }
 
   void TearDown() override {
-    if (meeting_ > 0) { EXPECT_TRUE(EndMeeting()); }
+    if (mMeeting > 0) { EXPECT_TRUE(EndMeeting()); }
   }
 
   std::optional<Host> host;
 
  private:
-  std::shared_ptr<platform::ProcessChannel> toMeeting_;
-  pid_t meeting_ = 0;
-  int life_ = -1;
+  std::shared_ptr<platform::ProcessChannel> mToMeeting;
+  pid_t mMeeting = 0;
+  int mLife = -1;
 };
 
 // The client's user interface, as far as it knows its pages.

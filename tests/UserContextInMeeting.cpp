@@ -27,7 +27,7 @@ struct UserContextInMeeting : tests::PageTest {
   size_t OpenedAgain() {
     host.Run();
     return std::ranges::count_if(host.marketplace.Sent<KX_webservice::MarketplaceVexaGetAppContext>(),
-                                 [](const auto& request) { return request->openPurpose_ == kOpenAgain; });
+                                 [](const auto& request) { return request->mOpenPurpose == kOpenAgain; });
   }
 };
 

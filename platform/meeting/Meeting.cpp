@@ -47,20 +47,20 @@ namespace {
 class HostModule final : public Kor::IKorMessageQueueClient {
  public:
   HostModule(const char* name, const char* interface, MeetingObject object, void* target)
-      : name_(name), interface_(interface), object_(object), target_(target) {}
+      : mName(name), mInterface(interface), mObject(object), mTarget(target) {}
 
   void AsyncMessageReceived(const char*, Kor::KorMQ_Msg*) override {}
   int SyncMessageReceived(const char*, Kor::KorMQ_Msg*) override { return 0; }
-  const char* GetModuleName() override { return name_; }
+  const char* GetModuleName() override { return mName; }
   void* QueryInterface(const char* name) override {
-    return name && Text(interface_) == name ? Given(object_, target_) : nullptr;
+    return name && Text(mInterface) == name ? Given(mObject, mTarget) : nullptr;
   }
 
  private:
-  const char* name_;
-  const char* interface_;
-  MeetingObject object_;
-  void* target_;
+  const char* mName;
+  const char* mInterface;
+  MeetingObject mObject;
+  void* mTarget;
 };
 
 constexpr int kBridgeModule = 2;  // its place among the modules

@@ -43,20 +43,20 @@ class Sinks {
  public:
   void Add(Sink* sink) {
     std::lock_guard hold(DeliveryLock());
-    if (std::ranges::find(sinks_, sink) == sinks_.end()) sinks_.push_back(sink);
+    if (std::ranges::find(mSinks, sink) == mSinks.end()) mSinks.push_back(sink);
   }
   void Remove(Sink* sink) {
     std::lock_guard hold(DeliveryLock());
-    std::erase(sinks_, sink);
+    std::erase(mSinks, sink);
   }
   void Call(const std::function<void(Sink&)>& event) {
     std::lock_guard hold(DeliveryLock());
-    for (Sink* sink : std::vector<Sink*>(sinks_))
-      if (std::ranges::find(sinks_, sink) != sinks_.end()) event(*sink);
+    for (Sink* sink : std::vector<Sink*>(mSinks))
+      if (std::ranges::find(mSinks, sink) != mSinks.end()) event(*sink);
   }
 
  private:
-  std::vector<Sink*> sinks_;
+  std::vector<Sink*> mSinks;
 };
 
 struct BridgeSinks {

@@ -49,7 +49,7 @@ class Room final : public IConfInst,
                    public IMeetingApp,
                    public IBridgeInst {
  public:
-  explicit Room(MeetingPlace place) : place_(place) {}
+  explicit Room(MeetingPlace place) : mPlace(place) {}
 
   // IConfInst
   IConfUserList* Users() override { return Given<IConfUserList>(MeetingObject::Users, this); }
@@ -373,7 +373,7 @@ class Room final : public IConfInst,
   bool IsSharedWithApps() override { return Lock()->share.withApps; }
 
   // IMeeting
-  uint32_t InstType() override { return InstTypeOf(place_); }
+  uint32_t InstType() override { return InstTypeOf(mPlace); }
   IMeetingInfo* Info() override { return Given<IMeetingInfo>(MeetingObject::Info, this); }
   IMeetingIdentity* Identity() override { return Given<IMeetingIdentity>(MeetingObject::Identity, this); }
   IMeetingUsers* MeetingUsers() override { return Given<IMeetingUsers>(MeetingObject::MeetingUsers, this); }
@@ -597,10 +597,10 @@ class Room final : public IConfInst,
   void AddInterpretationSink(IKorInterpretationSink* sink, bool) override { TheSinks().interpretation.Add(sink); }
   void RemoveInterpretationSink(IKorInterpretationSink* sink) override { TheSinks().interpretation.Remove(sink); }
   void AddMultiShareSink(QX_MEETING_BRIDGE::IQXBMultiShareEventSink* sink, bool) override {
-    TheSinks().share[static_cast<int>(place_)].Add(sink);
+    TheSinks().share[static_cast<int>(mPlace)].Add(sink);
   }
   void RemoveMultiShareSink(QX_MEETING_BRIDGE::IQXBMultiShareEventSink* sink) override {
-    TheSinks().share[static_cast<int>(place_)].Remove(sink);
+    TheSinks().share[static_cast<int>(mPlace)].Remove(sink);
   }
   void AddQAUISink(IQuolQAUI* sink, bool) override { TheSinks().qa.Add(sink); }
   void RemoveQAUISink(IQuolQAUI* sink) override { TheSinks().qa.Remove(sink); }
@@ -616,7 +616,7 @@ class Room final : public IConfInst,
   };
   Held Lock() {
     auto state = State().Lock();
-    MeetingRoom* room = &(*state)[place_];
+    MeetingRoom* room = &(*state)[mPlace];
     return {std::move(state), room};
   }
 
@@ -723,9 +723,9 @@ class Room final : public IConfInst,
     return true;
   }
 
-  const MeetingPlace place_;
-  std::map<uint32_t, tqv_media_pipe_it*> pipes_;
-  std::mutex pipesMutex_;
+  const MeetingPlace mPlace;
+  std::map<uint32_t, tqv_media_pipe_it*> mPipes;
+  std::mutex mPipesMutex;
 };
 
 bool Room::SendCommand(ConfCommand command, uint32_t argument) {
@@ -734,7 +734,7 @@ bool Room::SendCommand(ConfCommand command, uint32_t argument) {
   const uint32_t me = Lock()->myUserId;
 
   auto waiting = [&](bool in) {
-    Room* main = place_ == MeetingPlace::Main ? this : static_cast<Room*>(InstOf(MeetingPlace::Main));
+    Room* main = mPlace == MeetingPlace::Main ? this : static_cast<Room*>(InstOf(MeetingPlace::Main));
     ConfUser user = main->ById(argument);
     if (!user) return false;
     main->ChangeUser(argument, [=](ConfUser& changed) {
@@ -856,8 +856,8 @@ bool Room::RemoveItem(const Text& path) {
 
 uint32_t Room::RegisterSink(uint32_t pipeType, tqv_media_pipe_it* sink) {
   if (IsRefused()) return 1;
-  std::lock_guard hold(pipesMutex_);
-  pipes_[pipeType] = sink;
+  std::lock_guard hold(mPipesMutex);
+  mPipes[pipeType] = sink;
   return 0;
 }
 
@@ -880,8 +880,8 @@ uint32_t Room::SendCommand(uint32_t command, const void* data, uint32_t length) 
     } payload{0, &frame};
     tqv_media_pipe_it* sink = nullptr;
     {
-      std::lock_guard hold(pipesMutex_);
-      if (auto found = pipes_.find(kCameraPipe); found != pipes_.end()) sink = found->second;
+      std::lock_guard hold(mPipesMutex);
+      if (auto found = mPipes.find(kCameraPipe); found != mPipes.end()) sink = found->second;
     }
     if (sink) sink->OnData(kCameraPipe, 0, &payload, sizeof payload);
   });

@@ -12,13 +12,13 @@ namespace {
 
 class FunctionHandler final : public quol_apps::IVexaJSHandler {
  public:
-  explicit FunctionHandler(Host::Api api) : api_(std::move(api)) {}
+  explicit FunctionHandler(Host::Api api) : mApi(std::move(api)) {}
   void OnCallJsSdkApi(const Text& requestId, const quol_apps::JsApiCallInfo& call) override {
-    if (api_) api_(requestId, call);
+    if (mApi) mApi(requestId, call);
   }
 
  private:
-  Host::Api api_;
+  Host::Api mApi;
 };
 
 template <class Function>
@@ -33,14 +33,14 @@ Function* Find(void* bundle, const char* name) {
 // Hands the messages of a web view of the client's own to the module.
 class Host::Router final : public ITolvaWebViewInstSink {
  public:
-  Router(Host& host, quol_apps::VExaRunningEnv env) : host_(host), env_(env) {}
+  Router(Host& host, quol_apps::VExaRunningEnv env) : mHost(host), mEnv(env) {}
   void OnRecvWebMessage(ITolvaWebView* webview, const Text& message, bool& handled) override {
-    handled = host_.apps().HandleNonAppWebMessage(webview->GetWebviewId(), message, env_);
+    handled = mHost.apps().HandleNonAppWebMessage(webview->GetWebviewId(), message, mEnv);
   }
 
  private:
-  Host& host_;
-  const quol_apps::VExaRunningEnv env_;
+  Host& mHost;
+  const quol_apps::VExaRunningEnv mEnv;
 };
 
 Host::Host(HostOptions options) {
@@ -59,33 +59,33 @@ Host::Host(HostOptions options) {
   }
   platform::SetProcessType(options.process);
   if (options.bundle) {
-    bundle_ = dlopen(VEXA_BUNDLE, RTLD_NOW | RTLD_LOCAL);
-    if (!bundle_) throw std::runtime_error(dlerror());
-    client_ = Find<Kor::IKorMessageQueueClient*()>(bundle_, "InitModule")();
-    term_ = Find<int(Kor::IKorMessageQueueClient*)>(bundle_, "TermModule");
+    mBundle = dlopen(VEXA_BUNDLE, RTLD_NOW | RTLD_LOCAL);
+    if (!mBundle) throw std::runtime_error(dlerror());
+    mClient = Find<Kor::IKorMessageQueueClient*()>(mBundle, "InitModule")();
+    mTerm = Find<int(Kor::IKorMessageQueueClient*)>(mBundle, "TermModule");
   } else {
-    client_ = InitModule();
-    term_ = TermModule;
+    mClient = InitModule();
+    mTerm = TermModule;
   }
-  api_ = static_cast<quol_apps::IVexaModuleAPI*>(client_->QueryInterface(quol_apps::kModuleInterface));
-  KorMQ_GetService()->AddModule(client_);
-  service_ = options.process == Kor::kMeetingProcess ? api_->GetConfService(true) : api_->GetPtService(true);
-  service_->SetVexaUISink(ui.get());
+  mApi = static_cast<quol_apps::IVexaModuleAPI*>(mClient->QueryInterface(quol_apps::kModuleInterface));
+  KorMQ_GetService()->AddModule(mClient);
+  mService = options.process == Kor::kMeetingProcess ? mApi->GetConfService(true) : mApi->GetPtService(true);
+  mService->SetVexaUISink(ui.get());
 }
 
 Host::~Host() {
   Run();
   AnnounceEnd();
   Run();  // whoever still waited hears that it is over
-  KorMQ_GetService()->RemoveModule(client_->GetModuleName());
-  term_(client_);
+  KorMQ_GetService()->RemoveModule(mClient->GetModuleName());
+  mTerm(mClient);
 }
 
 Page Host::OpenPage(const PageOptions& options) {
   platform::WebView* view = platform::WebView::Create({.url = options.url, .type = options.type});
   view->SetHybridApp(0, {.appId = options.appId, .loadKind = 2, .configuredNames = options.apis});
-  routers_.push_back(std::make_unique<Router>(*this, options.env));
-  view->AddWebViewInstSink(routers_.back().get());
+  mRouters.push_back(std::make_unique<Router>(*this, options.env));
+  view->AddWebViewInstSink(mRouters.back().get());
   Run();
   return Page(view);
 }
@@ -108,8 +108,8 @@ Page Host::OpenAppInMeeting(const Text& appId, quol_apps::VExaRunningEnv env) {
 }
 
 void Host::RegisterApi(const Text& module, const Text& name, Api api) {
-  handlers_.push_back(std::make_unique<FunctionHandler>(std::move(api)));
-  registry().RegisterJSApiHandler(module, name, handlers_.back().get());
+  mHandlers.push_back(std::make_unique<FunctionHandler>(std::move(api)));
+  registry().RegisterJSApiHandler(module, name, mHandlers.back().get());
 }
 
 void Host::RegisterSilentApi(const Text& module, const Text& name) { RegisterApi(module, name, nullptr); }

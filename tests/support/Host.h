@@ -71,15 +71,15 @@ class Host : FreshClient {
   void Run() { platform::WaitUntilIdle(); }  // lets everybody do all that is due
   void Advance(int64_t milliseconds);
 
-  quol_apps::IVexaModuleAPI& module() { return *api_; }
-  quol_apps::IVexaCommon& apps() { return *api_->GetVexaCommon(); }
-  quol_apps::IVexaCommonInterface& core() { return *api_->GetVexaCommonApi(true); }
-  quol_apps::IVexaJSRegister& registry() { return *api_->GetJsSdkHandlerRegister(); }
-  quol_apps::IVexaService& service() { return *service_; }  // the main client's or the meeting's, with `ui` behind it
-  Kor::IKorMessageQueueClient& client() { return *client_; }
+  quol_apps::IVexaModuleAPI& module() { return *mApi; }
+  quol_apps::IVexaCommon& apps() { return *mApi->GetVexaCommon(); }
+  quol_apps::IVexaCommonInterface& core() { return *mApi->GetVexaCommonApi(true); }
+  quol_apps::IVexaJSRegister& registry() { return *mApi->GetJsSdkHandlerRegister(); }
+  quol_apps::IVexaService& service() { return *mService; }  // the main client's or the meeting's, with `ui` behind it
+  Kor::IKorMessageQueueClient& client() { return *mClient; }
 
   // 0 when the module took it.
-  int Send(const host::MainboardMessage& message) { return host::SendMainboardMessage(*client_, message); }
+  int Send(const host::MainboardMessage& message) { return host::SendMainboardMessage(*mClient, message); }
   int AnnounceEnd() { return Send(host::kNotifyBeforeTerm); }
 
   bool Logged(const std::string& text) const;
@@ -94,13 +94,13 @@ class Host : FreshClient {
  private:
   class Router;
 
-  void* bundle_ = nullptr;
-  Kor::IKorMessageQueueClient* client_ = nullptr;
-  int (*term_)(Kor::IKorMessageQueueClient*) = nullptr;
-  quol_apps::IVexaModuleAPI* api_ = nullptr;
-  quol_apps::IVexaService* service_ = nullptr;
-  std::vector<std::unique_ptr<Router>> routers_;
-  std::vector<std::unique_ptr<quol_apps::IVexaJSHandler>> handlers_;
+  void* mBundle = nullptr;
+  Kor::IKorMessageQueueClient* mClient = nullptr;
+  int (*mTerm)(Kor::IKorMessageQueueClient*) = nullptr;
+  quol_apps::IVexaModuleAPI* mApi = nullptr;
+  quol_apps::IVexaService* mService = nullptr;
+  std::vector<std::unique_ptr<Router>> mRouters;
+  std::vector<std::unique_ptr<quol_apps::IVexaJSHandler>> mHandlers;
 };
 
 }  // namespace tests

@@ -33,7 +33,7 @@ Json::Value Parse(const std::string& text) {
 
 void Inbox::Collect() {
   platform::WaitUntilIdle();
-  auto* page = dynamic_cast<platform::RecordingPage*>(view_->GetPage().get());
+  auto* page = dynamic_cast<platform::RecordingPage*>(mView->GetPage().get());
   if (!page) return;
   for (const Text& script : page->TakeScripts()) {
     const std::string& text = script.Str();
@@ -51,12 +51,12 @@ void Inbox::Collect() {
 }
 
 size_t Reply::count() const {
-  inbox_->Collect();
-  const auto found = inbox_->replies.find(id_);
-  return found == inbox_->replies.end() ? 0 : found->second.size();
+  mInbox->Collect();
+  const auto found = mInbox->replies.find(mId);
+  return found == mInbox->replies.end() ? 0 : found->second.size();
 }
 
-Json::Value Reply::Data() const { return arrived() ? inbox_->replies[id_].front() : Json::Value(); }
+Json::Value Reply::Data() const { return arrived() ? mInbox->replies[mId].front() : Json::Value(); }
 
 std::string Reply::error() const {
   const Json::Value data = Data();
@@ -75,30 +75,30 @@ Reply Page::Call(const std::string& api, const Json::Value& data, const std::str
   message["moduleName"] = module;
   message["data"] = data;
   Post(Text(Write(message)));
-  return {inbox_, id};
+  return {mInbox, id};
 }
 
 std::vector<Json::Value> Page::Events(const std::string& name) const {
-  inbox_->Collect();
+  mInbox->Collect();
   std::vector<Json::Value> found;
-  for (const Inbox::Event& event : inbox_->events)
+  for (const Inbox::Event& event : mInbox->events)
     if (event.name == name) found.push_back(event.data);
   return found;
 }
 
 std::vector<Text> Page::Scripts() const {
-  inbox_->Collect();
-  return inbox_->otherScripts;
+  mInbox->Collect();
+  return mInbox->otherScripts;
 }
 
 Text Page::url() const {
   platform::WaitUntilIdle();
-  return view_->GetUrl();
+  return mView->GetUrl();
 }
 
 platform::RecordingPage& Page::recorded() const {
   platform::WaitUntilIdle();
-  return dynamic_cast<platform::RecordingPage&>(*view_->GetPage());
+  return dynamic_cast<platform::RecordingPage&>(*mView->GetPage());
 }
 
 }  // namespace tests

@@ -22,7 +22,7 @@ class Inbox {
     Json::Value data;
   };
 
-  explicit Inbox(platform::WebView* view) : view_(view) {}
+  explicit Inbox(platform::WebView* view) : mView(view) {}
   void Collect();
 
   std::map<std::string, std::vector<Json::Value>> replies;  // by the page's id of the call
@@ -30,46 +30,46 @@ class Inbox {
   std::vector<Text> otherScripts;
 
  private:
-  platform::WebView* view_;
+  platform::WebView* mView;
 };
 
 // The answer to one call, which is there when somebody asks for it.
 class Reply {
  public:
-  Reply(std::shared_ptr<Inbox> inbox, std::string id) : inbox_(std::move(inbox)), id_(std::move(id)) {}
+  Reply(std::shared_ptr<Inbox> inbox, std::string id) : mInbox(std::move(inbox)), mId(std::move(id)) {}
 
   size_t count() const;  // 1, when all is well
   bool arrived() const { return count() > 0; }
   std::string error() const;    // "10016"; empty for a success
   std::string message() const;  // of an error
   Json::Value result() const;   // null for an error
-  const std::string& id() const { return id_; }
+  const std::string& id() const { return mId; }
 
  private:
   Json::Value Data() const;
 
-  std::shared_ptr<Inbox> inbox_;
-  std::string id_;
+  std::shared_ptr<Inbox> mInbox;
+  std::string mId;
 };
 
 class Page {
  public:
-  explicit Page(platform::WebView* view) : view_(view), inbox_(std::make_shared<Inbox>(view)) {}
+  explicit Page(platform::WebView* view) : mView(view), mInbox(std::make_shared<Inbox>(view)) {}
 
   Reply Call(const std::string& api, const Json::Value& data = Json::objectValue, const std::string& module = "");
-  void Post(const Text& message) { view_->OnMessage(message); }
-  Reply Answer(const std::string& jsCallId) const { return {inbox_, jsCallId}; }  // to a message that was posted
+  void Post(const Text& message) { mView->OnMessage(message); }
+  Reply Answer(const std::string& jsCallId) const { return {mInbox, jsCallId}; }  // to a message that was posted
 
   std::vector<Json::Value> Events(const std::string& name) const;  // their data, in order
   std::vector<Text> Scripts() const;                               // all that are neither a reply nor an event
   Text url() const;
-  Text id() const { return view_->GetWebviewId(); }
-  platform::WebView& view() const { return *view_; }
+  Text id() const { return mView->GetWebviewId(); }
+  platform::WebView& view() const { return *mView; }
   platform::RecordingPage& recorded() const;
 
  private:
-  platform::WebView* view_;
-  std::shared_ptr<Inbox> inbox_;
+  platform::WebView* mView;
+  std::shared_ptr<Inbox> mInbox;
 };
 
 }  // namespace tests

@@ -17,39 +17,39 @@ class HostRequests {
   template <class Send>
   bool Start(Send&& send, Waiter waiter) {
     Id id{};
-    ++underWay_;
+    ++mUnderWay;
     const bool isSent = send(id);
-    const auto early = early_.extract(id);
-    if (--underWay_ == 0) early_.clear();
+    const auto early = mEarly.extract(id);
+    if (--mUnderWay == 0) mEarly.clear();
     if (!isSent) return false;
     if (early)
       waiter(early.mapped());
     else
-      waiting_[id] = std::move(waiter);
+      mWaiting[id] = std::move(waiter);
     return true;
   }
 
   // False when nobody waits for it.
   bool Finish(const Id& id, const Answer& answer) {
-    const auto waiting = waiting_.extract(id);
-    if (!waiting && underWay_) early_[id] = answer;
+    const auto waiting = mWaiting.extract(id);
+    if (!waiting && mUnderWay) mEarly[id] = answer;
     if (waiting) waiting.mapped()(answer);
     return !waiting.empty();
   }
 
   // The host will not answer any more.
   void FinishAll(const Answer& answer) {
-    for (const auto& [id, waiter] : std::exchange(waiting_, {})) waiter(answer);
+    for (const auto& [id, waiter] : std::exchange(mWaiting, {})) waiter(answer);
   }
 
-  bool IsWaiting(const Id& id) const { return waiting_.contains(id); }
-  void Forget() { waiting_.clear(); }
-  size_t size() const { return waiting_.size(); }
+  bool IsWaiting(const Id& id) const { return mWaiting.contains(id); }
+  void Forget() { mWaiting.clear(); }
+  size_t size() const { return mWaiting.size(); }
 
  private:
-  int underWay_ = 0;
-  std::map<Id, Answer> early_;
-  std::map<Id, Waiter> waiting_;
+  int mUnderWay = 0;
+  std::map<Id, Answer> mEarly;
+  std::map<Id, Waiter> mWaiting;
 };
 
 }  // namespace quol_apps

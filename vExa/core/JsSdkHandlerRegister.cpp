@@ -9,7 +9,7 @@ namespace quol_apps {
 void JsSdkHandlerRegister::RegisterJSApiHandler(const Text& moduleName, const Text& apiName, IVexaJSHandler* handler) {
   ModuleLock::Hold door;
   Log(kLogInfo, "RegisterJSApiHandler", MemoryLabel{"2D5xEY7QJ1M"}) << ", apiName:" << apiName << ", handler:" << handler;
-  handlers_[{moduleName, apiName}].insert(handler);
+  mHandlers[{moduleName, apiName}].insert(handler);
   mGiven.Add(handler);
 }
 
@@ -17,23 +17,23 @@ void JsSdkHandlerRegister::UnRegisterJSApiHandler(IVexaJSHandler* handler) {
   ModuleLock::Hold door;
   Log(kLogInfo, "UnRegisterJSApiHandler", MemoryLabel{"2D5xEY7QJ1N"}) << ", handler:" << handler;
   mGiven.Remove(handler);
-  for (auto api = handlers_.begin(); api != handlers_.end();) {
+  for (auto api = mHandlers.begin(); api != mHandlers.end();) {
     api->second.erase(handler);
-    api = api->second.empty() ? handlers_.erase(api) : std::next(api);
+    api = api->second.empty() ? mHandlers.erase(api) : std::next(api);
   }
 }
 
 bool JsSdkHandlerRegister::FindJSApiHandlers(const Text& moduleName, const Text& apiName,
                                              std::set<IVexaJSHandler*>& handlers) const {
-  auto found = handlers_.find({moduleName, apiName});
-  if (found == handlers_.end()) return false;
+  auto found = mHandlers.find({moduleName, apiName});
+  if (found == mHandlers.end()) return false;
   handlers = found->second;
   return true;
 }
 
 bool JsSdkHandlerRegister::IsRegistered(const Text& moduleName, const Text& apiName, IVexaJSHandler* handler) const {
-  auto found = handlers_.find({moduleName, apiName});
-  return found != handlers_.end() && found->second.contains(handler);
+  auto found = mHandlers.find({moduleName, apiName});
+  return found != mHandlers.end() && found->second.contains(handler);
 }
 
 bool JsSdkHandlerRegister::IsApiConfiguredByRunningApp(const Text&, const Text& name, VExaRunningEnv env) {

@@ -26,7 +26,7 @@ class JsSdkHandlerRegister : public IVexaJSRegister {
   bool IsRegistered(const Text& moduleName, const Text& apiName, IVexaJSHandler* handler) const;
 
  private:
-  std::map<std::pair<Text, Text>, std::set<IVexaJSHandler*>> handlers_;
+  std::map<std::pair<Text, Text>, std::set<IVexaJSHandler*>> mHandlers;
   SinkSet<IVexaJSHandler> mGiven;
 };
 

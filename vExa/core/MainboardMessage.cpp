@@ -28,13 +28,13 @@ void RegisterTemplate(const Text& name) {
 
 }  // namespace
 
-MainboardMessage::MainboardMessage(uint32_t id, const char* name) : id_(id), name_(name) { RegisterTemplate(name_); }
+MainboardMessage::MainboardMessage(uint32_t id, const char* name) : mId(id), mName(name) { RegisterTemplate(mName); }
 
 std::unique_ptr<Kor::KorMQ_Msg> MainboardMessage::Build(uint32_t id) {
   constexpr uint32_t kOwnId = 0xFFFFFFFF;  // the caller leaves the id to the message
-  Kor::CKorArchiveObjHelper object(name_);
+  Kor::CKorArchiveObjHelper object(mName);
   if (!object.write(kAppName, appName)) return nullptr;
-  return Kor::CKorMessageHelper::FlatternToMsg(object, id == kOwnId ? id_ : id);
+  return Kor::CKorMessageHelper::FlatternToMsg(object, id == kOwnId ? mId : id);
 }
 
 uint32_t MainboardMessage::Parse(Kor::KorMQ_Msg* message) {

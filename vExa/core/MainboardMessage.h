@@ -20,8 +20,8 @@ class MainboardMessage : public Kor::Archive::KorMessageInterface {
   Text appName;  // the host application's
 
  private:
-  uint32_t id_;
-  Text name_;
+  uint32_t mId;
+  Text mName;
 };
 
 }  // namespace quol_apps

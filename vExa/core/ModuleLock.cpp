@@ -89,13 +89,13 @@ ModuleLock::Hold::~Hold() {
   lock.mutex.unlock();
 }
 
-ModuleLock::Release::Release() : depth_(std::exchange(t_depth, 0)) {
-  if (depth_ > 0) TheLock().mutex.unlock();
+ModuleLock::Release::Release() : mDepth(std::exchange(t_depth, 0)) {
+  if (mDepth > 0) TheLock().mutex.unlock();
 }
 
 ModuleLock::Release::~Release() {
-  if (depth_ > 0) TheLock().mutex.lock();
-  t_depth = depth_;
+  if (mDepth > 0) TheLock().mutex.lock();
+  t_depth = mDepth;
 }
 
 bool ModuleLock::IsHeld() { return t_depth > 0; }

@@ -42,7 +42,7 @@ class ModuleLock {
     Release(const Release&) = delete;
 
    private:
-    int depth_;
+    int mDepth;
   };
 
   static bool IsHeld();
@@ -111,12 +111,12 @@ class GivenSinks {
 template <class T>
 class HostPtr {
  public:
-  HostPtr(T* target = nullptr) : target_(target) {}
+  HostPtr(T* target = nullptr) : mTarget(target) {}
   explicit operator bool() const {
-    if constexpr (HostSink<T>) return target_ && GivenSinks::Has(target_);
-    return target_ != nullptr;
+    if constexpr (HostSink<T>) return mTarget && GivenSinks::Has(mTarget);
+    return mTarget != nullptr;
   }
-  T* Get() const { return target_; }
+  T* Get() const { return mTarget; }
 
   template <class R, class C, class... P, class... A>
   R Call(R (C::*operation)(P...), A&&... arguments) const {
@@ -141,7 +141,7 @@ class HostPtr {
 
   template <class R, class Operation, class... P>
   R Run(Operation operation, Kept<P>... arguments) const {
-    T* const target = target_;  // this pointer may itself be part of the state that changes
+    T* const target = mTarget;  // this pointer may itself be part of the state that changes
     if (!target) return R();
     if constexpr (HostSink<T>) {
       ModuleLock::Hold hold;
@@ -164,7 +164,7 @@ class HostPtr {
     }
   }
 
-  T* target_;
+  T* mTarget;
 };
 
 }  // namespace quol_apps

@@ -21,12 +21,12 @@ void Release(const void* info) { delete static_cast<const Shared*>(info); }
 RunLoopTimer::RunLoopTimer() = default;
 RunLoopTimer::~RunLoopTimer() { Stop(); }
 
-void* RunLoopTimer::Id() const { return timer_ ? timer_->timer : nullptr; }
+void* RunLoopTimer::Id() const { return mTimer ? mTimer->timer : nullptr; }
 
 void RunLoopTimer::Start(unsigned milliseconds, Kor::CTimerProc* owner) {
   Stop();
-  timer_ = std::make_shared<Timer>(Timer{owner});
-  Shared info = timer_;
+  mTimer = std::make_shared<Timer>(Timer{owner});
+  Shared info = mTimer;
   CFRunLoopTimerContext context{.info = &info, .retain = Retain, .release = Release};
   const CFTimeInterval interval = milliseconds * 0.001;
   const auto fire = [](CFRunLoopTimerRef timer, void* info) {
@@ -34,12 +34,12 @@ void RunLoopTimer::Start(unsigned milliseconds, Kor::CTimerProc* owner) {
     auto* self = static_cast<Timer*>(static_cast<Shared*>(info)->get());
     if (self->owner) self->owner->OnTimer(0, 0, timer, 0);
   };
-  timer_->timer = CFRunLoopTimerCreate(nullptr, CFAbsoluteTimeGetCurrent() + interval, interval, 0, 0, fire, &context);
-  CFRunLoopAddTimer(CFRunLoopGetCurrent(), timer_->timer, kCFRunLoopCommonModes);
+  mTimer->timer = CFRunLoopTimerCreate(nullptr, CFAbsoluteTimeGetCurrent() + interval, interval, 0, 0, fire, &context);
+  CFRunLoopAddTimer(CFRunLoopGetCurrent(), mTimer->timer, kCFRunLoopCommonModes);
 }
 
 void RunLoopTimer::Stop() {
-  std::shared_ptr<Timer> timer = std::move(timer_);
+  std::shared_ptr<Timer> timer = std::move(mTimer);
   if (!timer) return;
   timer->owner = nullptr;
   CFRunLoopTimerInvalidate(timer->timer);

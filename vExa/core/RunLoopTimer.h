@@ -21,7 +21,7 @@ class RunLoopTimer {
 
  private:
   struct Timer;
-  std::shared_ptr<Timer> timer_;
+  std::shared_ptr<Timer> mTimer;
 };
 
 }  // namespace quol_apps

@@ -24,26 +24,26 @@ bool IsLauncherAppOfEnv(QuolAppDataCache* dataCache, const Text& appId, VExaRunn
 }
 
 const VexaRunningAppInfo* RunningApps::Find(const VexaRunningAppKey& key) const {
-  auto record = records_.find(key);
-  return record == records_.end() ? nullptr : &record->second;
+  auto record = mRecords.find(key);
+  return record == mRecords.end() ? nullptr : &record->second;
 }
 
 void RunningApps::Update(const VexaRunningAppKey& key, VexaRunningAppInfo record) {
   if (record.apiList.empty()) {
-    records_.erase(key);
+    mRecords.erase(key);
   } else {
-    records_.insert_or_assign(key, std::move(record));
+    mRecords.insert_or_assign(key, std::move(record));
   }
 }
 
 void RunningApps::Remove(const VexaRunningAppKey& key) {
-  records_.erase(key);
+  mRecords.erase(key);
   callVerdicts.erase(key);
   urlVerdicts.erase(key);
 }
 
 void RunningApps::RemoveByWebviewId(const Text& webviewId) {
-  std::erase_if(records_, [&](const auto& entry) { return entry.first.webviewId == webviewId; });
+  std::erase_if(mRecords, [&](const auto& entry) { return entry.first.webviewId == webviewId; });
 }
 
 JsApiControl* RunningApps::FindCallVerdict(const VexaRunningAppKey& key, const Text& name) {
@@ -64,13 +64,13 @@ void RunningApps::DropEndedVerdicts(Kor::Time now) {
 }
 
 void RunningApps::SignOff(const Text& keptAppId) {
-  std::erase_if(records_, [&](const auto& entry) { return !(entry.second.appId == keptAppId); });
+  std::erase_if(mRecords, [&](const auto& entry) { return !(entry.second.appId == keptAppId); });
   callVerdicts.clear();
   urlVerdicts.clear();
 }
 
 void RunningApps::ClearMeeting(const Text& keptAppId) {
-  std::erase_if(records_, [&](const auto& entry) {
+  std::erase_if(mRecords, [&](const auto& entry) {
     return entry.first.runningEnv == kMeetingEnv && !(entry.second.appId == keptAppId);
   });
   ForgetMeetingVerdicts();
@@ -79,7 +79,7 @@ void RunningApps::ClearMeeting(const Text& keptAppId) {
 void RunningApps::ForgetMeetingVerdicts() {
   for (Verdicts* verdicts : {&callVerdicts, &urlVerdicts})
     std::erase_if(*verdicts, [](const auto& app) { return app.first.runningEnv == kMeetingEnv; });
-  for (auto& [key, record] : records_) {
+  for (auto& [key, record] : mRecords) {
     if (key.runningEnv != kMeetingEnv) continue;
     for (auto& [name, entry] : record.apiList) entry = {entry.kind, name, 0, {}, 0};
   }

@@ -71,7 +71,7 @@ bool IsLauncherAppOfEnv(QuolAppDataCache* dataCache, const Text& appId, VExaRunn
 // The records and the two caches of verdicts. No record has an empty list.
 class RunningApps {
  public:
-  const std::map<VexaRunningAppKey, VexaRunningAppInfo>& Records() const { return records_; }
+  const std::map<VexaRunningAppKey, VexaRunningAppInfo>& Records() const { return mRecords; }
   const VexaRunningAppInfo* Find(const VexaRunningAppKey& key) const;
   // An empty list removes the record.
   void Update(const VexaRunningAppKey& key, VexaRunningAppInfo record);
@@ -83,7 +83,7 @@ class RunningApps {
   template <class Test>
   std::vector<VexaAppInstanceInfo> Select(const Text& name, Test&& test) const {
     std::vector<VexaAppInstanceInfo> targets;
-    for (const auto& [key, record] : records_)
+    for (const auto& [key, record] : mRecords)
       if (IsNameInApiList(name, record.apiList) && test(key)) targets.push_back(TargetOf(key, record));
     return targets;
   }
@@ -107,7 +107,7 @@ class RunningApps {
   void ForgetMeetingVerdicts();
 
  private:
-  std::map<VexaRunningAppKey, VexaRunningAppInfo> records_;
+  std::map<VexaRunningAppKey, VexaRunningAppInfo> mRecords;
 };
 
 }  // namespace quol_apps

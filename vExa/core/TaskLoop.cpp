@@ -11,36 +11,36 @@ constexpr int kWorkerLoop = 4;
 
 }  // namespace
 
-TaskLoop::TaskLoop() : loop_(ml_loop_create(kWorkerLoop)), wakeUp_(ml_async_create(loop_, &TaskLoop::OnLooperWakeUp)) {
-  ml_async_set_data(wakeUp_, this);
+TaskLoop::TaskLoop() : mLoop(ml_loop_create(kWorkerLoop)), mWakeUp(ml_async_create(mLoop, &TaskLoop::OnLooperWakeUp)) {
+  ml_async_set_data(mWakeUp, this);
 }
 
 void TaskLoop::EnqueueTask(std::function<void()> task) {
-  std::lock_guard guard(mutex_);
-  if (closed_) return;
-  tasks_.push_back(std::move(task));
-  if (!std::exchange(awake_, true)) ml_async_post(wakeUp_);
+  std::lock_guard guard(mMutex);
+  if (mClosed) return;
+  mTasks.push_back(std::move(task));
+  if (!std::exchange(mAwake, true)) ml_async_post(mWakeUp);
 }
 
 void TaskLoop::Clear() {
   std::deque<std::function<void()>> dropped;  // ends after the guard: what tasks hold may post again
-  std::lock_guard guard(mutex_);
-  dropped.swap(tasks_);
+  std::lock_guard guard(mMutex);
+  dropped.swap(mTasks);
 }
 
 void TaskLoop::Close() {
   {
-    std::lock_guard guard(mutex_);
-    closed_ = true;
+    std::lock_guard guard(mMutex);
+    mClosed = true;
   }
   Clear();
 }
 
 void TaskLoop::Stop() {
   Close();
-  if (!wakeUp_) return;
-  ml_async_free(std::exchange(wakeUp_, nullptr));
-  ml_loop_release(loop_);
+  if (!mWakeUp) return;
+  ml_async_free(std::exchange(mWakeUp, nullptr));
+  ml_loop_release(mLoop);
 }
 
 void TaskLoop::OnLooperWakeUp(ml_async_t* wakeUp) {
@@ -53,13 +53,13 @@ void TaskLoop::DrainTasks() {
     ModuleLock::Hold door;
     std::function<void()> task;
     {
-      std::lock_guard guard(mutex_);
-      if (tasks_.empty()) {
-        awake_ = false;
+      std::lock_guard guard(mMutex);
+      if (mTasks.empty()) {
+        mAwake = false;
         return;
       }
-      task = std::move(tasks_.front());
-      tasks_.pop_front();
+      task = std::move(mTasks.front());
+      mTasks.pop_front();
     }
     task();
   }

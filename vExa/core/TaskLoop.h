@@ -28,12 +28,12 @@ class TaskLoop {
   static void OnLooperWakeUp(ml_async_t* wakeUp);
   void DrainTasks();
 
-  std::mutex mutex_;  // for the queue alone
-  std::deque<std::function<void()>> tasks_;
-  bool awake_ = false;  // the loop is on its way to the queue, or at it
-  bool closed_ = false;
-  ml_loop_t* loop_;
-  ml_async_t* wakeUp_;  // null once the loop has stopped
+  std::mutex mMutex;  // for the queue alone
+  std::deque<std::function<void()>> mTasks;
+  bool mAwake = false;  // the loop is on its way to the queue, or at it
+  bool mClosed = false;
+  ml_loop_t* mLoop;
+  ml_async_t* mWakeUp;  // null once the loop has stopped
 };
 
 }  // namespace quol_apps

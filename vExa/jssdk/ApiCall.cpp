@@ -14,11 +14,11 @@
 namespace quol_apps {
 
 const Json::Value& CallArgs::Json() const {
-  if (!json_ && !VexaUtil::ParseJsonData(call_.params, json_.emplace(), true)) {
-    json_.emplace();
-    LogUnreadableArguments(call_.funcName);
+  if (!mJson && !VexaUtil::ParseJsonData(mCall.params, mJson.emplace(), true)) {
+    mJson.emplace();
+    LogUnreadableArguments(mCall.funcName);
   }
-  return *json_;
+  return *mJson;
 }
 
 int ApiCall::Ok(const Json::Value& value) { return Ok(VexaUtil::JsonToString(value)); }

@@ -27,7 +27,7 @@ class VexaWebApiAccessor;
 // missing, and nothing here throws.
 class CallArgs {
  public:
-  explicit CallArgs(const J2CAPIInfo& call) : call_(call) {}
+  explicit CallArgs(const J2CAPIInfo& call) : mCall(call) {}
   CallArgs(const CallArgs&) = delete;
 
   bool IsObject() const { return Json().isObject(); }
@@ -40,8 +40,8 @@ class CallArgs {
   const Json::Value& Json() const;  // null when the page passed no object
 
  private:
-  const J2CAPIInfo& call_;
-  mutable std::optional<Json::Value> json_;  // parsed when first asked for
+  const J2CAPIInfo& mCall;
+  mutable std::optional<Json::Value> mJson;  // parsed when first asked for
 };
 
 // A body returns what Ok, Fail, Answer, Done or Later gives. Services may also run a body for a call that waits in the core:

@@ -18,7 +18,7 @@ constexpr unsigned kInvitationTimeout = 120000;  // ms
 }  // namespace
 
 MeetingJsSdkHandler::~MeetingJsSdkHandler() {
-  spotlightRequests_.clear();  // the core is going, and carries no answer any more
+  mSpotlightRequests.clear();  // the core is going, and carries no answer any more
   Cleanup();
 }
 
@@ -26,19 +26,19 @@ void MeetingJsSdkHandler::Cleanup() {
   if (VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor())
     accessor->ClearPendingRequests(/*meetingOnly=*/true);
   ClearPendingSpotlightRequests();
-  collaborateRequests_.clear();
-  invitationTimers_.clear();
+  mCollaborateRequests.clear();
+  mInvitationTimers.clear();
   for (const Text& path : std::exchange(mInvitationThumbnails, {})) RemoveFile(path);
 }
 
 void MeetingJsSdkHandler::OnTimer(uint64_t, uint64_t, void* timer, uint64_t) {
-  if (timer == spotlightTimer_.Id()) return ClearPendingSpotlightRequests();
+  if (timer == mSpotlightTimer.Id()) return ClearPendingSpotlightRequests();
 
-  auto expired = std::find_if(invitationTimers_.begin(), invitationTimers_.end(),
+  auto expired = std::find_if(mInvitationTimers.begin(), mInvitationTimers.end(),
                               [&](const auto& entry) { return entry.second.Id() == timer; });
-  if (expired == invitationTimers_.end()) return;
+  if (expired == mInvitationTimers.end()) return;
   const Text appId = expired->first;
-  invitationTimers_.erase(expired);
+  mInvitationTimers.erase(expired);
   QuolAppJsSdkHandler* sdk = GetQuolAppJsSdkHandler();
   HostPtr<IVexaServiceUISink> sink = sdk ? sdk->GetVexaServiceUISink(kMeetingEnv) : nullptr;
   sink.Call(&IVexaServiceUISink::CloseCollaborateRequest, Text(), appId, 0);
@@ -46,29 +46,29 @@ void MeetingJsSdkHandler::OnTimer(uint64_t, uint64_t, void* timer, uint64_t) {
 }
 
 void MeetingJsSdkHandler::ClearPendingSpotlightRequests() {
-  spotlightTimer_.Stop();
-  for (const PendingSpotlightRequest& request : std::exchange(spotlightRequests_, {}))
+  mSpotlightTimer.Stop();
+  for (const PendingSpotlightRequest& request : std::exchange(mSpotlightRequests, {}))
     DeliverJsSdkCallResult(request.requestId, JsError::Failed);
 }
 
 void MeetingJsSdkHandler::SetCollaborateRequest(const Text& appId, const CollaborateRequest& request) {
-  collaborateRequests_[appId] = request;
+  mCollaborateRequests[appId] = request;
 }
 
 CollaborateRequest MeetingJsSdkHandler::TakeCollaborateRequest(const Text& appId) {
-  auto waiting = collaborateRequests_.extract(appId);
+  auto waiting = mCollaborateRequests.extract(appId);
   return waiting ? std::move(waiting.mapped()) : CollaborateRequest();
 }
 
 void MeetingJsSdkHandler::AddCollaborateInvitationTimer(const Text& appId) {
-  auto [timer, isNew] = invitationTimers_.try_emplace(appId);
+  auto [timer, isNew] = mInvitationTimers.try_emplace(appId);
   if (isNew) timer->second.Start(kInvitationTimeout, this);
 }
 
-void MeetingJsSdkHandler::RemoveCollaborateInvitationTimer(const Text& appId) { invitationTimers_.erase(appId); }
+void MeetingJsSdkHandler::RemoveCollaborateInvitationTimer(const Text& appId) { mInvitationTimers.erase(appId); }
 
 bool MeetingJsSdkHandler::HasCollaborateInvitationTimer(const Text& appId) const {
-  return invitationTimers_.count(appId) != 0;
+  return mInvitationTimers.count(appId) != 0;
 }
 
 int RefuseCall(ApiCall& call, const char* method, int32_t code, const char* reason, std::source_location from) {

@@ -85,9 +85,9 @@ class MeetingJsSdkHandler final : public Kor::CTimerProc {
   // The call has ended: whatever was put aside for it goes.
   void ForgetCall(const Text& requestId);
   void OnSignOff() {
-    cameraRequests_.clear();
-    spotlightRequests_.clear();
-    spotlightTimer_.Stop();
+    mCameraRequests.clear();
+    mSpotlightRequests.clear();
+    mSpotlightTimer.Stop();
   }
 
   // Spotlights that wait until the meeting follows the host's video order. A call that is taken out of the queue fails.
@@ -136,11 +136,11 @@ class MeetingJsSdkHandler final : public Kor::CTimerProc {
   Body FinishScreenName, FinishAllowParticipantToRecord, FinishParticipantsEmail, FinishWaitingRoomOn, FinishWaitingRoomOff,
       FinishWaitingRoomMove, FinishParticipantMediaAudio, FinishParticipantMediaVideo, FinishIncomingParticipantAudioState;
 
-  std::map<Text, PendingCameraRequest> cameraRequests_;  // by request id, until the user has answered
-  std::vector<PendingSpotlightRequest> spotlightRequests_;
-  RunLoopTimer spotlightTimer_;                         // runs until the meeting follows the host's video order
-  std::map<Text, CollaborateRequest> collaborateRequests_;  // by app id, as the next one
-  std::map<Text, RunLoopTimer> invitationTimers_;
+  std::map<Text, PendingCameraRequest> mCameraRequests;  // by request id, until the user has answered
+  std::vector<PendingSpotlightRequest> mSpotlightRequests;
+  RunLoopTimer mSpotlightTimer;                         // runs until the meeting follows the host's video order
+  std::map<Text, CollaborateRequest> mCollaborateRequests;  // by app id, as the next one
+  std::map<Text, RunLoopTimer> mInvitationTimers;
   std::vector<Text> mInvitationThumbnails;
   BOAdapter mBOAdapter;
 };

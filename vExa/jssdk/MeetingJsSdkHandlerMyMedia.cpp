@@ -117,12 +117,12 @@ int MeetingJsSdkHandler::j2cSetVideoMirrorEffect(ApiCall& call) {
   if (!meeting || !meeting->IsMyVideoOn()) return call.Fail(JsError::Failed);
   PendingCameraRequest request;
   call.args.Read("mirrorMyVideo", request.mirror);
-  cameraRequests_.emplace(call.requestId, request);
+  mCameraRequests.emplace(call.requestId, request);
   return AskConsent(call, ConsentItem::MirrorMyVideo);
 }
 
 int MeetingJsSdkHandler::FinishMirrorMyVideo(ApiCall& call) {
-  auto request = cameraRequests_.extract(call.requestId);
+  auto request = mCameraRequests.extract(call.requestId);
   IConfAppDelegate* meeting = call.Meeting();
   if (!request || !meeting || !meeting->SetMirrorMyVideo(request.mapped().mirror)) return call.Fail(JsError::Failed);
   call.Sink().Call(&IVexaServiceUISink::NotifyVirtualBackgroundChange, kStateMirrorVideo);
@@ -162,14 +162,14 @@ int MeetingJsSdkHandler::j2cSetCamera(ApiCall& call) {
   CameraDeviceRecord camera;
   if (!services->FindCameraDeviceId(id, request.deviceId) || services->FindLiveCamera(request.deviceId, camera))
     return call.Fail(JsError::NoSuchCamera);
-  cameraRequests_.emplace(call.requestId, request);
+  mCameraRequests.emplace(call.requestId, request);
   return AskConsent(call, ConsentItem::SetCamera,
                     [&](JsCallConsentRequest& consent) { consent.cameraName = camera.deviceName; });
 }
 
 // The camera may have been unplugged while the user thought about it.
 int MeetingJsSdkHandler::FinishSetCamera(ApiCall& call) {
-  auto request = cameraRequests_.extract(call.requestId);
+  auto request = mCameraRequests.extract(call.requestId);
   VexaServiceHelperConf* services = call.MeetingServices();
   if (!request || !services) return call.Fail(JsError::Failed);
   CameraDeviceRecord camera;

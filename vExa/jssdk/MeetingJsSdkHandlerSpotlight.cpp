@@ -137,8 +137,8 @@ int MeetingJsSdkHandler::j2cAddParticipantSpotlight(ApiCall& call) {
   if (isSpotlighted) return call.Ok();
 
   // It stands in the queue before the host is asked, which may answer the call at once.
-  const size_t ahead = spotlightRequests_.size();
-  spotlightRequests_.push_back(request);
+  const size_t ahead = mSpotlightRequests.size();
+  mSpotlightRequests.push_back(request);
   int32_t code = JsError::Ok;
   const bool waits = ahead > 0 || TrySpotlightUser(request, code);
   Log(kLogInfo, "j2cAddParticipantSpotlight") << " bPendingReq:" << waits << ", pending req size:" << ahead;
@@ -159,7 +159,7 @@ bool MeetingJsSdkHandler::TrySpotlightUser(const PendingSpotlightRequest& reques
     code = JsError::Failed;
     return false;
   }
-  if (spotlightTimer_.Id()) {
+  if (mSpotlightTimer.Id()) {
     trace() << ", timer != 0";
     return true;
   }
@@ -176,41 +176,41 @@ bool MeetingJsSdkHandler::TrySpotlightUser(const PendingSpotlightRequest& reques
   }
   if (spotlights <= 1 && !IsLeaderShipModeOn()) {
     trace() << ", waiting for lead ship mode";
-    spotlightTimer_.Start(kLeadershipTimeout, this);
+    mSpotlightTimer.Start(kLeadershipTimeout, this);
   }
   return false;
 }
 
 // The host has answered for pinned participants. If it made the first spotlight the others wait on, else it is their turn.
 int MeetingJsSdkHandler::FinishAddParticipantSpotlight(ApiCall& call) {
-  const auto queued = std::ranges::find(spotlightRequests_, call.requestId, &PendingSpotlightRequest::requestId);
-  if (queued == spotlightRequests_.end()) return call.Ok();
+  const auto queued = std::ranges::find(mSpotlightRequests, call.requestId, &PendingSpotlightRequest::requestId);
+  if (queued == mSpotlightRequests.end()) return call.Ok();
   const PendingSpotlightRequest request = *queued;
   bool isSpotlighted = false;
   if (CheckSpotlightUser(request, isSpotlighted) == JsError::Ok && GetSpotlighted(SinkOf(kMeetingEnv)).size() == 1 &&
       !IsLeaderShipModeOn())
-    spotlightTimer_.Start(kLeadershipTimeout, this);
+    mSpotlightTimer.Start(kLeadershipTimeout, this);
   return call.Ok();
 }
 
 bool MeetingJsSdkHandler::TakeSpotlightRequest(const Text& requestId) {
-  return std::erase_if(spotlightRequests_,
+  return std::erase_if(mSpotlightRequests,
                        [&](const PendingSpotlightRequest& request) { return request.requestId == requestId; }) > 0;
 }
 
 // Unless the timer runs, the queue waits for its first request alone, and has to go on without it.
 void MeetingJsSdkHandler::DropSpotlightRequests(const std::vector<Text>& requestIds) {
   const auto goes = [&](const PendingSpotlightRequest& one) { return std::ranges::count(requestIds, one.requestId) > 0; };
-  const bool firstGoes = !spotlightRequests_.empty() && goes(spotlightRequests_.front());
-  std::erase_if(spotlightRequests_, goes);
-  if (firstGoes && !spotlightTimer_.Id() && !spotlightRequests_.empty())
+  const bool firstGoes = !mSpotlightRequests.empty() && goes(mSpotlightRequests.front());
+  std::erase_if(mSpotlightRequests, goes);
+  if (firstGoes && !mSpotlightTimer.Id() && !mSpotlightRequests.empty())
     VexaInterfaceImpl::GetInstance()->PumpMsg_HandlePendingSpotlightReq();
 }
 
 // The app's other pages still wait for theirs.
 void MeetingJsSdkHandler::RemovePendingSpotlightRequests(const Text& appId, const Text& webviewId) {
   std::vector<Text> requestIds;
-  for (const PendingSpotlightRequest& request : spotlightRequests_) {
+  for (const PendingSpotlightRequest& request : mSpotlightRequests) {
     J2CAPIInfo call;
     const bool waits = VexaInterfaceImpl::GetInstance()->GetPendingJsCall(request.requestId, call);
     if (request.appId == appId && (!waits || call.webviewId == webviewId)) requestIds.push_back(request.requestId);
@@ -220,14 +220,14 @@ void MeetingJsSdkHandler::RemovePendingSpotlightRequests(const Text& appId, cons
 }
 
 void MeetingJsSdkHandler::ForgetCall(const Text& requestId) {
-  cameraRequests_.erase(requestId);
-  if (!spotlightRequests_.empty()) DropSpotlightRequests({requestId});
+  mCameraRequests.erase(requestId);
+  if (!mSpotlightRequests.empty()) DropSpotlightRequests({requestId});
 }
 
 void MeetingJsSdkHandler::HandlePendingSpotlightReq() {
-  spotlightTimer_.Stop();
-  while (!spotlightRequests_.empty()) {
-    const PendingSpotlightRequest request = spotlightRequests_.front();
+  mSpotlightTimer.Stop();
+  while (!mSpotlightRequests.empty()) {
+    const PendingSpotlightRequest request = mSpotlightRequests.front();
     int32_t code = JsError::Ok;
     if (TrySpotlightUser(request, code)) return;
     if (TakeSpotlightRequest(request.requestId)) DeliverJsSdkCallResult(request.requestId, code);

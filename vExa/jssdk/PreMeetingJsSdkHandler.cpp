@@ -80,10 +80,10 @@ int PreMeetingJsSdkHandler::j2cAddTab(ApiCall& call) {
 }
 
 bool PreMeetingJsSdkHandler::JoinMeetingFor(const Text& appId, const Text& joinUrl) {
-  pendingLaunchAppId_ = appId;  // first, because the meeting may be there before the call returns
+  mPendingLaunchAppId = appId;  // first, because the meeting may be there before the call returns
   IPtAppDelegate* client = VexaInterfaceImpl::GetPtAppDelegate();
   if (client && client->JoinMeeting(joinUrl)) return true;
-  pendingLaunchAppId_ = {};
+  mPendingLaunchAppId = {};
   return false;
 }
 
@@ -97,7 +97,7 @@ int PreMeetingJsSdkHandler::LaunchAppInMeeting(ApiCall& call) {
   const bool elsewhere = state == PtMeetingState::kInMeeting && !joinUrl.IsEmpty() && !client->IsCurrentMeeting(joinUrl);
   if (state == PtMeetingState::kNoMeeting || elsewhere)
     return JoinMeetingFor(call.appId, joinUrl) ? call.Ok() : call.Fail(JsError::LaunchInMeetingFailed);
-  if (state == PtMeetingState::kOnTheWay) pendingLaunchAppId_ = call.appId;
+  if (state == PtMeetingState::kOnTheWay) mPendingLaunchAppId = call.appId;
   if (state == PtMeetingState::kInMeeting)
     call.Sink().Call(&IVexaServiceUISink::OpenAppInCurrentMeeting, call.appId, false);
   return call.Ok();

@@ -17,15 +17,15 @@ class PreMeetingJsSdkHandler {
   int ContinueJsCallAfterConsent(ApiCall& call, ConsentItem item, const Text& hostText);
 
   // The app that opens once the meeting which it started or joined is in progress; empty for none.
-  Text TakePendingLaunchAppId() { return std::exchange(pendingLaunchAppId_, {}); }
+  Text TakePendingLaunchAppId() { return std::exchange(mPendingLaunchAppId, {}); }
   // Joins a meeting, or starts one when there is no URL, so that the app opens in it. False when the client refuses.
   bool JoinMeetingFor(const Text& appId, const Text& joinUrl);
-  void OnSignOff() { pendingLaunchAppId_ = {}; }
+  void OnSignOff() { mPendingLaunchAppId = {}; }
 
  private:
   int LaunchAppInMeeting(ApiCall& call);
 
-  Text pendingLaunchAppId_;
+  Text mPendingLaunchAppId;
 };
 
 }  // namespace quol_apps

@@ -14,9 +14,9 @@
 namespace quol_apps {
 
 QuolAppJsSdkHandler::QuolAppJsSdkHandler()
-    : meeting_(std::make_unique<MeetingJsSdkHandler>()),
-      preMeeting_(std::make_unique<PreMeetingJsSdkHandler>()),
-      common_(std::make_unique<VExaCommonJsSdkHandler>()) {}
+    : mMeetingHandler(std::make_unique<MeetingJsSdkHandler>()),
+      mPreMeetingHandler(std::make_unique<PreMeetingJsSdkHandler>()),
+      mCommonHandler(std::make_unique<VExaCommonJsSdkHandler>()) {}
 
 QuolAppJsSdkHandler::~QuolAppJsSdkHandler() {
   if (IVexaJSRegister* registry = VexaInterfaceImpl::GetInstance()->GetJSRegister()) registry->UnRegisterJSApiHandler(this);
@@ -58,7 +58,7 @@ void QuolAppJsSdkHandler::EndCallsInMeeting() {
       if (!VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, call)) continue;
       // The call that is ending the meeting just now has its own answer.
       const bool leaves = call.funcName == "leaveMeeting" || call.funcName == "joinMeeting";
-      if (leaves && !sdk->undecided_.contains(requestId)) continue;
+      if (leaves && !sdk->mUndecided.contains(requestId)) continue;
       Log(kLogInfo, "EndCallsInMeeting") << ", appId:" << call.appId << ", funcName:" << call.funcName;
       DeliverJsSdkCallResult(requestId, JsError::Failed);
     }
@@ -67,12 +67,12 @@ void QuolAppJsSdkHandler::EndCallsInMeeting() {
 
 void QuolAppJsSdkHandler::OnSignOff() {
   mCallsInMeeting.clear();
-  rememberedConsents_.clear();
-  inExtendedProcessing_.clear();
-  undecided_.clear();
-  meeting_->OnSignOff();
-  preMeeting_->OnSignOff();
-  common_->OnSignOff();
+  mRememberedConsents.clear();
+  mInExtendedProcessing.clear();
+  mUndecided.clear();
+  mMeetingHandler->OnSignOff();
+  mPreMeetingHandler->OnSignOff();
+  mCommonHandler->OnSignOff();
 }
 
 QuolAppJsSdkHandler* GetQuolAppJsSdkHandler() { return VexaInterfaceImpl::GetInstance()->GetJsSdkHandler(); }

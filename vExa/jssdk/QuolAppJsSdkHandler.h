@@ -30,9 +30,9 @@ class QuolAppJsSdkHandler : public IVexaJSHandler {
   // True for the APIs that an app may call in a meeting only.
   bool IsMeetingApi(const Text& name) const;
 
-  MeetingJsSdkHandler& MeetingHandler() { return *meeting_; }
-  PreMeetingJsSdkHandler& PreMeetingHandler() { return *preMeeting_; }
-  VExaCommonJsSdkHandler& CommonHandler() { return *common_; }
+  MeetingJsSdkHandler& MeetingHandler() { return *mMeetingHandler; }
+  PreMeetingJsSdkHandler& PreMeetingHandler() { return *mPreMeetingHandler; }
+  VExaCommonJsSdkHandler& CommonHandler() { return *mCommonHandler; }
 
   HostPtr<IVexaServiceUISink> GetVexaServiceUISink(VExaRunningEnv env) const;
 
@@ -67,12 +67,12 @@ class QuolAppJsSdkHandler : public IVexaJSHandler {
   int SwitchMeetingFromMainClient(ApiCall& call);
   void SendExtendedProcessingEvent(const J2CAPIInfo& call, const char* action);
 
-  std::unique_ptr<MeetingJsSdkHandler> meeting_;
-  std::unique_ptr<PreMeetingJsSdkHandler> preMeeting_;
-  std::unique_ptr<VExaCommonJsSdkHandler> common_;
-  std::map<ConsentKey, ConsentDecision> rememberedConsents_;
-  std::set<Text> inExtendedProcessing_;  // request ids of the calls whose page was told that they wait for the user
-  std::set<Text> undecided_;             // those whose prompt has no answer yet; a prompt's second answer counts for nothing
+  std::unique_ptr<MeetingJsSdkHandler> mMeetingHandler;
+  std::unique_ptr<PreMeetingJsSdkHandler> mPreMeetingHandler;
+  std::unique_ptr<VExaCommonJsSdkHandler> mCommonHandler;
+  std::map<ConsentKey, ConsentDecision> mRememberedConsents;
+  std::set<Text> mInExtendedProcessing;  // request ids of the calls whose page was told that they wait for the user
+  std::set<Text> mUndecided;             // those whose prompt has no answer yet; a prompt's second answer counts for nothing
   std::set<Text> mCallsInMeeting;        // of the meeting's pages, from their body until their answer
 };
 

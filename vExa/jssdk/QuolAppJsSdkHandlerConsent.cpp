@@ -28,18 +28,18 @@ HostPtr<IVexaServiceUISink> QuolAppJsSdkHandler::GetVexaServiceUISink(VExaRunnin
 }
 
 ConsentDecision QuolAppJsSdkHandler::FindRememberedConsent(VExaRunningEnv env, const Text& appId, ConsentItem item) const {
-  auto found = rememberedConsents_.find({env, appId, item});
-  return found == rememberedConsents_.end() ? ConsentDecision::None : found->second;
+  auto found = mRememberedConsents.find({env, appId, item});
+  return found == mRememberedConsents.end() ? ConsentDecision::None : found->second;
 }
 
 void QuolAppJsSdkHandler::ForgetConsents(VExaRunningEnv env, const Text& appId) {
-  std::erase_if(rememberedConsents_, [&](const auto& entry) {
+  std::erase_if(mRememberedConsents, [&](const auto& entry) {
     return std::get<VExaRunningEnv>(entry.first) == env && std::get<Text>(entry.first) == appId;
   });
 }
 
 void QuolAppJsSdkHandler::ForgetMeetingConsents() {
-  std::erase_if(rememberedConsents_,
+  std::erase_if(mRememberedConsents,
                 [](const auto& entry) { return IsMeetingEnv(std::get<VExaRunningEnv>(entry.first)); });
 }
 
@@ -50,8 +50,8 @@ int QuolAppJsSdkHandler::BeginJsCallConsent(ApiCall& call, JsCallConsentRequest&
   if (call.IsPageGone()) return call.Fail(JsError::Failed);
 
   // First, because the host may have the answer before the prompt's call returns.
-  inExtendedProcessing_.insert(call.requestId);
-  undecided_.insert(call.requestId);
+  mInExtendedProcessing.insert(call.requestId);
+  mUndecided.insert(call.requestId);
   SendExtendedProcessingEvent(call, "extended_processing_begin");
   if (call.IsPageGone()) return call.Later();  // it went just now, and its end answers the call
   HostPtr<IVexaServiceUISink> sink = call.Sink();
@@ -82,17 +82,17 @@ int QuolAppJsSdkHandler::ContinueJsCallAfterConsent(ApiCall& call, const JsCallC
 
 // What a body has put aside for the time after the consent.
 void QuolAppJsSdkHandler::ForgetCall(const Text& requestId, int32_t code) {
-  undecided_.erase(requestId);
+  mUndecided.erase(requestId);
   mCallsInMeeting.erase(requestId);
-  meeting_->ForgetCall(requestId);
-  common_->ForgetCall(requestId, code);
+  mMeetingHandler->ForgetCall(requestId);
+  mCommonHandler->ForgetCall(requestId, code);
   if (VexaServiceHelperConf* meeting = VexaInterfaceImpl::GetMeetingHelper()) meeting->DropSettingsRequest(requestId);
 }
 
 // Each family knows its own APIs and leaves the others alone.
 int QuolAppJsSdkHandler::RunContinuations(ApiCall& call, ConsentItem item, const Text& hostText) {
-  return preMeeting_->ContinueJsCallAfterConsent(call, item, hostText) &&
-         meeting_->ContinueJsCallAfterConsent(call, item, hostText) && common_->ContinueJsCallAfterConsent(call, item);
+  return mPreMeetingHandler->ContinueJsCallAfterConsent(call, item, hostText) &&
+         mMeetingHandler->ContinueJsCallAfterConsent(call, item, hostText) && mCommonHandler->ContinueJsCallAfterConsent(call, item);
 }
 
 void QuolAppJsSdkHandler::OnJsSdkCallConsentResultFromUI(const Text& requestId, int32_t error,
@@ -101,13 +101,13 @@ void QuolAppJsSdkHandler::OnJsSdkCallConsentResultFromUI(const Text& requestId, 
       << " ,JsCallErrorType = " << error << " , action = " << static_cast<uint32_t>(request.consentItem)
       << ", bRememberConsentState = " << request.rememberDecision << " ";
   J2CAPIInfo waiting;
-  if (!undecided_.erase(requestId) || !VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, waiting)) return;
+  if (!mUndecided.erase(requestId) || !VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, waiting)) return;
 
   // Who may read the user's pictures or add one is never asked again.
   const bool always = waiting.funcName == "getVirtualBackgroundData" || waiting.funcName == "addVirtualBackground";
   const ConsentKey key{waiting.runningEnv, waiting.appId, request.consentItem};
-  if (error == JsError::Ok && (request.rememberDecision || always)) rememberedConsents_[key] = ConsentDecision::Allowed;
-  if (error == JsError::DeniedByUser && request.rememberDecision) rememberedConsents_[key] = ConsentDecision::Declined;
+  if (error == JsError::Ok && (request.rememberDecision || always)) mRememberedConsents[key] = ConsentDecision::Allowed;
+  if (error == JsError::DeniedByUser && request.rememberDecision) mRememberedConsents[key] = ConsentDecision::Declined;
 
   ApiCall call(*this, requestId, waiting);
   call.Finish(ContinueJsCallAfterConsent(call, request, error));
@@ -129,24 +129,24 @@ void QuolAppJsSdkHandler::OnJsSdkCallReturnFromUI(const Text& requestId, int32_t
 void QuolAppJsSdkHandler::OnCallAnswered(const Text& requestId, int32_t code) {
   ForgetCall(requestId, code);
   J2CAPIInfo call;
-  if (inExtendedProcessing_.erase(requestId) && VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, call))
+  if (mInExtendedProcessing.erase(requestId) && VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, call))
     SendExtendedProcessingEvent(call, "extended_processing_end");
 }
 
 void QuolAppJsSdkHandler::OnCallDropped(const Text& requestId) {
   ForgetCall(requestId, JsError::Failed);
-  inExtendedProcessing_.erase(requestId);
+  mInExtendedProcessing.erase(requestId);
 }
 
 // A page ends in the middle of other work, so what may call out is left to the worker loop.
 void QuolAppJsSdkHandler::EndPromptsOfGonePages() {
   VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
-  for (const Text& requestId : std::set<Text>(undecided_)) {
+  for (const Text& requestId : std::set<Text>(mUndecided)) {
     J2CAPIInfo call;
     if (!core->GetPendingJsCall(requestId, call) || !core->IsGone(call.Page())) continue;
     Log(kLogInfo, "EndPromptsOfGonePages") << ", appId:" << call.appId << ", funcName:" << call.funcName;
-    undecided_.erase(requestId);
-    inExtendedProcessing_.erase(requestId);
+    mUndecided.erase(requestId);
+    mInExtendedProcessing.erase(requestId);
     core->PostTask([requestId] { DeliverJsSdkCallResult(requestId, JsError::Failed); });
   }
 }

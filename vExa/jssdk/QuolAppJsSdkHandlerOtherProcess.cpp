@@ -32,13 +32,13 @@ int QuolAppJsSdkHandler::ContinueInMeetingProcess(ApiCall& call, const JsCallCon
   }
   if (IsOneOf(call.funcName, {"joinMeeting", "leaveMeeting"})) return SwitchMeetingFromMainClient(call);
   if (IsOneOf(call.funcName, {"getVirtualBackgroundData", "deleteVirtualBackground", "addVirtualBackground"}))
-    return common_->HandleVBInPt(call);
+    return mCommonHandler->HandleVBInPt(call);
   return call.Fail(JsError::Failed);
 }
 
 int QuolAppJsSdkHandler::SwitchMeetingFromMainClient(ApiCall& call) {
   JoinLeaveMeetingInfo info;
-  if (!common_->TakeMeetingSwitch(call.requestId, info)) return call.Fail(JsError::Failed);
+  if (!mCommonHandler->TakeMeetingSwitch(call.requestId, info)) return call.Fail(JsError::Failed);
 
   if (call.runningEnv == kMainClientEnv && info.consentKind == JoinLeaveMeetingInfo::JoinFromMainClient) {
     if (!RequestJoinMeetingFromPt(info.joinURL, call.appId)) return call.Fail(JsError::BadJoinUrl);

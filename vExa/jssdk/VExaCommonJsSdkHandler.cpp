@@ -34,7 +34,7 @@ int VExaCommonJsSdkHandler::j2cJoinMeeting(ApiCall& call, const Text& newHostNam
 
 int VExaCommonJsSdkHandler::AskMeetingSwitch(ApiCall& call, ConsentItem item, const Text& newHostName,
                                              const JoinLeaveMeetingInfo& info) {
-  meetingSwitches_.emplace(call.requestId, info);
+  mMeetingSwitchInfos.emplace(call.requestId, info);
   return AskConsent(call, item, [&](JsCallConsentRequest& request) {
     request.newHostName = newHostName;
     request.meetingSwitch = info.consentKind;
@@ -43,32 +43,32 @@ int VExaCommonJsSdkHandler::AskMeetingSwitch(ApiCall& call, ConsentItem item, co
 }
 
 bool VExaCommonJsSdkHandler::TakeMeetingSwitch(const Text& requestId, JoinLeaveMeetingInfo& info) {
-  auto waiting = meetingSwitches_.extract(requestId);
+  auto waiting = mMeetingSwitchInfos.extract(requestId);
   if (!waiting) return false;
   info = std::move(waiting.mapped());
   return true;
 }
 
 void VExaCommonJsSdkHandler::AddUrlSession(const Text& webRequestId, const UrlSessionInfo& session) {
-  urlSessions_.emplace(webRequestId, session);
+  mUrlSessions.emplace(webRequestId, session);
 }
 
 bool VExaCommonJsSdkHandler::TakeUrlSession(const Text& webRequestId, UrlSessionInfo& session) {
-  auto waiting = urlSessions_.extract(webRequestId);
+  auto waiting = mUrlSessions.extract(webRequestId);
   if (!waiting) return false;
   session = std::move(waiting.mapped());
   return true;
 }
 
 void VExaCommonJsSdkHandler::ForgetCall(const Text& requestId, int32_t code) {
-  meetingSwitches_.erase(requestId);
+  mMeetingSwitchInfos.erase(requestId);
   FinishSetVirtualBackground(requestId, code);
 }
 
 void VExaCommonJsSdkHandler::OnSignOff() {
-  meetingSwitches_.clear();
-  urlSessions_.clear();
-  for (const auto& [requestId, path] : std::map(setBackgroundFiles_)) FinishSetVirtualBackground(requestId, JsError::Failed);
+  mMeetingSwitchInfos.clear();
+  mUrlSessions.clear();
+  for (const auto& [requestId, path] : std::map(mSetVBTempFiles)) FinishSetVirtualBackground(requestId, JsError::Failed);
 }
 
 void FlushPendingLauncherJsEvents(const VexaAppEnvKey& launcher) {

@@ -86,9 +86,9 @@ class VExaCommonJsSdkHandler {
   int AskMeetingSwitch(ApiCall& call, ConsentItem item, const Text& newHostName, const JoinLeaveMeetingInfo& info);
   Text NewBackgroundFile(const Text& requestId);  // where the call's picture lies until the call ends
 
-  std::map<Text, Text> setBackgroundFiles_;               // request id -> temporary picture
-  std::map<Text, UrlSessionInfo> urlSessions_;            // web request id -> window
-  std::map<Text, JoinLeaveMeetingInfo> meetingSwitches_;  // request id -> where to
+  std::map<Text, Text> mSetVBTempFiles;               // request id -> temporary picture
+  std::map<Text, UrlSessionInfo> mUrlSessions;            // web request id -> window
+  std::map<Text, JoinLeaveMeetingInfo> mMeetingSwitchInfos;  // request id -> where to
 };
 
 // Arguments that the meeting process reads again for calls of the main client.

@@ -167,13 +167,13 @@ int VExaCommonJsSdkHandler::ShowConsentForSetVB(ApiCall& call) {
 
 Text VExaCommonJsSdkHandler::NewBackgroundFile(const Text& requestId) {
   const Text path = VexaUtil::GetTempBmpPath(requestId);
-  if (!path.IsEmpty()) setBackgroundFiles_.emplace(requestId, path);
+  if (!path.IsEmpty()) mSetVBTempFiles.emplace(requestId, path);
   return path;
 }
 
 void VExaCommonJsSdkHandler::FinishSetVirtualBackground(const Text& requestId, int32_t code) {
   if (code == JsError::NoSmartBackgroundPackage) return;  // the host sets the picture once it has fetched the package
-  if (const auto file = setBackgroundFiles_.extract(requestId)) RemoveFile(file.mapped());
+  if (const auto file = mSetVBTempFiles.extract(requestId)) RemoveFile(file.mapped());
 }
 
 int VExaCommonJsSdkHandler::j2cRemoveVirtualBackground(ApiCall& call) { return Ask(call, ConsentItem::RemoveBackground); }

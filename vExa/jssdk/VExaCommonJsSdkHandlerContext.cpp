@@ -10,9 +10,9 @@ int VExaCommonJsSdkHandler::j2cGetAppContext(ApiCall& call) {
     Log(kLogInfo, "GetVexaContextCheckInfo") << ", start";
     auto request =
         VexaWebApiAccessor::NewRequest<MyMarketplaceVexaStartContextCheck>(call.appId, call.runningEnv, kTokenOfApp);
-    request->webviewVersion_ = {};
-    request->idSet_ = accessor.GetIdSet();
-    request->refText_ = call.jsCallId;
+    request->mWebviewVersion = {};
+    request->mIdSet = accessor.GetIdSet();
+    request->mRefText = call.jsCallId;
     return accessor.SendMarketplaceRequest(std::move(request), webRequestId);
   });
 }

@@ -62,7 +62,7 @@ int VExaCommonJsSdkHandler::j2cPromptUpgradeRequest(ApiCall& call) {
   const bool unsent = AskMarketplace(call, [&](VexaWebApiAccessor& accessor, const Text& webRequestId) {
     auto request =
         VexaWebApiAccessor::NewRequest<MyMarketplaceVexaUpgradeRequestMeta>(call.appId, call.runningEnv, kTokenOfApp);
-    request->refText_ = call.jsCallId;
+    request->mRefText = call.jsCallId;
     return accessor.SendMarketplaceRequest(std::move(request), webRequestId);
   });
   return unsent ? call.Fail(JsError::Failed) : call.Later();

@@ -34,8 +34,8 @@ class PerAppEnv {
  public:
   // Null when there is none.
   const T* Find(const VexaAppEnvKey& key) const {
-    const auto found = values_.find(key);
-    return found == values_.end() ? nullptr : &found->second;
+    const auto found = mValues.find(key);
+    return found == mValues.end() ? nullptr : &found->second;
   }
   const T* Find(const Text& appId, VExaRunningEnv env) const { return Find(VexaAppEnvKey(appId, env)); }
   // An empty value when there is none.
@@ -44,20 +44,20 @@ class PerAppEnv {
     return value ? *value : T();
   }
   // Makes an empty value when there is none.
-  T& At(const Text& appId, VExaRunningEnv env) { return values_[VexaAppEnvKey(appId, env)]; }
+  T& At(const Text& appId, VExaRunningEnv env) { return mValues[VexaAppEnvKey(appId, env)]; }
   void Set(const Text& appId, VExaRunningEnv env, T value) { At(appId, env) = std::move(value); }
-  void Erase(const Text& appId, VExaRunningEnv env) { values_.erase(VexaAppEnvKey(appId, env)); }
+  void Erase(const Text& appId, VExaRunningEnv env) { mValues.erase(VexaAppEnvKey(appId, env)); }
   template <class Test>
   void EraseIf(Test&& test) {
-    std::erase_if(values_, [&](const auto& entry) { return test(entry.first); });
+    std::erase_if(mValues, [&](const auto& entry) { return test(entry.first); });
   }
-  void Clear() { values_.clear(); }
+  void Clear() { mValues.clear(); }
 
-  auto begin() const { return values_.begin(); }  // in the order of the keys
-  auto end() const { return values_.end(); }
+  auto begin() const { return mValues.begin(); }  // in the order of the keys
+  auto end() const { return mValues.end(); }
 
  private:
-  std::map<VexaAppEnvKey, T> values_;
+  std::map<VexaAppEnvKey, T> mValues;
 };
 
 class QuolAppDataCache {

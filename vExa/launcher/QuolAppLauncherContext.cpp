@@ -101,13 +101,13 @@ void QuolAppLauncher::LaunchCollaborateOrPushApp(const Text& token, const Text& 
   }
   auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaLaunchCollaborateOrPushApp>(
       appId, kMeetingEnv, kTokenOfLauncher | kTokenOfMeetingUser);
-  request->meetingToken_ = token;
-  request->tokenRequestId_ = requestId;
-  request->launchType_ = type;
+  request->mMeetingToken = token;
+  request->mTokenRequestId = requestId;
+  request->mLaunchType = type;
   IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
-  if (meeting && flag == 0 && IsConfInBreakoutRoom()) request->mainMeetingUUID_ = meeting->GetMainMeetingUUID();
-  request->action_ = action;
-  request->idSet_ = Accessor().GetIdSet();
+  if (meeting && flag == 0 && IsConfInBreakoutRoom()) request->mMainMeetingUUID = meeting->GetMainMeetingUUID();
+  request->mAction = action;
+  request->mIdSet = Accessor().GetIdSet();
   if (!Accessor().SendMarketplaceRequest(std::move(request), Kor::KorGUID().ToText())) fail();
 }
 
@@ -116,12 +116,12 @@ void QuolAppLauncher::SendMeetingAttrToServer(const Text& token, const MeetingAt
     return VexaServiceHelper::OnGetMeetingTokenFail(attr.appId, kMeetingEnv, TokenPurposeOfAttr(attr.kind));
   const int32_t tokens = kTokenOfMeetingUser | (attr.kind == kAttrCollaborate || attr.kind == kAttrPushed ? kTokenOfApp : 0);
   auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaMeetingAttr>(attr.appId, kMeetingEnv, tokens);
-  request->meetingToken_ = token;
-  request->attrKind_ = attr.kind;
-  request->text2_ = attr.uuid;
-  request->text3_ = attr.entry;
-  request->text4_ = attr.mainMeetingUUID;
-  request->text5_ = attr.messageText;
+  request->mMeetingToken = token;
+  request->mAttrKind = attr.kind;
+  request->mText2 = attr.uuid;
+  request->mText3 = attr.entry;
+  request->mText4 = attr.mainMeetingUUID;
+  request->mText5 = attr.messageText;
   if (Accessor().SendMarketplaceRequest(std::move(request), Kor::KorGUID().ToText())) return;
   if (VexaServiceHelperConf* meeting = VexaInterfaceImpl::GetMeetingHelper())
     meeting->HandleMeetingAttr(attr.appId, attr.entry, attr.uuid, false, -1, attr.kind);

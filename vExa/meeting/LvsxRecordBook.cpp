@@ -61,8 +61,8 @@ bool LvsxRecordBook::IsMine(uint32_t owner) {
 
 LvsxAppRecord* LvsxRecordBook::Find(uint32_t owner, const Text& appId) {
   auto found = std::ranges::find_if(
-      records, [&](const LvsxAppRecord& record) { return record.ownerIndex == owner && record.appId == appId; });
-  return found == records.end() ? nullptr : &*found;
+      mAppRecords, [&](const LvsxAppRecord& record) { return record.ownerIndex == owner && record.appId == appId; });
+  return found == mAppRecords.end() ? nullptr : &*found;
 }
 
 LvsxAppRecord LvsxRecordBook::FindLvsxAppRecord(uint32_t owner, const Text& appId) const {
@@ -72,7 +72,7 @@ LvsxAppRecord LvsxRecordBook::FindLvsxAppRecord(uint32_t owner, const Text& appI
 
 // The time-out belongs to the start and ends with it.
 void LvsxRecordBook::SetStatus(LvsxAppRecord& record, uint32_t status) {
-  if (record.status == kLvsxStarting && status != kLvsxStarting) startTimers_.erase({record.appId, record.ownerIndex});
+  if (record.status == kLvsxStarting && status != kLvsxStarting) mStartTimers.erase({record.appId, record.ownerIndex});
   record.status = status;
 }
 
@@ -80,7 +80,7 @@ void LvsxRecordBook::UpdateLvsxAppInstance(uint32_t owner, const Text& appId, ui
                                            uint32_t instId, uint32_t appFeatureOptions) {
   LvsxAppRecord* record = Find(owner, appId);
   if (!record) {
-    record = &records.emplace_back();
+    record = &mAppRecords.emplace_back();
     record->appId = appId;
     record->ownerIndex = owner;
     record->infoKind = kKindStream;
@@ -103,8 +103,8 @@ void LvsxRecordBook::TakeOver(const LvsxAppStatusInfo& report, uint32_t status) 
 
 // A time-out that stayed would cut the next start short.
 void LvsxRecordBook::Erase(const LvsxAppRecord& record) {
-  startTimers_.erase({record.appId, record.ownerIndex});
-  records.erase(records.begin() + (&record - records.data()));
+  mStartTimers.erase({record.appId, record.ownerIndex});
+  mAppRecords.erase(mAppRecords.begin() + (&record - mAppRecords.data()));
 }
 
 void LvsxRecordBook::Sync() {
@@ -191,35 +191,35 @@ uint32_t LvsxRecordBook::UpdateLvsxAppState(uint32_t owner, const Text& appId, u
     return 0;
   const uint32_t reportsBefore = mReportCounts[{appId, owner}];
   if (!Meeting() || !Meeting()->UpdateLvsxAppStatus(appId, record.appInstId, step.state)) return 0;
-  if ((step.state != kStart && step.state != kStartAgain) || !listener_.listens()) return 1;
+  if ((step.state != kStart && step.state != kStartAgain) || !mListener.listens()) return 1;
   if (mReportCounts[{appId, owner}] != reportsBefore) return 1;  // the meeting's report was quicker than its return
 
   // The host starts it for somebody else, whose own client will tell how it goes.
   const uint32_t status = isHost && !isMine ? kLvsxNotStarted : kLvsxStarting;
   UpdateLvsxAppInstance(owner, appId, status, GetLvsxAppInstanceId(owner, appId), 0, 0);
   if (status == kLvsxStarting) StartLvsxStartTimer(appId, owner);
-  listener_.tell(owner, appId, status);
+  mListener.tell(owner, appId, status);
   return 1;
 }
 
 void LvsxRecordBook::StartLvsxStartTimer(const Text& appId, uint32_t owner) {
   if (appId.IsEmpty() || !owner) return;
-  std::unique_ptr<RunLoopTimer>& timer = startTimers_[{appId, owner}];
+  std::unique_ptr<RunLoopTimer>& timer = mStartTimers[{appId, owner}];
   if (timer) return;
   timer = std::make_unique<RunLoopTimer>();
   timer->Start(kStartTimeout, this);
 }
 
 void LvsxRecordBook::OnTimer(uint64_t, uint64_t, void* timer, uint64_t) {
-  if (!listener_.listens()) return;  // it comes again
-  auto fired = std::ranges::find_if(startTimers_, [=](const auto& entry) { return entry.second->Id() == timer; });
-  if (fired == startTimers_.end()) return;
+  if (!mListener.listens()) return;  // it comes again
+  auto fired = std::ranges::find_if(mStartTimers, [=](const auto& entry) { return entry.second->Id() == timer; });
+  if (fired == mStartTimers.end()) return;
   const auto [appId, owner] = fired->first;
-  startTimers_.erase(fired);
+  mStartTimers.erase(fired);
   LvsxAppRecord* record = Find(owner, appId);
   if (!record || record->status != kLvsxStarting) return;
   record->status = kLvsxTimedOut;
-  listener_.tell(owner, appId, kLvsxTimedOut);
+  mListener.tell(owner, appId, kLvsxTimedOut);
 }
 
 // --- The list for the meeting's window
@@ -276,7 +276,7 @@ void LvsxRecordBook::Describe(const std::vector<LvsxAppRecord>& from, bool withE
 
 void LvsxRecordBook::List(std::vector<LvsxAppRecord> others, std::vector<LvsxAANAppInfo>& apps) {
   std::vector<LvsxAppRecord> from;
-  if (Meeting() && Meeting()->IsLvsxFeatureEnabled()) from = records;
+  if (Meeting() && Meeting()->IsLvsxFeatureEnabled()) from = mAppRecords;
   FillNames(from);
   from.insert(from.end(), others.begin(), others.end());
   std::set<uint32_t> mine;
@@ -290,7 +290,7 @@ void LvsxRecordBook::ListOwner(uint32_t owner, std::vector<LvsxAANAppInfo>& apps
   static const std::set<uint32_t> shown = {kLvsxRunning,    kLvsxRunningMine, kLvsxBlocked, kLvsxStatus10,
                                            kLvsxNotStarted, kLvsxStopped,     kLvsxPaused,  kLvsxRunningByItself};
   std::vector<LvsxAppRecord> owned;
-  for (const LvsxAppRecord& record : records)
+  for (const LvsxAppRecord& record : mAppRecords)
     if (record.ownerIndex == owner && record.appInstId && shown.count(record.status)) owned.push_back(record);
   FillNames(owned);
   Describe(owned, false, apps);

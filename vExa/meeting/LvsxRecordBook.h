@@ -72,7 +72,7 @@ class LvsxRecordBook : public Kor::CTimerProc {
     std::function<bool()> listens;
     std::function<void(uint32_t owner, const Text& appId, uint32_t status)> tell;
   };
-  explicit LvsxRecordBook(Listener listener) : listener_(std::move(listener)) {}
+  explicit LvsxRecordBook(Listener listener) : mListener(std::move(listener)) {}
   virtual ~LvsxRecordBook() = default;
   LvsxRecordBook(const LvsxRecordBook&) = delete;
 
@@ -87,7 +87,7 @@ class LvsxRecordBook : public Kor::CTimerProc {
   void UpdateLvsxAppInstance(uint32_t owner, const Text& appId, uint32_t status, uint32_t appInstId, uint32_t instId,
                              uint32_t appFeatureOptions);
   void TakeOver(const LvsxAppStatusInfo& report, uint32_t status);  // the same, with the report's flag and name
-  void Erase(const LvsxAppRecord& record);                          // one of `records`
+  void Erase(const LvsxAppRecord& record);                          // one of `mAppRecords`
   void StartLvsxStartTimer(const Text& appId, uint32_t owner);  // a running one goes on
 
   LvsxAppRecord* Find(uint32_t owner, const Text& appId);                    // good until the next call to the host
@@ -99,7 +99,7 @@ class LvsxRecordBook : public Kor::CTimerProc {
   uint32_t GetLvsxAppInstanceId(uint32_t owner, const Text& appId) const {
     return FindLvsxAppRecord(owner, appId).appInstId;
   }
-  std::vector<LvsxAppRecord> records;
+  std::vector<LvsxAppRecord> mAppRecords;
 
   // The list for the meeting's window, of the streams and `others`: who waits for the host first, then mine, then the latest.
   void List(std::vector<LvsxAppRecord> others, std::vector<LvsxAANAppInfo>& apps);
@@ -121,8 +121,8 @@ class LvsxRecordBook : public Kor::CTimerProc {
   void FillNames(std::vector<LvsxAppRecord>& from);
   static void Describe(const std::vector<LvsxAppRecord>& from, bool withExtras, std::vector<LvsxAANAppInfo>& apps);
 
-  Listener listener_;
-  std::map<std::pair<Text, uint32_t>, std::unique_ptr<RunLoopTimer>> startTimers_;
+  Listener mListener;
+  std::map<std::pair<Text, uint32_t>, std::unique_ptr<RunLoopTimer>> mStartTimers;
   std::map<std::pair<Text, uint32_t>, uint32_t> mReportCounts;  // a report may repeat the status that its record has
 };
 

@@ -16,9 +16,9 @@ IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
 }  // namespace
 
 LvsxServiceHelper::LvsxServiceHelper()
-    : book_({[this] { return uiSink_.Get() != nullptr; },
+    : mBook({[this] { return mUiSink.Get() != nullptr; },
              [this](uint32_t owner, const Text& appId, uint32_t status) {
-               uiSink_.Call(&ILvsxUISink::OnLvsxAppStatus, owner, appId, status);
+               mUiSink.Call(&ILvsxUISink::OnLvsxAppStatus, owner, appId, status);
              }}) {}
 
 LvsxServiceHelper::~LvsxServiceHelper() { Log(kLogInfo, "~LvsxServiceHelper") << ", clear data"; }
@@ -26,35 +26,35 @@ LvsxServiceHelper::~LvsxServiceHelper() { Log(kLogInfo, "~LvsxServiceHelper") <<
 void LvsxServiceHelper::SetLvsxUISink(ILvsxUISink* sink) {
   ModuleLock::Hold hold;
   if (!sink) return;
-  uiSink_ = sink;
-  uiSink_.Call(&ILvsxUISink::OnLvsxSinkReady);
+  mUiSink = sink;
+  mUiSink.Call(&ILvsxUISink::OnLvsxSinkReady);
 }
 
 void LvsxServiceHelper::RemoveLvsxUISink() {
   ModuleLock::Hold hold;
-  uiSink_ = nullptr;
+  mUiSink = nullptr;
 }
 
 bool LvsxServiceHelper::GetLvsxAANListInfo(std::vector<LvsxAANAppInfo>& apps) {
   ModuleLock::Hold hold;
   if (!Meeting()) return false;
-  book_.List({}, apps);
+  mBook.List({}, apps);
   return true;
 }
 
 void LvsxServiceHelper::UpdateLvsxAANInfoForOwner(uint32_t ownerIndex, std::vector<LvsxAANAppInfo>& apps) {
   ModuleLock::Hold hold;
-  if (Meeting() && Meeting()->IsLvsxFeatureEnabled()) book_.ListOwner(ownerIndex, apps);
+  if (Meeting() && Meeting()->IsLvsxFeatureEnabled()) mBook.ListOwner(ownerIndex, apps);
 }
 
 uint32_t LvsxServiceHelper::UpdateLvsxAppState(uint32_t ownerIndex, const Text& appId, uint32_t action) {
   ModuleLock::Hold hold;
-  return book_.UpdateLvsxAppState(ownerIndex, appId, action);
+  return mBook.UpdateLvsxAppState(ownerIndex, appId, action);
 }
 
 bool LvsxServiceHelper::RespondLvsxPermissionRequests(const std::vector<Text>& appIds, uint32_t ownerIndex, bool allow) {
   ModuleLock::Hold hold;
-  return book_.RespondLvsxPermissionRequests(appIds, ownerIndex, allow);
+  return mBook.RespondLvsxPermissionRequests(appIds, ownerIndex, allow);
 }
 
 void LvsxServiceHelper::GetLvsxAppList(std::vector<Text>& appIds) {
@@ -99,7 +99,7 @@ uint32_t LvsxServiceHelper::SetAANState(uint32_t value) {
 
 void LvsxServiceHelper::WriteLvsxDiagLog(int32_t code, const Text& appId, const Text& reason) {
   Text name;
-  for (const LvsxAppRecord& record : book_.records)
+  for (const LvsxAppRecord& record : mBook.mAppRecords)
     if (record.appId == appId && name.IsEmpty()) name = record.displayName;
   VexaHead head;
   if (name.IsEmpty() && LvsxRecordBook::FindHead(appId, head)) name = head.displayName;

@@ -26,7 +26,7 @@ class LvsxServiceHelper : public ILvsxService {
   ~LvsxServiceHelper() override;
 
   // Takes over what streams already. Without the meeting bridge there is nothing to see: call it again once it is loaded.
-  void LoadMeetingState() { book_.Sync(); }
+  void LoadMeetingState() { mBook.Sync(); }
 
   bool GetLvsxAANListInfo(std::vector<LvsxAANAppInfo>& apps) override;
   uint32_t UpdateLvsxAppState(uint32_t ownerIndex, const Text& appId, uint32_t action) override;
@@ -47,8 +47,8 @@ class LvsxServiceHelper : public ILvsxService {
   void WriteLvsxDiagLog(int32_t code, const Text& appId, const Text& reason);
 
  private:
-  SinkSlot<ILvsxUISink> uiSink_;
-  LvsxRecordBook book_;
+  SinkSlot<ILvsxUISink> mUiSink;
+  LvsxRecordBook mBook;
 };
 
 }  // namespace quol_apps

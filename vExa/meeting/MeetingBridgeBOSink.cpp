@@ -51,23 +51,23 @@ void AddIds(const std::vector<NewBreakoutRoom>& rooms, std::vector<Text>& ids) {
 
 void VexaMeetingBridgeBOEventSinkHandle::Clear() {
   ModuleLock::Hold hold;
-  createdIds_.clear();
-  deletedIds_.clear();
+  mCreatedIds.clear();
+  mDeletedIds.clear();
 }
 
 void VexaMeetingBridgeBOEventSinkHandle::OnBreakoutRoomListChanging(const std::vector<NewBreakoutRoom>& created,
                                                                     const std::vector<NewBreakoutRoom>& deleted) {
   ModuleLock::Hold hold;
-  AddIds(created, createdIds_);
-  AddIds(deleted, deletedIds_);
+  AddIds(created, mCreatedIds);
+  AddIds(deleted, mDeletedIds);
 }
 
 // Announced rooms that never came are forgotten as well, or the next event would name them.
 void VexaMeetingBridgeBOEventSinkHandle::OnBreakoutRoomsCreated(bool done) {
   ModuleLock::Hold hold;
-  std::vector<Text> ids = std::exchange(createdIds_, {});
+  std::vector<Text> ids = std::exchange(mCreatedIds, {});
   if (done) {
-    deletedIds_.clear();
+    mDeletedIds.clear();
     TellRooms(Change::kCreated, Change::kNone, std::move(ids));
   }
   TellWaitingPage(done ? BreakoutRoomsReport::Created : BreakoutRoomsReport::NotCreated);
@@ -75,14 +75,14 @@ void VexaMeetingBridgeBOEventSinkHandle::OnBreakoutRoomsCreated(bool done) {
 
 void VexaMeetingBridgeBOEventSinkHandle::OnBreakoutRoomsAdded(bool done) {
   ModuleLock::Hold hold;
-  std::vector<Text> ids = std::exchange(createdIds_, {});
+  std::vector<Text> ids = std::exchange(mCreatedIds, {});
   if (done) TellRooms(Change::kUpdated, Change::kAdded, std::move(ids));
   TellWaitingPage(done ? BreakoutRoomsReport::Added : BreakoutRoomsReport::NotAdded);
 }
 
 void VexaMeetingBridgeBOEventSinkHandle::OnBreakoutRoomsDeleted(bool done) {
   ModuleLock::Hold hold;
-  std::vector<Text> ids = std::exchange(deletedIds_, {});
+  std::vector<Text> ids = std::exchange(mDeletedIds, {});
   if (done) TellRooms(Change::kUpdated, Change::kDeleted, std::move(ids));
 }
 

@@ -25,8 +25,8 @@ class VexaMeetingBridgeBOEventSinkHandle : public qx::new_bo::IBOControlSink {
 
  private:
   // The rooms that were announced; the result that follows says whether they are there, or gone.
-  std::vector<Text> createdIds_;
-  std::vector<Text> deletedIds_;
+  std::vector<Text> mCreatedIds;
+  std::vector<Text> mDeletedIds;
 };
 
 class VexaMeetingBridgeIntepretationSinkHandle : public IKorInterpretationSink {

@@ -494,8 +494,8 @@ class VexaConfAppDelegate : public IConfAppDelegate, private Kor::CTimerProc {
   std::optional<JsSdkApiResult> NameOrListRooms(const std::vector<Text>& names);
   void AnswerPendingRooms(const JsSdkApiResult& result);
   void GiveUpWaitingForRooms();
-  PendingRooms pendingRooms_;
-  std::vector<PendingAddition> pendingAdditions_;  // the oldest first
+  PendingRooms mPendingRooms;
+  std::vector<PendingAddition> mPendingAdditions;  // the oldest first
 };
 
 // Goes on to the object that an operation of `from` gives, or to none.

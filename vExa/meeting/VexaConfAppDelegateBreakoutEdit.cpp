@@ -56,14 +56,14 @@ void Answer(const Text& requestId, const JsSdkApiResult& result) {
 // --- Rooms of the new kind: the meeting makes them later, and a page waits
 
 void VexaConfAppDelegate::AnswerPendingRooms(const JsSdkApiResult& result) {
-  const Text requestId = std::exchange(pendingRooms_, {}).requestId;
+  const Text requestId = std::exchange(mPendingRooms, {}).requestId;
   if (!requestId.IsEmpty()) Answer(requestId, result);
 }
 
 void VexaConfAppDelegate::GiveUpWaitingForRooms() {
   const JsSdkApiResult failure = Result(JsError::CreateBreakoutRoomFailed);
   AnswerPendingRooms(failure);
-  for (const PendingAddition& addition : std::exchange(pendingAdditions_, {})) Answer(addition.requestId, failure);
+  for (const PendingAddition& addition : std::exchange(mPendingAdditions, {})) Answer(addition.requestId, failure);
 }
 
 // A report may get lost, and while a call waits no page hears of a room's new name.
@@ -76,11 +76,11 @@ std::shared_ptr<RunLoopTimer> VexaConfAppDelegate::StartRoomsTimeout() {
 void VexaConfAppDelegate::OnTimer(uint64_t, uint64_t, void* timer, uint64_t) {
   const auto isOver = [timer](const auto& pending) { return pending.timeout && pending.timeout->Id() == timer; };
   Text requestId;
-  if (isOver(pendingRooms_)) {
-    requestId = std::exchange(pendingRooms_, {}).requestId;
-  } else if (const auto addition = std::ranges::find_if(pendingAdditions_, isOver); addition != pendingAdditions_.end()) {
+  if (isOver(mPendingRooms)) {
+    requestId = std::exchange(mPendingRooms, {}).requestId;
+  } else if (const auto addition = std::ranges::find_if(mPendingAdditions, isOver); addition != mPendingAdditions.end()) {
     requestId = addition->requestId;
-    pendingAdditions_.erase(addition);
+    mPendingAdditions.erase(addition);
   }
   if (requestId.IsEmpty()) return;
   Log(kLogFailure, "OnTimer") << ", the meeting did not report the breakout rooms, reqId:" << requestId;
@@ -90,9 +90,9 @@ void VexaConfAppDelegate::OnTimer(uint64_t, uint64_t, void* timer, uint64_t) {
 // New rooms replace all others, so who comes later takes the place, and the former page is told. The former's reports are
 // still to come. If it has heard one, the rest count as lost: one lost report must not hold up every call after it.
 void VexaConfAppDelegate::WaitForRooms(const Text& requestId, const std::vector<Text>& names) {
-  const uint32_t ahead = pendingRooms_.hasHeard ? 0 : pendingRooms_.reportsDue;
+  const uint32_t ahead = mPendingRooms.hasHeard ? 0 : mPendingRooms.reportsDue;
   AnswerPendingRooms(Result(JsError::CreateBreakoutRoomFailed));
-  pendingRooms_ = {.requestId = requestId, .names = names, .reportsDue = ahead + 1, .timeout = StartRoomsTimeout()};
+  mPendingRooms = {.requestId = requestId, .names = names, .reportsDue = ahead + 1, .timeout = StartRoomsTimeout()};
 }
 
 int32_t VexaConfAppDelegate::CreateBreakoutRooms(const Text& requestId, uint32_t count, const Text& assignment,
@@ -111,7 +111,7 @@ int32_t VexaConfAppDelegate::CreateBreakoutRooms(const Text& requestId, uint32_t
   creation.namePattern = kDefaultRoomName;
   WaitForRooms(requestId, names);
   if (!rooms.Call(&INewBreakoutRooms::CreateRooms, creation)) {
-    if (pendingRooms_.requestId == requestId) pendingRooms_ = {};
+    if (mPendingRooms.requestId == requestId) mPendingRooms = {};
     return JsError::CreateBreakoutRoomFailed;
   }
 
@@ -128,9 +128,9 @@ int32_t VexaConfAppDelegate::AddBreakoutRoom(const Text& requestId, const Text& 
   if (!IsBreakoutRoomsNotOpen()) return JsError::BreakoutRoomsNotEditable;
   HostPtr editor = Next(GetBreakoutService(), &IBreakoutService::Editor);
   if (!editor) return JsError::Failed;
-  pendingAdditions_.push_back({requestId, name, StartRoomsTimeout()});
+  mPendingAdditions.push_back({requestId, name, StartRoomsTimeout()});
   if (editor.Call(&IBreakoutEditor::AddNewRoom, name)) return JsError::Ok;
-  std::erase_if(pendingAdditions_, [&](const PendingAddition& addition) { return addition.requestId == requestId; });
+  std::erase_if(mPendingAdditions, [&](const PendingAddition& addition) { return addition.requestId == requestId; });
   return JsError::CreateBreakoutRoomFailed;
 }
 
@@ -138,44 +138,44 @@ int32_t VexaConfAppDelegate::AddBreakoutRoom(const Text& requestId, const Text& 
 // and the last of them ends the call.
 void VexaConfAppDelegate::OnBreakoutRoomsCreated(BreakoutRoomsReport report, uint32_t& handled) {
   using enum BreakoutRoomsReport;
-  if (pendingRooms_.requestId.IsEmpty() && pendingAdditions_.empty()) return;
+  if (mPendingRooms.requestId.IsEmpty() && mPendingAdditions.empty()) return;
   handled = 1;
   if (report == Added || report == NotAdded) return OnRoomAdded(report == Added);
-  if (pendingRooms_.requestId.IsEmpty()) return;
+  if (mPendingRooms.requestId.IsEmpty()) return;
   if (report != Renamed) return OnRoomsMade(report == Created);
-  if (!pendingRooms_.reportsDue && ++pendingRooms_.renamed == pendingRooms_.names.size()) CompleteRooms(/*areNamed=*/true);
+  if (!mPendingRooms.reportsDue && ++mPendingRooms.renamed == mPendingRooms.names.size()) CompleteRooms(/*areNamed=*/true);
 }
 
 // The last room is the new one. It is for the call that asked for its name, else for the one that has waited longest.
 void VexaConfAppDelegate::OnRoomAdded(bool done) {
   const std::vector<NewBreakoutRoom> rooms = GetNewBreakoutRooms().Call(&INewBreakoutRooms::NewRooms);
-  if (pendingAdditions_.empty()) return;
+  if (mPendingAdditions.empty()) return;
   JsSdkApiResult result = Result(done ? JsError::NoBreakoutRoom : JsError::CreateBreakoutRoomFailed);
-  auto addition = pendingAdditions_.begin();
+  auto addition = mPendingAdditions.begin();
   if (done && !rooms.empty()) {
-    const auto named = std::ranges::find(pendingAdditions_, rooms.back().name, &PendingAddition::name);
-    if (named != pendingAdditions_.end()) addition = named;
+    const auto named = std::ranges::find(mPendingAdditions, rooms.back().name, &PendingAddition::name);
+    if (named != mPendingAdditions.end()) addition = named;
     Json::Value added;
     added["uuid"] = ToJson(Kor::UIntToString(rooms.back().id));  // a text, as the other APIs take it
     result = Result(JsError::Ok, VexaUtil::JsonToString(added));
   }
   const Text requestId = addition->requestId;
-  pendingAdditions_.erase(addition);
+  mPendingAdditions.erase(addition);
   Answer(requestId, result);
 }
 
 void VexaConfAppDelegate::OnRoomsMade(bool done) {
-  pendingRooms_.hasHeard = true;
-  if (pendingRooms_.reportsDue && --pendingRooms_.reportsDue) return;  // a former call's
+  mPendingRooms.hasHeard = true;
+  if (mPendingRooms.reportsDue && --mPendingRooms.reportsDue) return;  // a former call's
   if (!done) return AnswerPendingRooms(Result(JsError::CreateBreakoutRoomFailed));
   CompleteRooms(/*areNamed=*/false);
 }
 
 // While the meeting is asked, another call may take this one's place. These rooms are not its answer.
 void VexaConfAppDelegate::CompleteRooms(bool areNamed) {
-  const PendingRooms pending = pendingRooms_;
+  const PendingRooms pending = mPendingRooms;
   const std::optional<JsSdkApiResult> result = NameOrListRooms(areNamed ? std::vector<Text>() : pending.names);
-  if (result && pendingRooms_.requestId == pending.requestId) AnswerPendingRooms(*result);
+  if (result && mPendingRooms.requestId == pending.requestId) AnswerPendingRooms(*result);
 }
 
 // The list when there are no names to give. No answer yet while the rooms get them.

@@ -119,11 +119,11 @@ VexaMeetingBridgeMgr& VexaMeetingBridgeMgr::GetInstance() {
 
 bool VexaMeetingBridgeMgr::LoadMeetingBridgeModule() {
   ModuleLock::Hold hold;
-  if (bridge_ || isLoading_) {
+  if (mBridge || mIsLoading) {
     Log(kLogInfo, "LoadMeetingBridgeModule") << ", Meeting Bridge has already been loaded.";
     return false;
   }
-  isLoading_ = true;
+  mIsLoading = true;
   auto bridge = std::make_shared<Bridge>();
   const char* missing;
   {
@@ -133,12 +133,12 @@ bool VexaMeetingBridgeMgr::LoadMeetingBridgeModule() {
     missing = bridge->GetMeetingBridgeInstance();
   }
   if (!missing) {
-    bridge_ = bridge;  // before the first event, which asks about the meeting
+    mBridge = bridge;  // before the first event, which asks about the meeting
     ModuleLock::Release away;
     bridge->AddSinks();
   }
-  isLoading_ = false;
-  const bool isUnwanted = std::exchange(isUnwanted_, false);
+  mIsLoading = false;
+  const bool isUnwanted = std::exchange(mIsUnwanted, false);
   if (missing) {
     Log(kLogInfo, "GetMeetingBridgeInstance") << missing;
     Log(kLogInfo, "LoadMeetingBridgeModule") << ", Get Meeting Bridge Instance failed.";
@@ -151,8 +151,8 @@ bool VexaMeetingBridgeMgr::LoadMeetingBridgeModule() {
 
 bool VexaMeetingBridgeMgr::UnloadMeetingBridgeModule() {
   ModuleLock::Hold hold;
-  if (isLoading_) return isUnwanted_ = true;  // the meeting is over already; whoever loads it then ends it
-  const std::shared_ptr<Bridge> bridge = std::exchange(bridge_, nullptr);
+  if (mIsLoading) return mIsUnwanted = true;  // the meeting is over already; whoever loads it then ends it
+  const std::shared_ptr<Bridge> bridge = std::exchange(mBridge, nullptr);
   if (!bridge) {
     if (mEnding) return true;
     ModuleLock::Release away;
@@ -160,12 +160,12 @@ bool VexaMeetingBridgeMgr::UnloadMeetingBridgeModule() {
     return true;
   }
   mEnding = bridge;
-  const auto callerSinks = callerSinks_;
+  const auto callerSinks = mCallerSinks;
   {
     ModuleLock::Release away;
     bridge->RemoveSinks(callerSinks);
   }
-  for (const auto& [sink, givenTo] : callerSinks) callerSinks_.erase(sink);
+  for (const auto& [sink, givenTo] : callerSinks) mCallerSinks.erase(sink);
   if (!ModuleLock::WaitForOthers())
     Log(kLogFailure, "UnloadMeetingBridgeModule") << " the host is still in a call of the module";
   if (mEnding != bridge) return true;  // the next meeting has ended it
@@ -176,26 +176,26 @@ bool VexaMeetingBridgeMgr::UnloadMeetingBridgeModule() {
 }
 
 HostPtr<IBridgeInst> VexaMeetingBridgeMgr::GetBridgeInst(uint32_t instType) const {
-  HostPtr<IBridgeExport> exports = bridge_ ? bridge_->exports : nullptr;
+  HostPtr<IBridgeExport> exports = mBridge ? mBridge->exports : nullptr;
   return instType ? exports.Call(&IBridgeExport::BridgeByType, instType) : exports.Call(&IBridgeExport::CurrentBridge);
 }
 
 void VexaMeetingBridgeMgr::AddMeetingBridgeEventSink(IKorConfUIAPI* sink) {
   ModuleLock::Hold hold;
-  const std::shared_ptr<Bridge> bridge = bridge_;
+  const std::shared_ptr<Bridge> bridge = mBridge;
   HostPtr inst = GetBridgeInst(0);
-  if (!sink || !inst || bridge_ != bridge || !callerSinks_.emplace(sink, inst.Get()).second) return;
+  if (!sink || !inst || mBridge != bridge || !mCallerSinks.emplace(sink, inst.Get()).second) return;
   inst.Call(&IBridgeInst::AddConfUISink, sink, false);
-  if (bridge_ != bridge) inst.Call(&IBridgeInst::RemoveConfUISink, sink);  // an unload may have come too early for it
+  if (mBridge != bridge) inst.Call(&IBridgeInst::RemoveConfUISink, sink);  // an unload may have come too early for it
 }
 
 // A sink stays listed until the bridge has let go of it, so that no removal returns while another is still under way.
 void VexaMeetingBridgeMgr::RemoveMeetingBridgeEventSink(IKorConfUIAPI* sink) {
   ModuleLock::Hold hold;
-  const auto given = callerSinks_.find(sink);
-  if (given == callerSinks_.end()) return;
+  const auto given = mCallerSinks.find(sink);
+  if (given == mCallerSinks.end()) return;
   HostPtr(given->second).Call(&IBridgeInst::RemoveConfUISink, sink);
-  callerSinks_.erase(sink);
+  mCallerSinks.erase(sink);
 }
 
 void VexaMeetingBridgeMgr::AddMultiConfInsSinkHandler(uint32_t instType) {
@@ -218,7 +218,7 @@ void VexaMeetingBridgeMgr::RemoveMultiConfInsSinkHandler(uint32_t instType) {
 template <class Function, class... Arguments>
 auto VexaMeetingBridgeMgr::Ask(Function Bridge::*function, Arguments... arguments) const {
   ModuleLock::Hold hold;
-  const std::shared_ptr<Bridge> bridge = bridge_;
+  const std::shared_ptr<Bridge> bridge = mBridge;
   ModuleLock::Release away;
   return bridge ? ((*bridge).*function)(arguments...) : nullptr;
 }

@@ -43,11 +43,11 @@ class VexaMeetingBridgeMgr {
   template <class Function, class... Arguments>
   auto Ask(Function Bridge::*function, Arguments... arguments) const;
 
-  std::shared_ptr<Bridge> bridge_;  // null while there is none
+  std::shared_ptr<Bridge> mBridge;  // null while there is none
   std::shared_ptr<Bridge> mEnding;  // unloaded, but other threads may still be asking it
-  bool isLoading_ = false;
-  bool isUnwanted_ = false;  // it was unloaded while it was loading
-  std::map<IKorConfUIAPI*, IBridgeInst*> callerSinks_;  // each with the instance that it was given to
+  bool mIsLoading = false;
+  bool mIsUnwanted = false;  // it was unloaded while it was loading
+  std::map<IKorConfUIAPI*, IBridgeInst*> mCallerSinks;  // each with the instance that it was given to
 };
 
 }  // namespace quol_apps

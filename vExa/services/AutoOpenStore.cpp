@@ -141,9 +141,9 @@ AutoOpenStore& AutoOpenStore::GetInstance() {
 }
 
 void AutoOpenStore::SignOff() {
-  isLoaded_ = wereRecordsRead_ = false;
-  lists_ = {};
-  ++version_;
+  mIsLoaded = mWereRecordsRead = false;
+  mLists = {};
+  ++mVersion;
 }
 
 bool AutoOpenStore::Load() {
@@ -151,19 +151,19 @@ bool AutoOpenStore::Load() {
     IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
     if (!mainClient) return false;
     // The client may change users without a sign-off that reaches us.
-    if (const Text userId = mainClient->GetCurrentUserId(); userId != userId_) {
+    if (const Text userId = mainClient->GetCurrentUserId(); userId != mUserId) {
       SignOff();
-      userId_ = userId;
+      mUserId = userId;
     }
-    if (isLoaded_) return true;
-    const uint64_t version = version_;
+    if (mIsLoaded) return true;
+    const uint64_t version = mVersion;
     Text records, inMeeting;
     if (!mainClient->GetVexaStringSetting(kRecordsSetting, records) ||
         !mainClient->GetVexaStringSetting(kInMeetingSetting, inMeeting))
       return false;
-    if (version != version_ || isLoaded_) continue;
-    lists_ = {ParseAutoOpenAppsJson(records), SplitStringList(inMeeting)};
-    isLoaded_ = true;
+    if (version != mVersion || mIsLoaded) continue;
+    mLists = {ParseAutoOpenAppsJson(records), SplitStringList(inMeeting)};
+    mIsLoaded = true;
   }
 }
 
@@ -172,23 +172,23 @@ bool AutoOpenStore::Load() {
 bool AutoOpenStore::Change(const std::function<bool(Lists&)>& change) {
   for (bool isRepeated = false;; isRepeated = true) {
     if (!Load()) return false;
-    const uint64_t version = version_;
-    Lists lists = lists_;
+    const uint64_t version = mVersion;
+    Lists lists = mLists;
     const bool isAccepted = change(lists);
     if (!isAccepted && !isRepeated) return false;
-    if (!isAccepted) lists = lists_;
+    if (!isAccepted) lists = mLists;
     IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
     if (!mainClient) return false;
     // The records first: an app that moves there leaves the older list only when it is safe.
-    const bool isOlderListChanged = isRepeated || lists.inMeeting != lists_.inMeeting;
-    if ((isRepeated || lists.records != lists_.records) &&
+    const bool isOlderListChanged = isRepeated || lists.inMeeting != mLists.inMeeting;
+    if ((isRepeated || lists.records != mLists.records) &&
         !mainClient->SetVexaStringSetting(kRecordsSetting, ComposeAutoOpenAppsJson(lists.records)))
       return false;
     if (isOlderListChanged && !mainClient->SetVexaStringSetting(kInMeetingSetting, JoinStringList(lists.inMeeting)))
       return false;
-    if (version != version_) continue;
-    ++version_;
-    lists_ = std::move(lists);
+    if (version != mVersion) continue;
+    ++mVersion;
+    mLists = std::move(lists);
     return isAccepted;
   }
 }
@@ -206,9 +206,9 @@ bool AutoOpenStore::TakeOverOlderList(Lists& lists) {
 
 bool AutoOpenStore::GetRecords(std::vector<AutoOpenAppInfo>& records) {
   if (!Load()) return false;
-  if (!wereRecordsRead_) wereRecordsRead_ = lists_.inMeeting.empty() || Change(TakeOverOlderList);
-  Lists lists = lists_;
-  if (!wereRecordsRead_) TakeOverOlderList(lists);  // when the settings have refused it, for the answer only
+  if (!mWereRecordsRead) mWereRecordsRead = mLists.inMeeting.empty() || Change(TakeOverOlderList);
+  Lists lists = mLists;
+  if (!mWereRecordsRead) TakeOverOlderList(lists);  // when the settings have refused it, for the answer only
   records = std::move(lists.records);
   return true;
 }
@@ -217,13 +217,13 @@ bool AutoOpenStore::ChangeRecords(const std::function<bool(std::vector<AutoOpenA
   if (!Load()) return false;
   // An app that stayed in the older list would come back with the next sign-in, whatever the user did to it since.
   // What is refused or changes nothing leaves that list alone.
-  if (Lists trial = lists_; TakeOverOlderList(trial) && !(change(trial.records) && Change(TakeOverOlderList))) return false;
+  if (Lists trial = mLists; TakeOverOlderList(trial) && !(change(trial.records) && Change(TakeOverOlderList))) return false;
   return Change([&](Lists& lists) { return change(lists.records); });
 }
 
 bool AutoOpenStore::GetInMeetingList(std::vector<Text>& appIds) {
   if (!Load()) return false;
-  appIds = lists_.inMeeting;
+  appIds = mLists.inMeeting;
   return true;
 }
 

@@ -55,11 +55,11 @@ class AutoOpenStore {
   bool Change(const std::function<bool(Lists&)>& change);
   static bool TakeOverOlderList(Lists& lists);
 
-  Lists lists_;
-  bool isLoaded_ = false;
-  bool wereRecordsRead_ = false;
-  Text userId_;           // whose they are
-  uint64_t version_ = 0;  // counts changes
+  Lists mLists;
+  bool mIsLoaded = false;
+  bool mWereRecordsRead = false;
+  Text mUserId;           // whose they are
+  uint64_t mVersion = 0;  // counts changes
 };
 
 }  // namespace quol_apps

@@ -138,12 +138,12 @@ void SendPhotoReply(const VexaPhotoRequest& photo, bool allowed) {
 }  // namespace
 
 void ParticipantPhotos::Close() {
-  isClosed_ = true;
+  mIsClosed = true;
   EndPhotoTask();
-  for (Queue* queue : {&forMyPages_, &forOthers_, &toDownload_}) queue->clear();
-  downloads_.Forget();
-  pages_.clear();
-  if (onCamera_) StopCamera();
+  for (Queue* queue : {&mMyPhotoQueue, &mParticipantPhotoQueue, &mPendingPhotoDownloads}) queue->clear();
+  mPhotoDownloadsInFlight.Forget();
+  mPhotoRequestIds.clear();
+  if (mTakeMyPhotoPipeState) StopCamera();
 }
 
 // --- Who wants a photo of whom
@@ -178,34 +178,34 @@ bool ParticipantPhotos::TakeParticipantPhotos(const J2CAPIInfo& call, const Text
 
 // A page has one for all its photos.
 Text ParticipantPhotos::GetPhotoRequestId(const J2CAPIInfo& call) {
-  for (const auto& [id, page] : pages_)
+  for (const auto& [id, page] : mPhotoRequestIds)
     if (page.appId == call.appId && page.webviewId == call.webviewId) return id;
   const Text id = Kor::KorGUID().ToText();
-  pages_[id] = {call.appId, call.curUrl, call.runningEnv, call.webviewId};
+  mPhotoRequestIds[id] = {call.appId, call.curUrl, call.runningEnv, call.webviewId};
   return id;
 }
 
 bool ParticipantPhotos::FindPhotoRequestOwner(const Text& requestId, VexaAppInstanceInfo& page) const {
-  const auto known = pages_.find(requestId);
-  if (known == pages_.end()) return false;
+  const auto known = mPhotoRequestIds.find(requestId);
+  if (known == mPhotoRequestIds.end()) return false;
   page = known->second;
   return true;
 }
 
 void ParticipantPhotos::ForgetPage(const Text& appId, const Text& webviewId) {
-  std::erase_if(pages_, [&](const auto& page) { return page.second.appId == appId && page.second.webviewId == webviewId; });
+  std::erase_if(mPhotoRequestIds, [&](const auto& page) { return page.second.appId == appId && page.second.webviewId == webviewId; });
 }
 
 void ParticipantPhotos::AskForConsent(const Photo& photo, const Text& appName) {
-  (photo->isForMyPage ? forMyPages_ : forOthers_).push_back(photo);
-  sink_().Call(&IVexaServiceUISink::RequestPhotoConsent, photo->userId, photo->appId, appName);
+  (photo->isForMyPage ? mMyPhotoQueue : mParticipantPhotoQueue).push_back(photo);
+  mSink().Call(&IVexaServiceUISink::RequestPhotoConsent, photo->userId, photo->appId, appName);
   StartPhotoTask();
 }
 
 // One answer is for one photo: the oldest that still asks. It names the id of the question, which in another room by now
 // is no longer mine.
 void ParticipantPhotos::OnConsent(uint32_t userId, const Text& appId, bool allowed) {
-  for (const Queue* queue : {&forMyPages_, &forOthers_})
+  for (const Queue* queue : {&mMyPhotoQueue, &mParticipantPhotoQueue})
     for (const Photo& photo : *queue) {
       if (photo->state != kAsksUser || photo->userId != userId || photo->appId != appId) continue;
       photo->state = allowed ? kAllowed : kRefused;
@@ -217,7 +217,7 @@ void ParticipantPhotos::OnMessage(uint32_t senderId, const Text& json) {
   if (!Meeting() || Meeting()->IsInWaitingRoom()) return;
   const VexaPhotoMsg message = ParseVexaPhotoMsg(json);
   if (message.type == VexaPhotoMsg::kRequest) return OnRequest(senderId, message);
-  if (!pages_.contains(message.appUid)) return;  // nothing is fetched that no page asked for
+  if (!mPhotoRequestIds.contains(message.appUid)) return;  // nothing is fetched that no page asked for
 
   const Photo photo = std::make_shared<VexaPhotoRequest>();
   photo->userId = senderId;
@@ -225,7 +225,7 @@ void ParticipantPhotos::OnMessage(uint32_t senderId, const Text& json) {
   photo->videoOff = message.videoOff;
   if (message.type == VexaPhotoMsg::kNoImage) return SendOnPhotoEvent(*photo, senderId, !message.allow);
   if (message.type != VexaPhotoMsg::kImage) return;
-  if (std::ranges::count(toDownload_, senderId, &VexaPhotoRequest::userId) >= kMostWaitingOfOneSender) {
+  if (std::ranges::count(mPendingPhotoDownloads, senderId, &VexaPhotoRequest::userId) >= kMostWaitingOfOneSender) {
     Log(kLogFailure, "HandleVexaPhotoCmd") << ", too many photos of one sender wait, sender:" << kMasked;
     return;
   }
@@ -234,7 +234,7 @@ void ParticipantPhotos::OnMessage(uint32_t senderId, const Text& json) {
   photo->generateKey = message.generateKey;
   photo->width = message.width;
   photo->height = message.height;
-  toDownload_.push_back(photo);
+  mPendingPhotoDownloads.push_back(photo);
   StartPhotoTask();
 }
 
@@ -244,7 +244,7 @@ void ParticipantPhotos::OnRequest(uint32_t senderId, const VexaPhotoMsg& request
   if (!meeting || (meeting->IsWebinar() && meeting->IsWebinarAttendee())) return;
   if (!meeting->IsUserHost(senderId) && !meeting->IsUserCoHost(senderId) && !meeting->HasUserCoHostPrivilege(senderId))
     return;
-  const bool isAsked = std::ranges::any_of(forOthers_, [&](const Photo& photo) {
+  const bool isAsked = std::ranges::any_of(mParticipantPhotoQueue, [&](const Photo& photo) {
     return photo->state != kDone && photo->userId == senderId && photo->appId == request.appId;
   });
   if (isAsked) return;
@@ -258,34 +258,34 @@ void ParticipantPhotos::OnRequest(uint32_t senderId, const VexaPhotoMsg& request
 // --- The worker
 
 void ParticipantPhotos::StartPhotoTask() {
-  if (isClosed_ || (task_ && task_->IsRunning())) return;
+  if (mIsClosed || (mPhotoTask && mPhotoTask->IsRunning())) return;
   auto task = PostNamedTask("Photo", kPassInterval, kForever, kPassInterval, [this] { RunPhotoTask(); });
   // The lock was away: another thread may have started one too, or closed.
-  if (const auto other = std::exchange(task_, std::move(task))) other->Stop(0);
+  if (const auto other = std::exchange(mPhotoTask, std::move(task))) other->Stop(0);
   EndPhotoTask();
 }
 
 void ParticipantPhotos::RunPhotoTask() {
   // The camera does not start for a page that is gone, and its question, which may never be answered, holds up no other.
-  const size_t abandoned = std::erase_if(forMyPages_, [this](const Photo& photo) {
+  const size_t abandoned = std::erase_if(mMyPhotoQueue, [this](const Photo& photo) {
     if (photo->state != kAsksUser && photo->state != kAllowed) return false;
-    return !pages_.contains(photo->requestId) || VexaInterfaceImpl::GetInstance()->IsGone(photo->page);
+    return !mPhotoRequestIds.contains(photo->requestId) || VexaInterfaceImpl::GetInstance()->IsGone(photo->page);
   });
   if (abandoned) Log(kLogInfo, "RunPhotoTask") << ", photos of pages that are gone:" << abandoned;
-  Advance(forMyPages_);
-  Advance(forOthers_);
-  while (!toDownload_.empty() && downloads_.size() < kMostDownloads) {
-    const Photo photo = toDownload_.front();
-    toDownload_.pop_front();
+  Advance(mMyPhotoQueue);
+  Advance(mParticipantPhotoQueue);
+  while (!mPendingPhotoDownloads.empty() && mPhotoDownloadsInFlight.size() < kMostDownloads) {
+    const Photo photo = mPendingPhotoDownloads.front();
+    mPendingPhotoDownloads.pop_front();
     Download(photo);
   }
   EndPhotoTask();
 }
 
 void ParticipantPhotos::EndPhotoTask() {
-  const bool hasWork = !isClosed_ && !(forMyPages_.empty() && forOthers_.empty() && toDownload_.empty());
-  if (hasWork || !task_) return;
-  std::exchange(task_, nullptr)->Stop(0);
+  const bool hasWork = !mIsClosed && !(mMyPhotoQueue.empty() && mParticipantPhotoQueue.empty() && mPendingPhotoDownloads.empty());
+  if (hasWork || !mPhotoTask) return;
+  std::exchange(mPhotoTask, nullptr)->Stop(0);
   Log(kLogInfo, "EndPhotoTask");
 }
 
@@ -296,7 +296,7 @@ void ParticipantPhotos::Advance(Queue& queue) {
   const Photo photo = queue.front();
   switch (photo->state) {
     case kAllowed:
-      if (onCamera_) break;
+      if (mTakeMyPhotoPipeState) break;
       photo->videoOff = !IsMyVideoOn();
       if (photo->videoOff)
         HandOver(*photo);
@@ -304,16 +304,16 @@ void ParticipantPhotos::Advance(Queue& queue) {
         StartCamera(photo);
       break;
     case kWaitsForFrame:
-      if (IsMyVideoOn() || photo->state != kWaitsForFrame || isClosed_) break;
+      if (IsMyVideoOn() || photo->state != kWaitsForFrame || mIsClosed) break;
       photo->state = kBadFrame;  // a frame that comes after all passes by
       photo->videoOff = true;
       StopCamera();
-      if (!isClosed_) HandOver(*photo);
+      if (!mIsClosed) HandOver(*photo);
       break;
     case kRefused: HandOver(*photo); break;
     case kSaved:
     case kBadFrame:
-      if (StopCamera() && photo->state == kSaved && !isClosed_)
+      if (StopCamera() && photo->state == kSaved && !mIsClosed)
         HandOver(*photo);
       else
         photo->state = kDone;
@@ -325,31 +325,31 @@ void ParticipantPhotos::Advance(Queue& queue) {
 
 void ParticipantPhotos::StartCamera(const Photo& photo) {
   // First, because the frame may be quicker than the return.
-  onCamera_ = photo;
+  mTakeMyPhotoPipeState = photo;
   photo->state = kWaitsForFrame;
-  if (!isClosed_ && VexaPipeMgr::StartTakeMyPhoto([this] { return !isClosed_; })) return;
-  onCamera_ = nullptr;
+  if (!mIsClosed && VexaPipeMgr::StartTakeMyPhoto([this] { return !mIsClosed; })) return;
+  mTakeMyPhotoPipeState = nullptr;
   photo->state = kDone;
 }
 
 bool ParticipantPhotos::StopCamera() {
   const bool isStopped = VexaPipeMgr::StopTakeMyPhoto();
   // Last: when the meeting ends meanwhile, only Close can still reach the pipe, and has to know that it is open.
-  onCamera_ = nullptr;
+  mTakeMyPhotoPipeState = nullptr;
   return isStopped;
 }
 
 bool ParticipantPhotos::OnFrame(const VexaCameraFrame* frame) {
-  const Photo photo = onCamera_;
+  const Photo photo = mTakeMyPhotoPipeState;
   if (!photo || photo->state != kWaitsForFrame) return false;
   photo->state = kSaving;  // further frames pass by, and the worker waits for the file
   VexaPhotoBitmap bitmap;
-  if (!frame || !Yuv420ToBitmap(*frame, bitmap) || !sink_()) {
+  if (!frame || !Yuv420ToBitmap(*frame, bitmap) || !mSink()) {
     photo->state = kBadFrame;
     return false;
   }
   Text path = NewPhotoPath();
-  sink_().Call(&IVexaServiceUISink::SavePhotoBitmap, bitmap, path);
+  mSink().Call(&IVexaServiceUISink::SavePhotoBitmap, bitmap, path);
   photo->path = path;
   photo->width = bitmap.width;
   photo->height = bitmap.height;
@@ -375,8 +375,8 @@ void ParticipantPhotos::HandOver(VexaPhotoRequest& photo) {
 
 bool ParticipantPhotos::OnUploaded(bool success, const Text& url, uint32_t alg, uint32_t generateKey, Text& json,
                                    uint32_t& receiverId) {
-  if (forOthers_.empty() || forOthers_.front()->state != kUploading) return false;
-  VexaPhotoRequest& photo = *forOthers_.front();
+  if (mParticipantPhotoQueue.empty() || mParticipantPhotoQueue.front()->state != kUploading) return false;
+  VexaPhotoRequest& photo = *mParticipantPhotoQueue.front();
   photo.state = kDone;
   if (!success) return false;
   json = ComposePhotoRequestJson({.type = VexaPhotoMsg::kImage,
@@ -397,7 +397,7 @@ bool ParticipantPhotos::OnUploaded(bool success, const Text& url, uint32_t alg, 
 void ParticipantPhotos::Download(const Photo& photo) {
   photo->path = NewPhotoPath();
   const uint32_t myId = GetMyId();
-  downloads_.Start(
+  mPhotoDownloadsInFlight.Start(
       [&](Text& downloadId) {
         return Meeting() && Meeting()->RequestVirtualBackgroundDownload(photo->url, photo->path, photo->alg,
                                                                         photo->generateKey, photo->userId, myId, downloadId);

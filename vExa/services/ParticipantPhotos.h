@@ -24,7 +24,7 @@ struct VexaPhotoRequest;
 
 class ParticipantPhotos {
  public:
-  explicit ParticipantPhotos(std::function<HostPtr<IVexaServiceUISink>()> sink) : sink_(std::move(sink)) {}
+  explicit ParticipantPhotos(std::function<HostPtr<IVexaServiceUISink>()> sink) : mSink(std::move(sink)) {}
   ParticipantPhotos(const ParticipantPhotos&) = delete;
 
   // The meeting is over: the camera is let go, and all photos with their files. Nothing runs afterwards.
@@ -41,7 +41,7 @@ class ParticipantPhotos {
   bool OnFrame(const VexaCameraFrame* frame);
   // The photo has been uploaded: what the host sends to its receiver. False when there is nothing to send.
   bool OnUploaded(bool success, const Text& url, uint32_t alg, uint32_t generateKey, Text& json, uint32_t& receiverId);
-  bool OnDownloaded(const Text& downloadId, bool success) { return downloads_.Finish(downloadId, success); }
+  bool OnDownloaded(const Text& downloadId, bool success) { return mPhotoDownloadsInFlight.Finish(downloadId, success); }
 
  private:
   // Shared, so that whoever works on a photo still has it after a call to the host.
@@ -66,14 +66,14 @@ class ParticipantPhotos {
   // The image is on it unless its user opted out or had the video off. User 0 is me.
   void SendOnPhotoEvent(const VexaPhotoRequest& photo, uint32_t userId, bool optedOut);
 
-  std::function<HostPtr<IVexaServiceUISink>()> sink_;
-  std::map<Text, VexaAppInstanceInfo> pages_;  // by request id
-  Queue forMyPages_, forOthers_;               // photos of me
-  Photo onCamera_;                             // the camera's pipe serves one at a time
-  Queue toDownload_;                           // photos of others, uploaded by their clients
-  HostRequests<Text, bool> downloads_;
-  std::shared_ptr<QuolTask> task_;
-  bool isClosed_ = false;
+  std::function<HostPtr<IVexaServiceUISink>()> mSink;
+  std::map<Text, VexaAppInstanceInfo> mPhotoRequestIds;  // by request id
+  Queue mMyPhotoQueue, mParticipantPhotoQueue;               // photos of me
+  Photo mTakeMyPhotoPipeState;                             // the camera's pipe serves one at a time
+  Queue mPendingPhotoDownloads;                           // photos of others, uploaded by their clients
+  HostRequests<Text, bool> mPhotoDownloadsInFlight;
+  std::shared_ptr<QuolTask> mPhotoTask;
+  bool mIsClosed = false;
 };
 
 }  // namespace quol_apps

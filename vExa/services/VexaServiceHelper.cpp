@@ -52,7 +52,7 @@ class VexaServiceHelper::PolicyDoor final : public qpref::IPolicyUpdateObserver 
 };
 
 VexaServiceHelper::VexaServiceHelper(uint32_t serviceType)
-    : mServiceType(serviceType),
+    : mVexaServiceEnv(serviceType),
       mRunningEnv(EnvOfServiceType(serviceType)),
       mAppBridgeEventHandler(serviceType == kMeetingService),
       mPolicyDoor(std::make_shared<PolicyDoor>(this)) {
@@ -60,12 +60,12 @@ VexaServiceHelper::VexaServiceHelper(uint32_t serviceType)
 }
 
 VexaServiceHelper::~VexaServiceHelper() {
-  Log(kLogInfo, "~VexaServiceHelper") << ", mVexaServiceEnv:" << mServiceType;
+  Log(kLogInfo, "~VexaServiceHelper") << ", mVexaServiceEnv:" << mVexaServiceEnv;
   Retire();
 }
 
 void VexaServiceHelper::Start() {
-  if (ListensForProcess(mServiceType)) mAppBridgeEventHandler.Subscribe();
+  if (ListensForProcess(mVexaServiceEnv)) mAppBridgeEventHandler.Subscribe();
 }
 
 void VexaServiceHelper::Retire() {
@@ -87,7 +87,7 @@ uint32_t VexaServiceHelper::InitVexaService() {
   QuolAppDataCache::GetInstance()->mServiceHelpers.try_emplace(mRunningEnv, this);
   PushEnvRecordToWebService();
   ResetMeetingEnvData();
-  if (ListensForProcess(mServiceType)) {
+  if (ListensForProcess(mVexaServiceEnv)) {
     RemovePolicyObserver();  // a second start must not hear everything twice
     std::set<int32_t> policies = {kCameraPolicy};
     policies.insert(kAudioPolicies.begin(), kAudioPolicies.end());
@@ -107,7 +107,7 @@ void VexaServiceHelper::PushEnvRecordToWebService() {
 
 void VexaServiceHelper::SetVexaUISink(IVexaServiceUISink* sink) {
   ModuleLock::Hold hold;
-  Log(kLogInfo, "SetVexaUISink") << ", pUISink:" << sink << ", mVexaServiceEnv:" << mServiceType
+  Log(kLogInfo, "SetVexaUISink") << ", pUISink:" << sink << ", mVexaServiceEnv:" << mVexaServiceEnv
                                  << " mVexaServiceInited:" << mVexaServiceInited;
   if (sink) mUISink = sink;
   if (mUISink && !mVexaServiceInited) InitVexaService();
@@ -115,7 +115,7 @@ void VexaServiceHelper::SetVexaUISink(IVexaServiceUISink* sink) {
 
 void VexaServiceHelper::RemoveVexaUISink() {
   ModuleLock::Hold hold;
-  Log(kLogInfo, "RemoveVexaUISink") << ", mVexaServiceEnv:" << mServiceType;
+  Log(kLogInfo, "RemoveVexaUISink") << ", mVexaServiceEnv:" << mVexaServiceEnv;
   mUISink = nullptr;
 }
 
@@ -126,7 +126,7 @@ IVexaServiceUISink* VexaServiceHelper::GetVexaUISink() {
 
 void VexaServiceHelper::RemovePolicyObserver() {
   ModuleLock::Hold hold;
-  if (!ListensForProcess(mServiceType)) return;
+  if (!ListensForProcess(mVexaServiceEnv)) return;
   HostPtr<qpref::PolicyProvider> provider = qpref::GetPolicyProvider();
   const std::shared_ptr<PolicyDoor> door = mPolicyDoor;
   provider.Call(&qpref::PolicyProvider::RemoveObserver, door.get());
@@ -144,7 +144,7 @@ bool VexaServiceHelper::IsRunningEnvReady() {
 
 void VexaServiceHelper::SignOff() {
   ModuleLock::Hold hold;
-  Log(kLogInfo, "SignOff") << " VexaServiceEnv:" << mServiceType;
+  Log(kLogInfo, "SignOff") << " VexaServiceEnv:" << mVexaServiceEnv;
   OnOtherProcessGone();
   AutoOpenStore::GetInstance().SignOff();
   RemovePolicyObserver();

@@ -193,7 +193,7 @@ class VexaServiceHelper : public IVexaService {
   HostPtr<IVexaServiceUISink> Sink() const { return mUISink; }
   VExaRunningEnv Env() const { return mRunningEnv; }
 
-  const uint32_t mServiceType;
+  const uint32_t mVexaServiceEnv;
   const VExaRunningEnv mRunningEnv;
   bool mVexaServiceInited = false;
   AppBridgeEventHandler mAppBridgeEventHandler;

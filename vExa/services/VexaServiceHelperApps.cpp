@@ -72,7 +72,7 @@ int32_t VexaServiceHelper::OpenAppById(const Text& appId, const Text& invitation
 int32_t VexaServiceHelper::OpenAppForPurpose12(const Text& appId, Text& requestId) {
   ModuleLock::Hold hold;
   if (!IsRunningEnvReady()) return 0;
-  if (mServiceType == kMeetingService && Cache()->IsWebinarAttendee()) return 0;
+  if (mVexaServiceEnv == kMeetingService && Cache()->IsWebinarAttendee()) return 0;
   GiveId(requestId);
   if (Core()->OpenApp(OpenAppParam(appId, kOpenToRefresh, mRunningEnv), Text(requestId))) return 1;
   requestId = {};
@@ -334,7 +334,7 @@ bool VexaServiceHelper::GetVexaHead(const Text& appId, VexaHead& head, Text& req
   QuolAppWebService* webService = QuolAppWebService::GetInstance();
   GiveId(requestId);
   const Text id = requestId;
-  if (mServiceType != kMeetingService || IsDelegateStateReady(kMeetingEnv)) {
+  if (mVexaServiceEnv != kMeetingService || IsDelegateStateReady(kMeetingEnv)) {
     const auto answer = webService->GetVexaHead(appId, mRunningEnv, head, id);
     if (answer != QuolAppWebService::kHeadComesLater) requestId = {};
     return answer != QuolAppWebService::kNoHead;
@@ -438,8 +438,8 @@ uint32_t VexaServiceHelper::GetWPXAppsListInfoInQueue(const Text& reference, con
   if (!accessor) return 0;
   Log(kLogInfo, "GetWPXAppsListInfoInQueue") << ", queue:" << kMasked;
   auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaGetWPXAppsListInfoInQueue>({}, 30, kTokenOfLauncher);
-  request->refText_ = reference;
-  request->queue_ = queue;
+  request->mRefText = reference;
+  request->mQueue = queue;
   return accessor->SendMarketplaceRequest(std::move(request), Kor::KorGUID().ToText());
 }
 

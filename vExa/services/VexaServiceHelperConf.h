@@ -491,15 +491,15 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   std::set<Text> mUnfinishedVBFiles;                               // where the meeting is still writing a download
   std::set<Text> mVBSharingApps;
   uint64_t mSharedVBArrivals = 0;
-  HostRequests<Text, UploadedFile> mVBShares;
-  HostRequests<Text, bool> mVBDownloads;
+  HostRequests<Text, UploadedFile> mPendingVBShares;
+  HostRequests<Text, bool> mVBDownloadCallbacks;
   ParticipantPhotos mPhotos{[this] { return Sink(); }};
 
   void TriggerJsEventOnIndicatorChange(const DynamicIndicatorInfo& indicator);
   void TriggerJsEventToIndicatorWebViews(const Text& appId, const char* event, const Text& data);
   std::set<PageRef> mIndicatorWebViews;
   HostRequests<uint32_t, Text> mEmailShareRequests;  // answered with the meeting token
-  HostRequests<Text, UploadedFile> mInvitationPictures;
+  HostRequests<Text, UploadedFile> mPendingChatFileShares;
 
   // The apps that stream the meeting's media. The meeting's window has a book of its own, with the service.
   enum LvsxInfoPurpose : uint32_t { kShowLvsxInfo = 1, kAskHostForLvsx = 2, kStartLvsx = 3 };
@@ -518,10 +518,10 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   std::set<Text> mLvsxAutoOpenRequests;  // ids of our questions
   std::map<Text, LvsxInfoPurpose> mLvsxInfoRequests;
   uint32_t mLvsxHostMode = 0;  // forbidden, allowed, or allowed app by app; 0 until it is known
-  std::vector<std::pair<KorLVSXRequestInfo, uint32_t>> mDeferredLvsxResults;  // with their conference instance
+  std::vector<std::pair<KorLVSXRequestInfo, uint32_t>> mDeferredLvsxPermissionResults;  // with their conference instance
   std::vector<LvsxAppRecord> mLvsxAANRecords;      // apps with access to the meeting's content
   std::vector<LvsxAppRecord> mLvsxUserAppRecords;  // apps that participants have
-  LvsxRecordBook mLvsxApps{{[this] { return static_cast<bool>(Sink()); },
+  LvsxRecordBook mLvsxAppRecords{{[this] { return static_cast<bool>(Sink()); },
                             [this](uint32_t owner, const Text& appId, uint32_t status) {
                               TellLvsxStatus(owner, appId, status);
                             }}};

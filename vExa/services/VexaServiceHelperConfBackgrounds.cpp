@@ -71,7 +71,7 @@ bool VexaServiceHelperConf::ShareVirtualBackground(const Text& file, const Text&
     const Text payload = VexaUtil::JsonToString(offer);
     for (const uint32_t userId : userIds) SendVexaCmdMessage(userId, appId, kSharedBackground, payload);
   };
-  return mVBShares.Start([&](Text& uploadId) { return SendFileToMeetingChat(path, target, uploadId); }, offerToReceivers);
+  return mPendingVBShares.Start([&](Text& uploadId) { return SendFileToMeetingChat(path, target, uploadId); }, offerToReceivers);
 }
 
 bool VexaServiceHelperConf::IsVirtualBackgroundSharingApp(const Text& appId) {
@@ -85,8 +85,8 @@ bool VexaServiceHelperConf::HandleVexaMeetingRequest(bool success, const Text& i
   const Text uploadId = id;
   const UploadedFile uploaded{success ? downloadUrl : Text(), alg, generateKey};
   // A share outlasts a failure: the same upload may still succeed.
-  if (success ? mVBShares.Finish(uploadId, uploaded) : mVBShares.IsWaiting(uploadId)) return true;
-  mInvitationPictures.Finish(uploadId, uploaded);
+  if (success ? mPendingVBShares.Finish(uploadId, uploaded) : mPendingVBShares.IsWaiting(uploadId)) return true;
+  mPendingChatFileShares.Finish(uploadId, uploaded);
   return false;
 }
 
@@ -255,7 +255,7 @@ bool VexaServiceHelperConf::StartVBDownload(const SharedVBOffer& offer, const Te
                                             std::function<void(bool success)> done) {
   if (path.IsEmpty()) return false;
   mUnfinishedVBFiles.insert(path);
-  const bool isStarted = mVBDownloads.Start(
+  const bool isStarted = mVBDownloadCallbacks.Start(
       [&](Text& downloadId) {
         return Meeting() &&
                Meeting()->RequestVirtualBackgroundDownload(offer.downloadUrl, path, offer.alg, offer.generateKey,
@@ -274,7 +274,7 @@ bool VexaServiceHelperConf::StartVBDownload(const SharedVBOffer& offer, const Te
 uint32_t VexaServiceHelperConf::RunDownloadCallback(const Text& id, uint32_t result) {
   ModuleLock::Hold hold;
   const Text downloadId = id;
-  if (mVBDownloads.Finish(downloadId, result != 0)) return 1;
+  if (mVBDownloadCallbacks.Finish(downloadId, result != 0)) return 1;
   mPhotos.OnDownloaded(downloadId, result != 0);
   return result;
 }

@@ -361,7 +361,7 @@ bool VexaServiceHelperConf::UploadInvitationPicture(const VexaShareInfo& invitat
     }
     send(ready);
   };
-  if (mInvitationPictures.Start([&](Text& uploadId) { return SendFileToMeetingChat(path, target, uploadId); }, finish))
+  if (mPendingChatFileShares.Start([&](Text& uploadId) { return SendFileToMeetingChat(path, target, uploadId); }, finish))
     return true;
   if (!path.IsEmpty()) Core()->PumpMsg_DelThumbnailPath(path);
   return false;

@@ -99,23 +99,23 @@ bool VexaServiceHelperConf::GetLvsxAANListInfo(std::vector<LvsxAANAppInfo>& apps
   const bool inMainMeeting = !inGreenRoom && !meeting->IsInBreakoutRoom() && !meeting->IsMultiConfStateThree() &&
                              !meeting->IsMeetingKindThree() && !meeting->IsInNewBreakoutRoom();
   if (inMainMeeting) others.insert(others.end(), mLvsxUserAppRecords.begin(), mLvsxUserAppRecords.end());
-  mLvsxApps.List(std::move(others), apps);
+  mLvsxAppRecords.List(std::move(others), apps);
   return true;
 }
 
 void VexaServiceHelperConf::UpdateLvsxAANInfoForOwner(uint32_t owner, std::vector<LvsxAANAppInfo>& apps) {
   ModuleLock::Hold hold;
-  if (Meeting() && Meeting()->IsLvsxFeatureEnabled()) mLvsxApps.ListOwner(owner, apps);
+  if (Meeting() && Meeting()->IsLvsxFeatureEnabled()) mLvsxAppRecords.ListOwner(owner, apps);
 }
 
 uint32_t VexaServiceHelperConf::UpdateLvsxAppState(uint32_t owner, const Text& appId, uint32_t action) {
   ModuleLock::Hold hold;
-  return mLvsxApps.UpdateLvsxAppState(owner, Text(appId), action);
+  return mLvsxAppRecords.UpdateLvsxAppState(owner, Text(appId), action);
 }
 
 void VexaServiceHelperConf::RespondLvsxPermissionRequests(const std::vector<Text>& appIds, uint32_t owner, bool allow) {
   ModuleLock::Hold hold;
-  mLvsxApps.RespondLvsxPermissionRequests(std::vector<Text>(appIds), owner, allow);
+  mLvsxAppRecords.RespondLvsxPermissionRequests(std::vector<Text>(appIds), owner, allow);
 }
 
 void VexaServiceHelperConf::GetLvsxAppList(std::vector<Text>& appIds) { mLvsxService.GetLvsxAppList(appIds); }
@@ -215,7 +215,7 @@ void VexaServiceHelperConf::OnGetVexaLvsxInfo(bool success, const Text& requestI
   const LvsxInfoPurpose purpose = request.mapped();
   const uint32_t me = Meeting()->GetMyUserNodeId();
   for (const VexaLvsxAppInfo& info : infos)
-    if (LvsxAppRecord* record = mLvsxApps.Find(me, info.id)) {
+    if (LvsxAppRecord* record = mLvsxAppRecords.Find(me, info.id)) {
       record->displayName = info.displayName;
       record->appFeatureOptions = info.featureBits;
     }
@@ -224,8 +224,8 @@ void VexaServiceHelperConf::OnGetVexaLvsxInfo(bool success, const Text& requestI
   if (purpose == kShowLvsxInfo) Sink().Call(&IVexaServiceUISink::OnLvsxAppsInfo, infos);
   if (purpose == kStartLvsx)
     for (const VexaLvsxAppInfo& info : infos) {
-      mLvsxApps.UpdateLvsxAppInstance(me, info.id, kLvsxStarting, 0, 0, info.featureBits);
-      mLvsxApps.StartLvsxStartTimer(info.id, me);
+      mLvsxAppRecords.UpdateLvsxAppInstance(me, info.id, kLvsxStarting, 0, 0, info.featureBits);
+      mLvsxAppRecords.StartLvsxStartTimer(info.id, me);
       UpdateLvsxAppState(me, info.id, kActionStart);
     }
   if (purpose != kAskHostForLvsx) return;
@@ -261,7 +261,7 @@ bool VexaServiceHelperConf::RefreshLvsxAppStatus(const Text& app, uint32_t owner
     NotifyLvsxAppStatusToUI(appId, kLvsxRefused);
     return false;
   }
-  const LvsxAppRecord record = mLvsxApps.FindLvsxAppRecord(owner, appId);
+  const LvsxAppRecord record = mLvsxAppRecords.FindLvsxAppRecord(owner, appId);
   if (record.status == kLvsxStopped) return UpdateLvsxAppState(owner, appId, kActionStartAgain);
   if (record.appFeatureOptions) return UpdateLvsxAppState(owner, appId, kActionStart);
   return RequestLvsxAppsInfoForPurpose({appId}, kStartLvsx);
@@ -275,7 +275,7 @@ bool VexaServiceHelperConf::StartLvsx(const Text& app) {
   const uint32_t me = meeting->GetMyUserNodeId();
   const bool needsNoApproval =
       meeting->IsMyselfHost() || (mLvsxHostMode != kForbidden && IsLvsxAppStartMode2(appId));
-  const uint32_t status = mLvsxApps.GetLvsxAppStatus(me, appId);
+  const uint32_t status = mLvsxAppRecords.GetLvsxAppStatus(me, appId);
   if (needsNoApproval) return !kRunning.contains(status) && RefreshLvsxAppStatus(appId, me);
   if (mLvsxHostMode == kAllowed) return RefreshLvsxAppStatus(appId, me);
   if (mLvsxHostMode == kByApproval) return StartLvsxWithApproval(appId, me);
@@ -287,7 +287,7 @@ bool VexaServiceHelperConf::StartLvsx(const Text& app) {
 
 // Only the first start needs the host's word. The window shows the user what the app wants before the host is asked.
 bool VexaServiceHelperConf::StartLvsxWithApproval(const Text& appId, uint32_t me) {
-  const uint32_t status = mLvsxApps.GetLvsxAppStatus(me, appId);
+  const uint32_t status = mLvsxAppRecords.GetLvsxAppStatus(me, appId);
   if (status == kLvsxTimedOut || status == kLvsxNotStarted) return RequestLvsxAppsInfoForPurpose({appId}, kStartLvsx);
   if (status == kLvsxStopped) return UpdateLvsxAppState(me, appId, kActionStartAgain);
   if (status == kLvsxPaused) return UpdateLvsxAppState(me, appId, kActionResume);
@@ -305,7 +305,7 @@ bool VexaServiceHelperConf::StartLvsxWithApproval(const Text& appId, uint32_t me
 // An app that the meeting started by itself isn't the user's to control.
 bool VexaServiceHelperConf::ControlLvsx(const Text& appId, uint32_t action, const std::set<uint32_t>& from) {
   const uint32_t me = Meeting()->GetMyUserNodeId();
-  const LvsxAppRecord record = mLvsxApps.FindLvsxAppRecord(me, appId);
+  const LvsxAppRecord record = mLvsxAppRecords.FindLvsxAppRecord(me, appId);
   return !record.startFlag && from.contains(record.status) && GetLvsxAppAccessState() &&
          UpdateLvsxAppState(me, appId, action);
 }
@@ -353,7 +353,7 @@ Json::Value VexaServiceHelperConf::GetLvsxStatus(const Text& app) {
   Json::Value list = Json::arrayValue;
   for (const LvsxAppStatusInfo& report : reports) {
     if (report.appId != appId) continue;
-    const uint32_t status = report.state == kReportConnects ? uint32_t{kLvsxStarting} : mLvsxApps.ResolveLvsxAppStatus(report);
+    const uint32_t status = report.state == kReportConnects ? uint32_t{kLvsxStarting} : mLvsxAppRecords.ResolveLvsxAppStatus(report);
     if (const Json::Value data = ComposeLvsxStatusJson(report, status, false); !data.isNull()) list.append(data);
   }
   return list;
@@ -388,7 +388,7 @@ void VexaServiceHelperConf::ReplayPendingLvsxStatus(const VexaHead& head) {
 
 // --- What the meeting reports of streams
 
-void VexaServiceHelperConf::SyncLvsxAppInstances() { mLvsxApps.Sync(); }
+void VexaServiceHelperConf::SyncLvsxAppInstances() { mLvsxAppRecords.Sync(); }
 
 void VexaServiceHelperConf::OnLvsxAppStatusChange(const LvsxAppStatusInfo& report) {
   const LvsxAppStatusInfo info = report;
@@ -397,19 +397,19 @@ void VexaServiceHelperConf::OnLvsxAppStatusChange(const LvsxAppStatusInfo& repor
   if (!Meeting() || !Sink()) return;
   if (info.state == kReportConnects) {
     TriggerJsEventOnLVSXStatusChange(info, kLvsxStarting, false);
-    if (LvsxAppRecord* record = mLvsxApps.Find(info.ownerIndex, info.appId)) record->appInstId = info.appInstId;
+    if (LvsxAppRecord* record = mLvsxAppRecords.Find(info.ownerIndex, info.appId)) record->appInstId = info.appInstId;
   }
   if (!LvsxRecordBook::ShouldReportLvsxStatus(info)) return;
 
   const bool runs = info.state == kReportRuns;
-  const LvsxAppRecord before = mLvsxApps.FindLvsxAppRecord(info.ownerIndex, info.appId);
-  const uint32_t status = mLvsxApps.ResolveLvsxAppStatus(info);
+  const LvsxAppRecord before = mLvsxAppRecords.FindLvsxAppRecord(info.ownerIndex, info.appId);
+  const uint32_t status = mLvsxAppRecords.ResolveLvsxAppStatus(info);
   TriggerJsEventOnLVSXStatusChange(info, status, runs && before.status == kLvsxPaused);
   if (runs && !before.appId.IsEmpty() && !before.instId && IsMyselfHost() && Meeting())
     Meeting()->RespondLvsxAppRequest(info.ownerIndex, info.appId, info.appFeatureOptions, kAnswerTaken);
   if (status == kLvsxNone) return;
 
-  mLvsxApps.TakeOver(info, status);
+  mLvsxAppRecords.TakeOver(info, status);
   if (info.state == kReportEnded && info.reason == kReasonTimedOut)
     WriteLvsxDiagLog(kDiagTimedOut, info.appId, "start timeout");
   if (runs) WriteLvsxDiagLog(kDiagRuns, info.appId, {});
@@ -422,19 +422,19 @@ void VexaServiceHelperConf::OnLVSXAppInstanceOwnerIndexUpdated(const LvsxAppStat
   Log(kLogInfo, "OnLVSXAppInstanceOwnerIndexUpdated")
       << ", appId : " << info.appId << ", ownerIndex : " << info.ownerIndex << ", status : " << info.state;
   if (!Meeting() || !Sink()) return;
-  const uint32_t status = mLvsxApps.ResolveLvsxAppStatus(info);
-  if (LvsxAppRecord* known = FindById(mLvsxApps.records, &LvsxAppRecord::appInstId, info.appInstId)) {
+  const uint32_t status = mLvsxAppRecords.ResolveLvsxAppStatus(info);
+  if (LvsxAppRecord* known = FindById(mLvsxAppRecords.mAppRecords, &LvsxAppRecord::appInstId, info.appInstId)) {
     known->ownerIndex = info.ownerIndex;
     known->ownerName = info.ownerName;
   } else {
-    mLvsxApps.TakeOver(info, status);
+    mLvsxAppRecords.TakeOver(info, status);
   }
   Sink().Call(&IVexaServiceUISink::OnLvsxAppOwnerChanged, info.ownerIndex, info.appId, status);
 }
 
 void VexaServiceHelperConf::OnLVSXAppInstanceEnded(const LvsxAppStatusInfo& report) {
   const LvsxAppStatusInfo info = report;
-  if (mLvsxApps.GetLvsxAppStatus(info.ownerIndex, info.appId) != kLvsxStopped)
+  if (mLvsxAppRecords.GetLvsxAppStatus(info.ownerIndex, info.appId) != kLvsxStopped)
     TriggerJsEventOnLVSXStatusChange(info, kLvsxStopped, false);
   OnLVSXAppDataDeleted(info.appInstId, true);
 }
@@ -442,9 +442,9 @@ void VexaServiceHelperConf::OnLVSXAppInstanceEnded(const LvsxAppStatusInfo& repo
 void VexaServiceHelperConf::OnLVSXAppDataDeleted(uint32_t id, bool isAppInstId) {
   Log(kLogInfo, "OnLVSXAppDataDeleted") << ", id : " << id << ", isAppInstId : " << isAppInstId;
   if (!Meeting() || !Sink()) return;
-  LvsxAppRecord* found = FindById(mLvsxApps.records, isAppInstId ? &LvsxAppRecord::appInstId : &LvsxAppRecord::instId, id);
+  LvsxAppRecord* found = FindById(mLvsxAppRecords.mAppRecords, isAppInstId ? &LvsxAppRecord::appInstId : &LvsxAppRecord::instId, id);
   const LvsxAppRecord deleted = found ? *found : LvsxAppRecord();
-  if (found && (isAppInstId || !found->appInstId)) mLvsxApps.Erase(*found);
+  if (found && (isAppInstId || !found->appInstId)) mLvsxAppRecords.Erase(*found);
   Sink().Call(&IVexaServiceUISink::OnLvsxAppDataDeleted, deleted.appId, deleted.ownerIndex);
   if (isAppInstId) UpdateVideoTile(deleted.ownerIndex);
 }
@@ -459,8 +459,8 @@ void VexaServiceHelperConf::OnCreateLVSXSessionFailed(int64_t errorCode, const T
   WriteLvsxDiagLog(kDiagNoSession, appId, std::to_string(errorCode) + ", " + reason);
   if (!Meeting() || !Sink()) return;
   const uint32_t me = Meeting()->GetMyUserNodeId();
-  const LvsxAppRecord record = mLvsxApps.FindLvsxAppRecord(me, appId);
-  if (!record.appId.IsEmpty()) mLvsxApps.UpdateLvsxAppInstance(me, appId, kLvsxTimedOut, record.appInstId, 0, 0);
+  const LvsxAppRecord record = mLvsxAppRecords.FindLvsxAppRecord(me, appId);
+  if (!record.appId.IsEmpty()) mLvsxAppRecords.UpdateLvsxAppInstance(me, appId, kLvsxTimedOut, record.appInstId, 0, 0);
   TellLvsxStatus(me, appId, kLvsxTimedOut);
   if (errorCode == kBlockedError) return NotifyLvsxAppStatusToUI(appId, kLvsxBlocked);
   if (errorCode == kRefusedError) return NotifyLvsxAppStatusToUI(appId, kLvsxRefused);
@@ -480,7 +480,7 @@ void VexaServiceHelperConf::OnLVSXAppPermissionRequestReceived(const KorLVSXRequ
   if (!Meeting() || !Sink()) return;
   const bool isHost = Meeting()->IsMyselfHost();
   if (isHost == LvsxRecordBook::IsMine(request.ownerIndex)) return;
-  mLvsxApps.UpdateLvsxAppInstance(request.ownerIndex, request.appId, kLvsxAsksHost, 0, request.instId, request.appFeatureOptions);
+  mLvsxAppRecords.UpdateLvsxAppInstance(request.ownerIndex, request.appId, kLvsxAsksHost, 0, request.instId, request.appFeatureOptions);
   if (isHost)
     Sink().Call(&IVexaServiceUISink::OnLvsxPermissionRequest, request.appId, request.ownerIndex, request.appFeatureOptions);
   else
@@ -499,17 +499,17 @@ void VexaServiceHelperConf::OnLVSXAppPermissionResultReceived(const KorLVSXReque
   const uint32_t here = meeting->GetConfInstType();
   if (isAnswer && here != confInstType && (meeting->IsWebinar() || meeting->IsNewBreakoutRoomEnabled())) {
     Log(kLogInfo, "OnLVSXAppPermissionResultReceived") << ", confinst_type : " << confInstType << ", active : " << here;
-    mDeferredLvsxResults.emplace_back(request, confInstType);
+    mDeferredLvsxPermissionResults.emplace_back(request, confInstType);
     return;
   }
-  const uint32_t appInstId = mLvsxApps.GetLvsxAppInstanceId(request.ownerIndex, request.appId);
+  const uint32_t appInstId = mLvsxAppRecords.GetLvsxAppInstanceId(request.ownerIndex, request.appId);
   if (request.state == kAnswerAllowed && LvsxRecordBook::IsMine(request.ownerIndex)) {
     if (!appInstId && !IsWebinarAttendee()) RefreshLvsxAppStatus(request.appId, request.ownerIndex);
     return;
   }
   uint32_t status = kLvsxNone;
   LvsxRecordBook::MapLvsxStateToStatus(request.state, status);
-  mLvsxApps.UpdateLvsxAppInstance(request.ownerIndex, request.appId, status, 0, request.instId, request.appFeatureOptions);
+  mLvsxAppRecords.UpdateLvsxAppInstance(request.ownerIndex, request.appId, status, 0, request.instId, request.appFeatureOptions);
   if (request.state == kAnswerDenied)
     WriteLvsxDiagLog(kDiagDenied, request.appId, "denied");
   else if (isAnswer || !appInstId)
@@ -518,7 +518,7 @@ void VexaServiceHelperConf::OnLVSXAppPermissionResultReceived(const KorLVSXReque
 
 // Any of them may be put off once more.
 void VexaServiceHelperConf::RunDeferredLvsxResults() {
-  for (const auto& [request, confInstType] : std::exchange(mDeferredLvsxResults, {}))
+  for (const auto& [request, confInstType] : std::exchange(mDeferredLvsxPermissionResults, {}))
     OnLVSXAppPermissionResultReceived(request, confInstType);
 }
 
@@ -528,7 +528,7 @@ void VexaServiceHelperConf::OnLvsxHostSettingChanged(uint32_t setting) {
   const uint32_t before = mLvsxHostMode;
   std::vector<LvsxAppRecord> waiting;
   if (setting == kOn && before == kByApproval && Meeting() && !Meeting()->IsMyselfHost())
-    for (const LvsxAppRecord& record : mLvsxApps.records)
+    for (const LvsxAppRecord& record : mLvsxAppRecords.mAppRecords)
       if (record.status == kLvsxAsksHost) waiting.push_back(record);
   if (setting <= kAsk) {
     if (setting != kOn || before == kByApproval || before == kForbidden) SyncLvsxAppInstances();
@@ -542,14 +542,14 @@ void VexaServiceHelperConf::OnLvsxHostSettingChanged(uint32_t setting) {
 void VexaServiceHelperConf::OnHostChangeForLvsx() {
   if (!Meeting()) return;
   const uint32_t me = Meeting()->GetMyUserNodeId();
-  const std::vector<LvsxAppRecord> records = mLvsxApps.records;
+  const std::vector<LvsxAppRecord> records = mLvsxAppRecords.mAppRecords;
   if (!IsMyselfHost()) {
     if (!Sink()) return;
     for (const LvsxAppRecord& record : records) {
       if (record.appInstId || LvsxRecordBook::IsMine(record.ownerIndex)) continue;
       Sink().Call(&IVexaServiceUISink::OnLvsxAppRemoved, record, record.ownerIndex);
-      const LvsxAppRecord* same = mLvsxApps.Find(record.ownerIndex, record.appId);
-      if (same && !same->appInstId) mLvsxApps.Erase(*same);
+      const LvsxAppRecord* same = mLvsxAppRecords.Find(record.ownerIndex, record.appId);
+      if (same && !same->appInstId) mLvsxAppRecords.Erase(*same);
     }
     return;
   }
@@ -575,7 +575,7 @@ void VexaServiceHelperConf::OnLeavedGreenRoomForLvsx() {
   if (isHost && meeting->IsOriginalHost() && !MeetingStateCode::IsChangingRooms(meeting->GetMeetingStateCode())) return;
 
   const uint32_t me = meeting->GetMyUserNodeId();
-  const std::vector<LvsxAppRecord> records = mLvsxApps.records;
+  const std::vector<LvsxAppRecord> records = mLvsxAppRecords.mAppRecords;
   std::vector<Text> all, listed, unlisted;
   for (const LvsxAppListEntry& entry : meeting->GetLvsxAppList()) {
     const bool isMineAlready = std::ranges::any_of(records, [&](const LvsxAppRecord& record) {

@@ -219,10 +219,10 @@ void VexaServiceHelperConf::HandleJ2cShareMyEmailRequestResult(uint32_t requeste
     Log(kLogInfo, "ReportShareMyEmailRequestResult") << ", start";
     auto request =
         VexaWebApiAccessor::NewRequest<MyMarketplaceVexaReportShareMyEmailResult>(app, kMeetingEnv, kTokenOfMeetingUser);
-    request->requestorId_ = requesterId;
-    request->answerText_ = Kor::StringToHex(identity);
-    request->meetingToken_ = token;
-    request->userMeetingToken_ = Meeting()->GetUserMeetingToken();
+    request->mRequestorId = requesterId;
+    request->mAnswerText = Kor::StringToHex(identity);
+    request->mMeetingToken = token;
+    request->mUserMeetingToken = Meeting()->GetUserMeetingToken();
     VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor();
     if (accessor) accessor->SendMarketplaceRequest(std::move(request), Kor::KorGUID().ToText());
   };
@@ -254,8 +254,8 @@ void VexaServiceHelperConf::HandleGetEmailRequestResultReceived(uint32_t senderI
   if (!accessor || !Meeting() || !Meeting()->GetUserEmailText(senderId, identity) || identity.IsEmpty()) return;
   auto request =
       VexaWebApiAccessor::NewRequest<MyMarketplaceVexaGetParticipantSharedEmail>(appId, kMainClientEnv, kTokenNone);
-  request->userId_ = senderId;
-  request->identity_ = Kor::StringToHex(identity);
+  request->mUserId = senderId;
+  request->mIdentity = Kor::StringToHex(identity);
   accessor->SendMarketplaceRequest(std::move(request), Kor::KorGUID().ToText());
 }
 

@@ -191,7 +191,7 @@ bool VexaServiceHelperConf::GetToastInfo(const Text& appId, Text& toast, Text& r
   VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor();
   if (!accessor) return false;
   auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaToast>(app, 1, kTokenOfLauncher);
-  if (Meeting() && Meeting()->IsInBreakoutRoom()) request->mainMeetingUUID_ = Meeting()->GetMainMeetingUUID();
+  if (Meeting() && Meeting()->IsInBreakoutRoom()) request->mMainMeetingUUID = Meeting()->GetMainMeetingUUID();
   mToastRequestsInFlight.insert(app);
   if (accessor->SendMarketplaceRequest(std::move(request), id)) {
     requestId = id;

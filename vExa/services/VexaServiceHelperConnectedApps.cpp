@@ -63,7 +63,7 @@ void VexaServiceHelper::SendConfigTransInfo(const Text& appId, const Text& webvi
   json["currentUrl"] = ToJson(record.currentUrl);
   json["appId"] = ToJson(appId);
   json["webviewId"] = ToJson(webviewId);
-  if (mServiceType == kMeetingService) SendToPt(ProcessMessage::ConfigTransInfo, json);
+  if (mVexaServiceEnv == kMeetingService) SendToPt(ProcessMessage::ConfigTransInfo, json);
   else SendToConf(ProcessMessage::ConfigTransInfo, json);
 }
 
@@ -136,7 +136,7 @@ int32_t VexaServiceHelper::TriggerJsEventOnMessage(const J2CAPIInfo& call) {
   ModuleLock::Hold hold;
   VexaConnectStatus connection;
   if (!GetConnectedAppStatus(call.appId, connection)) return 0;
-  if (!call.isAppConnectedAfterMeeting || mServiceType != kMainClientService)
+  if (!call.isAppConnectedAfterMeeting || mVexaServiceEnv != kMainClientService)
     return PostMessageToConnectApp(Text(call.appId), Text(call.params));
 
   // After the meeting both instances run here.

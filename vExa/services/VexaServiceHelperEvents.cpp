@@ -161,7 +161,7 @@ void VexaServiceHelper::TriggerJsEventOnUpgradeRequest(const Text& appId, const 
   VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor();
   if (cancelled || !accessor) return;
   auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaUpgradeRequest>(app, mRunningEnv, kTokenOfApp);
-  request->text_ = reason;
+  request->mText = reason;
   accessor->SendMarketplaceRequest(std::move(request), Kor::KorGUID().ToText());
 }
 

@@ -77,7 +77,7 @@ void VexaServiceHelperPt::OnVexaNotifyMarketplaceSettings(const Text& text) {
   const Text data = ComposeClientEventJson(appId, code);
   if (Sink().Call(&IVexaServiceUISink::IsMarketplaceWebviewMode)) {
     const Text webviewId = Sink().Call(&IVexaServiceUISink::GetMarketplaceWebviewId);
-    if (mServiceType == kMainClientService) Core()->TriggerJsEventByWebviewId(webviewId, "qxOnMyAppChanged", data);
+    if (mVexaServiceEnv == kMainClientService) Core()->TriggerJsEventByWebviewId(webviewId, "qxOnMyAppChanged", data);
     Core()->TriggerJsEventByWebviewId(webviewId, "onMyAppListChanged", data);
   }
   // Only a launcher belongs to one environment alone. The main client's other apps hear it twice, and read their list again.
@@ -86,7 +86,7 @@ void VexaServiceHelperPt::OnVexaNotifyMarketplaceSettings(const Text& text) {
 }
 
 void VexaServiceHelperPt::ReportAppEvent(const Text& appId, const Text& appName, int32_t code) {
-  if (mServiceType == kMainClientService) SendAppEventCodeToConf(appId, appName, code);
+  if (mVexaServiceEnv == kMainClientService) SendAppEventCodeToConf(appId, appName, code);
   Sink().Call(&IVexaServiceUISink::OnMarketplaceAppEvent, appId, appName, code);
   if (MainClient()) MainClient()->NotifyAppStatusToHost({appId, code, MainClient()->GetPtAppState(), false});
 }

@@ -45,7 +45,7 @@ bool VexaServiceHelper::HasAppFeatureOption16(const Text& appId) {
 bool VexaServiceHelper::CanUseAppFeatureOption4(const Text& appId) {
   ModuleLock::Hold hold;
   const Text app = appId;
-  if (mServiceType == kMeetingService) {
+  if (mVexaServiceEnv == kMeetingService) {
     IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
     if (!meeting || meeting->GetMeetingAppServiceState() != VexaEnableState::kEnable || !meeting->IsLoggedIn() ||
         (meeting->HasMyAuthFlag() && !meeting->HasMeetingAuthFlag()) || meeting->IsWebinar() || meeting->IsInBreakoutRoom())

@@ -42,34 +42,34 @@ Text ModalWordOf(const Text& unfurlingExt) {
 // An app of a room system does not open here. Its reply goes to the main client as it is.
 void OnGetTransferredAppContextDone(const KX_webservice::MarketplaceVexaGetAppContext& request) {
   Log(kLogInfo, "OnGetTransferredAppContextDone")
-      << ", appId:" << request.appId_ << ", isTransferToQhMeeting:" << request.isInRoomMeeting_
-      << ", openPurpose:" << request.openPurpose_ << ", respData:" << kMasked;
+      << ", appId:" << request.mAppId << ", isTransferToQhMeeting:" << request.mIsInRoomMeeting
+      << ", openPurpose:" << request.mOpenPurpose << ", respData:" << kMasked;
   Json::Value base;
-  base["appId"] = ToJson(request.appId_);
-  base["marketplaceErrorCode"] = request.webErrorCode_;
-  base["isDisabled"] = request.appStatusError_ != 0;
-  base["openPurpose"] = static_cast<int32_t>(request.openPurpose_);
-  base["type"] = ToJson(request.type_);
-  base["invitationUUID"] = ToJson(request.invitationUUID_);
-  base["reqResult"] = request.success_ != 0;
-  base["trackingId"] = ToJson(request.trackingId_);
-  base["httpRetCode"] = request.httpRetCode_;
-  base["curlError"] = request.clientErrorCode_;
-  base["runningEnv"] = static_cast<int32_t>(request.isInRoomMeeting_ ? kMeetingEnv : kMainClientEnv);
+  base["appId"] = ToJson(request.mAppId);
+  base["marketplaceErrorCode"] = request.mWebErrorCode;
+  base["isDisabled"] = request.mAppStatusError != 0;
+  base["openPurpose"] = static_cast<int32_t>(request.mOpenPurpose);
+  base["type"] = ToJson(request.mType);
+  base["invitationUUID"] = ToJson(request.mInvitationUUID);
+  base["reqResult"] = request.mSuccess != 0;
+  base["trackingId"] = ToJson(request.mTrackingId);
+  base["httpRetCode"] = request.mHttpRetCode;
+  base["curlError"] = request.mClientErrorCode;
+  base["runningEnv"] = static_cast<int32_t>(request.mIsInRoomMeeting ? kMeetingEnv : kMainClientEnv);
   Json::Value reply;
-  reply["responseBody"] = ToJson(request.responseBody_);
+  reply["responseBody"] = ToJson(request.mResponseBody);
   reply["baseInfo"] = base;
   const Text text = VexaUtil::JsonToString(reply);
 
-  if (request.runningEnv_ == kMeetingEnv) {
+  if (request.mRunningEnv == kMeetingEnv) {
     Json::Value message;
     message["respData"] = ToJson(text);
-    message["purpose"] = static_cast<int32_t>(request.openPurpose_);
-    message["appId"] = ToJson(request.appId_);
+    message["purpose"] = static_cast<int32_t>(request.mOpenPurpose);
+    message["appId"] = ToJson(request.mAppId);
     SendToPt(ProcessMessage::TransferredAppContext, message);
   } else if (IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate()) {
-    if (int32_t(request.openPurpose_) == kOpenToRefreshToken)
-      mainClient->OnTransferredAppContextForApp(request.appId_, text);
+    if (int32_t(request.mOpenPurpose) == kOpenToRefreshToken)
+      mainClient->OnTransferredAppContextForApp(request.mAppId, text);
     else
       mainClient->OnTransferredAppContext(text);
   }
@@ -100,114 +100,114 @@ bool QuolAppWebService::GetOpenAppContext(const GetAppContextParam& param, const
     VexaServiceHelper::OnGetMeetingTokenFail(param.appId, env, isRefresh ? kTokenForRefresh : kTokenForOpen);
   } else {
     auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaGetAppContext>(param.appId, env, kTokenOfLauncher);
-    request->context_ = param.context;
-    request->hostAppText_ = param.hostAppText;
-    request->idSet_ = accessor_->GetIdSet();
-    request->type_ = param.type;
-    request->meetingNumber_ = param.meetingNumber;
-    request->targetURL_ = param.targetURL;
-    request->openPurpose_ = param.openPurpose;
-    request->invitationUUID_ = param.invitationUUID;
-    request->meetingToken_ = param.meetingToken;
-    request->tokenRequestId_ = param.tokenRequestId;
-    request->launchTrackingId_ = param.launchTrackingId;
-    request->themeMode_ = param.themeMode;
-    request->sessionId_ = param.chatContext.session_id;
-    request->messageId_ = param.chatContext.message_id;
-    request->threadId_ = param.chatContext.thread_id;
-    request->openSrc_ = param.chatContext.of;
-    request->actionId_ = param.chatContext.action_id;
-    request->triggerId_ = param.chatContext.trigger_id;
-    request->chatText7_ = param.chatContext.passThroughText7;
-    request->chatText8_ = param.chatContext.passThroughText8;
-    request->isTransferredApp_ = param.isTransferredApp;
+    request->mContext = param.context;
+    request->mHostAppText = param.hostAppText;
+    request->mIdSet = mAccessor->GetIdSet();
+    request->mType = param.type;
+    request->mMeetingNumber = param.meetingNumber;
+    request->mTargetURL = param.targetURL;
+    request->mOpenPurpose = param.openPurpose;
+    request->mInvitationUUID = param.invitationUUID;
+    request->mMeetingToken = param.meetingToken;
+    request->mTokenRequestId = param.tokenRequestId;
+    request->mLaunchTrackingId = param.launchTrackingId;
+    request->mThemeMode = param.themeMode;
+    request->mSessionId = param.chatContext.session_id;
+    request->mMessageId = param.chatContext.message_id;
+    request->mThreadId = param.chatContext.thread_id;
+    request->mOpenSrc = param.chatContext.of;
+    request->mActionId = param.chatContext.action_id;
+    request->mTriggerId = param.chatContext.trigger_id;
+    request->mChatText7 = param.chatContext.passThroughText7;
+    request->mChatText8 = param.chatContext.passThroughText8;
+    request->mIsTransferredApp = param.isTransferredApp;
     if (param.isTransferredApp) {
-      request->roomUserId_ = param.qhAccessInfo.userId;
-      request->roomHeaders_ = param.qhAccessInfo.headers;
-      request->isInRoomMeeting_ = param.qhAccessInfo.isInMeeting;
+      request->mRoomUserId = param.qhAccessInfo.userId;
+      request->mRoomHeaders = param.qhAccessInfo.headers;
+      request->mIsInRoomMeeting = param.qhAccessInfo.isInMeeting;
     }
-    request->passThroughText1_ = param.passThroughText1;
-    request->smsSessionInfo_ = param.chatContext.phone_sms_extension;
-    request->launchSourceWord_ = param.launchSourceWord;
-    request->refText_ = param.passThroughText2;
-    request->passThroughText3_ = param.passThroughText3;
-    request->unfurlingExt_ = param.unfurlingExt;
-    request->routingUrl_ = param.routingUrl;
-    request->modalWord_ = ModalWordOf(param.unfurlingExt);
-    if (!request->modalWord_.IsEmpty())
-      Log(kLogInfo, "GetOpenAppContext") << ", appId:" << param.appId << ", json_modal:" << request->modalWord_;
-    if (accessor_->SendMarketplaceRequest(std::move(request), guid)) return true;
+    request->mPassThroughText1 = param.passThroughText1;
+    request->mSmsSessionInfo = param.chatContext.phone_sms_extension;
+    request->mLaunchSourceWord = param.launchSourceWord;
+    request->mRefText = param.passThroughText2;
+    request->mPassThroughText3 = param.passThroughText3;
+    request->mUnfurlingExt = param.unfurlingExt;
+    request->mRoutingUrl = param.routingUrl;
+    request->mModalWord = ModalWordOf(param.unfurlingExt);
+    if (!request->mModalWord.IsEmpty())
+      Log(kLogInfo, "GetOpenAppContext") << ", appId:" << param.appId << ", json_modal:" << request->mModalWord;
+    if (mAccessor->SendMarketplaceRequest(std::move(request), guid)) return true;
     error = kNotSent;
   }
   Log(kLogFailure, "GetOpenAppContext", MemoryLabel{"2D5xEY7hu9b"}) << "appId:" << param.appId;
-  accessor_->FailPendingRequests(param.appId, {}, kNoHttpCode, error, env);
+  mAccessor->FailPendingRequests(param.appId, {}, kNoHttpCode, error, env);
   return false;
 }
 
 void VexaWebApiAccessor::OnGetOpenAppContext(KX_webservice::MarketplaceVexaGetAppContext& request) {
-  Log(kLogInfo, "OnGetOpenAppContext") << ReplyForLog{request} << ", openPurpose:" << request.openPurpose_;
-  if (request.isTransferredApp_) {
-    Log(kLogInfo, "OnGetOpenAppContext") << ", isTransferToQhMeeting:" << request.isInRoomMeeting_;
+  Log(kLogInfo, "OnGetOpenAppContext") << ReplyForLog{request} << ", openPurpose:" << request.mOpenPurpose;
+  if (request.mIsTransferredApp) {
+    Log(kLogInfo, "OnGetOpenAppContext") << ", isTransferToQhMeeting:" << request.mIsInRoomMeeting;
     return OnGetTransferredAppContextDone(request);
   }
 
-  const VExaRunningEnv env = request.runningEnv_;
-  const int32_t purpose = request.openPurpose_;
+  const VExaRunningEnv env = request.mRunningEnv;
+  const int32_t purpose = request.mOpenPurpose;
   VexaAppListItem item;
-  item.appId = request.appId_;
+  item.appId = request.mAppId;
   VexaContext context = NewContext(request);
   context.openPurpose = purpose;
-  context.type = request.type_;
-  context.invitationUUID = request.invitationUUID_;
-  context.hostAppText = request.hostAppText_;
-  context.passThroughText2 = request.refText_;
-  context.marketplaceErrorMsg = request.webErrorMsg_;
-  const bool parsed = request.success_ && ParseAppContext(env, request.responseBody_, request.appId_, item, context);
+  context.type = request.mType;
+  context.invitationUUID = request.mInvitationUUID;
+  context.hostAppText = request.mHostAppText;
+  context.passThroughText2 = request.mRefText;
+  context.marketplaceErrorMsg = request.mWebErrorMsg;
+  const bool parsed = request.mSuccess && ParseAppContext(env, request.mResponseBody, request.mAppId, item, context);
   if (!parsed && purpose == kOpenLobby) {
-    context.trackingId = request.trackingId_;
-    context.httpRetCode = request.httpRetCode_;
+    context.trackingId = request.mTrackingId;
+    context.httpRetCode = request.mHttpRetCode;
   }
   Log(kLogInfo, "OnGetOpenAppContext", MemoryLabel{"2D5xEY7hu9c"})
-      << "appId:" << request.appId_ << ", guid:" << request.vexaGuid_ << ",reqId:" << request.requestId_
-      << ",trakingId:" << request.trackingId_ << ", purpose:" << purpose << ",result:" << parsed
-      << ",errorCode:" << context.errorCode << ", retCode:" << request.httpRetCode_
+      << "appId:" << request.mAppId << ", guid:" << request.mVexaGuid << ",reqId:" << request.mRequestId
+      << ",trakingId:" << request.mTrackingId << ", purpose:" << purpose << ",result:" << parsed
+      << ",errorCode:" << context.errorCode << ", retCode:" << request.mHttpRetCode
       << ",homeUrl:" << context.homeUrl.IsEmpty() << ",installUrl:" << context.installUrl.IsEmpty()
       << ",launchMode:" << context.launchMode;
 
   VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
-  const Text& openKey = request.tokenRequestId_.IsEmpty() ? request.vexaGuid_ : request.tokenRequestId_;
-  const bool disabled = !request.success_ && request.appStatusError_;
+  const Text& openKey = request.mTokenRequestId.IsEmpty() ? request.mVexaGuid : request.mTokenRequestId;
+  const bool disabled = !request.mSuccess && request.mAppStatusError;
   if (purpose == kOpenToRefreshToken) {
-    if (request.success_) {
-      ResendPendingRequests(request.appId_, env);
+    if (request.mSuccess) {
+      ResendPendingRequests(request.mAppId, env);
     } else {
       Log(kLogFailure, "OnGetOpenAppContext", MemoryLabel{"2D5xEY7hu9d"})
-          << "httpRetCode:" << request.httpRetCode_ << ", appId:" << request.appId_;
-      FailPendingRequests(request.appId_, request.trackingId_, request.httpRetCode_, request.clientErrorCode_, env);
+          << "httpRetCode:" << request.mHttpRetCode << ", appId:" << request.mAppId;
+      FailPendingRequests(request.mAppId, request.mTrackingId, request.mHttpRetCode, request.mClientErrorCode, env);
     }
   } else {
     if (purpose == kOpenAfterInstall && !context.installUrl.IsEmpty()) {
       // The launcher's page for the app leads the user to the install.
       VexaContext launcher =
-          QuolAppDataCache::GetInstance()->ComposeLauncherContextWithToken(env, request.appId_, request.meetingToken_);
+          QuolAppDataCache::GetInstance()->ComposeLauncherContextWithToken(env, request.mAppId, request.mMeetingToken);
       context.homeUrl = launcher.homeUrl;
       context.headers = std::move(launcher.headers);
       context.isAppPage = 0;
     }
-    core->OnGetAppContextDone(openKey, env, context, disabled, request.meetingToken_);
+    core->OnGetAppContextDone(openKey, env, context, disabled, request.mMeetingToken);
   }
 
   if (disabled && purpose != kOpenQuietly && !CheckConfOpenAppResultCode(openKey, context))
-    QuolAppWebService::GetInstance()->ReportAppStatusError(request.appId_, env, request.webErrorCode_);
-  core->ResetTokenRefreshRetry(request.appId_, parsed, env);
+    QuolAppWebService::GetInstance()->ReportAppStatusError(request.mAppId, env, request.mWebErrorCode);
+  core->ResetTokenRefreshRetry(request.mAppId, parsed, env);
 }
 
 VexaContext VexaWebApiAccessor::NewContext(const MarketplaceRequest& request) {
   VexaContext context;
-  context.appId = request.appId_;
+  context.appId = request.mAppId;
   // The web service says -1 where the marketplace said nothing; with a reply that is no error.
-  context.errorCode = request.success_ ? std::max(request.webErrorCode_, 0) : request.webErrorCode_;
-  context.isDisabled = request.appStatusError_;
+  context.errorCode = request.mSuccess ? std::max(request.mWebErrorCode, 0) : request.mWebErrorCode;
+  context.isDisabled = request.mAppStatusError;
   return context;
 }
 
@@ -258,7 +258,7 @@ bool QuolAppWebService::GetMarketplaceLauncherToken(const Text& meetingToken, ui
   Log(kLogInfo, kName) << "appId=" << appId;
   const auto fail = [&](int32_t error) {
     Log(kLogFailure, kName, MemoryLabel{"2D5xEY7hu9j"}) << " fail, appId=" << appId;
-    accessor_->FailPendingRequests(appId, {}, kNoHttpCode, error, env);
+    mAccessor->FailPendingRequests(appId, {}, kNoHttpCode, error, env);
     return false;
   };
 
@@ -273,7 +273,7 @@ bool QuolAppWebService::GetMarketplaceLauncherToken(const Text& meetingToken, ui
     return fail(kNoRoomSystemToken);
   }
   const VexaAppEnvKey key(appId, env);
-  if (accessor_->launcherTokenRequests_.contains(key)) {
+  if (mAccessor->mLauncherTokenRequests.contains(key)) {
     Log(kLogInfo, kName, MemoryLabel{"2D5xEY7hu9h"}) << "req existed";
     return true;
   }
@@ -287,34 +287,34 @@ bool QuolAppWebService::GetMarketplaceLauncherToken(const Text& meetingToken, ui
   const int32_t kinds = (IsMeetingEnv(env) ? kTokenOfMeetingUser : 0) | (lobbyToken.IsEmpty() ? 0 : kTokenOfLobby) |
                         (roomSystemToken.IsEmpty() ? 0 : kTokenOfRoomSystem);
   auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaLauncherToken>(appId, env, kinds);
-  request->launcherContext_ = launcherContext;
-  request->meetingToken_ = meetingToken;
-  request->isSignedInUser_ = isSignedInUser;
-  request->authFeatureOption_ = authFeatureOption;
-  request->lobbyToken_ = lobbyToken;
-  request->roomSystemToken_ = roomSystemToken;
+  request->mLauncherContext = launcherContext;
+  request->mMeetingToken = meetingToken;
+  request->mIsSignedInUser = isSignedInUser;
+  request->mAuthFeatureOption = authFeatureOption;
+  request->mLobbyToken = lobbyToken;
+  request->mRoomSystemToken = roomSystemToken;
   IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
   if (IsMeetingEnv(env) && meeting && cache->IsUserMeetingTokenEnabled(env) &&
       (!cache->IsWebinarAttendee() || cache->IsAttendeeMeetingTokenAllowed(env)))
-    request->userMeetingToken_ = meeting->GetUserMeetingToken();
+    request->mUserMeetingToken = meeting->GetUserMeetingToken();
 
-  if (!accessor_->launcherTokenRequests_.insert(key).second) return true;  // somebody else was quicker
-  if (accessor_->SendMarketplaceRequest(std::move(request), {})) return true;
-  accessor_->launcherTokenRequests_.erase(key);
+  if (!mAccessor->mLauncherTokenRequests.insert(key).second) return true;  // somebody else was quicker
+  if (mAccessor->SendMarketplaceRequest(std::move(request), {})) return true;
+  mAccessor->mLauncherTokenRequests.erase(key);
   return fail(kNotSent);
 }
 
 void VexaWebApiAccessor::OnGetMarketplaceLauncherToken(KX_webservice::MarketplaceVexaLauncherToken& request) {
   Log(kLogInfo, "OnGetMarketplaceLauncherToken") << ReplyForLog{request};
-  const VExaRunningEnv env = request.runningEnv_;
-  if (!launcherTokenRequests_.erase({request.appId_, env})) {
+  const VExaRunningEnv env = request.mRunningEnv;
+  if (!mLauncherTokenRequests.erase({request.mAppId, env})) {
     Log(kLogInfo, "OnGetMarketplaceLauncherToken")
-        << "appId=" << request.appId_ << ", guid:" << request.vexaGuid_ << "LauncherToken can not find";
+        << "appId=" << request.mAppId << ", guid:" << request.mVexaGuid << "LauncherToken can not find";
     return;
   }
   VexaAppTokenInfo token;
   Json::Value root;
-  if (request.success_ && ParseReply("ParseMarketPlaceLauncherToken", request.responseBody_, root)) {
+  if (request.mSuccess && ParseReply("ParseMarketPlaceLauncherToken", request.mResponseBody, root)) {
     if (Text text; Read(root, "launcher_app_token", text)) VexaUtil::DecodeAppToken(text, token);
     if (int32_t seconds; Read(root, "expire_time", seconds))
       token.expiry = Kor::Time::Now() + Kor::TimeDelta::FromSeconds(seconds);
@@ -322,18 +322,18 @@ void VexaWebApiAccessor::OnGetMarketplaceLauncherToken(KX_webservice::Marketplac
 
   constexpr int32_t kOtherTokenExpired = 40103, kRoomSystemTokenExpired = 40104;
   QuolAppWebService* web = QuolAppWebService::GetInstance();
-  if (request.webErrorCode_ == kRoomSystemTokenExpired) web->OnProductTokenExpired(kRoomSystemToken);
-  if (request.webErrorCode_ == kOtherTokenExpired) web->OnProductTokenExpired(kOtherToken);
+  if (request.mWebErrorCode == kRoomSystemTokenExpired) web->OnProductTokenExpired(kRoomSystemToken);
+  if (request.mWebErrorCode == kOtherTokenExpired) web->OnProductTokenExpired(kOtherToken);
 
   const bool renewed = IsAppTokenValid(token);
   if (renewed) {
-    QuolAppDataCache::GetInstance()->SetCachedVexaToken(request.appId_, token, env);
-    ResendPendingRequests(request.appId_, env);
+    QuolAppDataCache::GetInstance()->SetCachedVexaToken(request.mAppId, token, env);
+    ResendPendingRequests(request.mAppId, env);
   } else {
     Log(kLogFailure, "OnGetMarketplaceLauncherToken") << ", req failed";
-    FailPendingRequests(request.appId_, request.trackingId_, request.httpRetCode_, request.clientErrorCode_, env);
+    FailPendingRequests(request.mAppId, request.mTrackingId, request.mHttpRetCode, request.mClientErrorCode, env);
   }
-  VexaInterfaceImpl::GetInstance()->ResetTokenRefreshRetry(request.appId_, renewed, env);
+  VexaInterfaceImpl::GetInstance()->ResetTokenRefreshRetry(request.mAppId, renewed, env);
 }
 
 }  // namespace quol_apps

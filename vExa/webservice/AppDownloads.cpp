@@ -65,7 +65,7 @@ bool QuolAppWebService::DownloadVexaResource(const VexaResourceDownloadInfo& inf
   Log(kLogInfo, "DownloadVexaResource") << ", start appId:" << info.appId;
   IWebServiceDelegate* delegate = VexaInterfaceImpl::GetWebServiceDelegate();
   if (!delegate || !IsFileName(info.appId) || info.waiters.empty()) return false;
-  if (resourceDownloads_.size() >= kMostDownloads) {
+  if (mResourceDownloads.size() >= kMostDownloads) {
     Log(kLogInfo, "DownloadVexaResource") << " exceed max count";
     return false;
   }
@@ -74,7 +74,7 @@ bool QuolAppWebService::DownloadVexaResource(const VexaResourceDownloadInfo& inf
 
   // The entry stands first: others may join, and the download may end, before the web service has answered.
   const Text downloadId = Kor::KorGUID().ToText();
-  resourceDownloads_[downloadId] = info;
+  mResourceDownloads[downloadId] = info;
   const VExaRunningEnv env = info.waiters.front().runningEnv;
   VexaInternalAppConf conf;
   QuolAppDataCache::GetInstance()->GetAppRecordOfEnv(info.appId, env, conf);
@@ -88,7 +88,7 @@ bool QuolAppWebService::DownloadVexaResource(const VexaResourceDownloadInfo& inf
     return true;
   }
   Log(kLogFailure, "DownloadVexaResource") << " download failed url:" << kMasked;
-  if (auto failed = resourceDownloads_.extract(downloadId); failed && failed.mapped().waiters.size() > info.waiters.size()) {
+  if (auto failed = mResourceDownloads.extract(downloadId); failed && failed.mapped().waiters.size() > info.waiters.size()) {
     auto& waiters = failed.mapped().waiters;
     waiters.erase(waiters.begin(), waiters.begin() + info.waiters.size());
     VexaInterfaceImpl::GetInstance()->OnVexaResourceDownloaded(failed.mapped(), false);
@@ -98,7 +98,7 @@ bool QuolAppWebService::DownloadVexaResource(const VexaResourceDownloadInfo& inf
 
 bool QuolAppWebService::AddDownloadingVexaResourceVector(const VexaResourceDownloadInfo& info) {
   if (info.waiters.empty()) return false;
-  for (auto& [downloadId, running] : resourceDownloads_) {
+  for (auto& [downloadId, running] : mResourceDownloads) {
     if (!(running.appId == info.appId) || running.version != info.version || !(running.sha256 == info.sha256)) continue;
     running.waiters.insert(running.waiters.end(), info.waiters.begin(), info.waiters.end());
     Log(kLogInfo, "AddDownloadingVexaResourceVector") << " is downloading, appId: " << info.appId;
@@ -108,13 +108,13 @@ bool QuolAppWebService::AddDownloadingVexaResourceVector(const VexaResourceDownl
 }
 
 bool QuolAppWebService::IsVexaResourceDownloading(const Text& appId) const {
-  return std::any_of(resourceDownloads_.begin(), resourceDownloads_.end(),
+  return std::any_of(mResourceDownloads.begin(), mResourceDownloads.end(),
                      [&](const auto& running) { return running.second.appId == appId; });
 }
 
 void QuolAppWebService::OnAppResourceDownloaded(const Text& downloadId, const Text& localPath, int32_t result) {
-  const auto running = resourceDownloads_.find(downloadId);
-  if (running == resourceDownloads_.end()) {
+  const auto running = mResourceDownloads.find(downloadId);
+  if (running == mResourceDownloads.end()) {
     if (localPath.Str().ends_with(UncheckedEnding(downloadId).Str())) RemoveFile(localPath);  // its user has signed off
     return;
   }
@@ -122,7 +122,7 @@ void QuolAppWebService::OnAppResourceDownloaded(const Text& downloadId, const Te
   // The entry stays during the check: others may still join, and a sign-off may end it.
   const Text path = UncheckedPath(running->second.appId, downloadId);
   const bool isSound = result == 0 && QuolAppDataCache::IsSoundPackage(path, Text(running->second.sha256));
-  auto ended = resourceDownloads_.extract(downloadId);
+  auto ended = mResourceDownloads.extract(downloadId);
   if (!ended) return RemoveFile(path);
   VexaResourceDownloadInfo& info = ended.mapped();
   const bool isInPlace =
@@ -137,7 +137,7 @@ void QuolAppWebService::OnAppResourceDownloaded(const Text& downloadId, const Te
 
 void QuolAppWebService::DownloadVexaIcon(const Text& appId) {
   Log(kLogInfo, "DownloadVexaIcon") << ", start: appId: " << appId;
-  const bool isDownloading = std::any_of(iconDownloads_.begin(), iconDownloads_.end(),
+  const bool isDownloading = std::any_of(mIconDownloads.begin(), mIconDownloads.end(),
                                          [&](const auto& running) { return running.second.CompareNoCase(appId) == 0; });
   const auto cached = mVexas.find(appId);
   if (appId.IsEmpty() || isDownloading || cached == mVexas.end() || cached->second.icon.IsEmpty()) {
@@ -154,10 +154,10 @@ void QuolAppWebService::DownloadVexaIcon(const Text& appId) {
 }
 
 void QuolAppWebService::StartDownloadVexaIcon() {
-  if (iconFolder_.IsEmpty()) iconFolder_ = VexaUtil::GetAppIconFolder();
+  if (mIconFolder.IsEmpty()) mIconFolder = VexaUtil::GetAppIconFolder();
   IWebServiceDelegate* delegate = VexaInterfaceImpl::GetWebServiceDelegate();
-  if (iconFolder_.IsEmpty() || !delegate) return;
-  if (!Kor::CFileName(iconFolder_).IsExists() && !MakeDirectory(iconFolder_)) {
+  if (mIconFolder.IsEmpty() || !delegate) return;
+  if (!Kor::CFileName(mIconFolder).IsExists() && !MakeDirectory(mIconFolder)) {
     Log(kLogFailure, "StartDownloadVexaIcon") << ", create icon folder fail";
     return;
   }
@@ -166,7 +166,7 @@ void QuolAppWebService::StartDownloadVexaIcon() {
   for (const auto& [appId, item] : mVexas)
     if (item.iconRequested) requested.push_back(appId);
   for (const Text& appId : requested) {
-    if (iconDownloads_.size() >= kMostDownloads) {
+    if (mIconDownloads.size() >= kMostDownloads) {
       Log(kLogInfo, "StartDownloadVexaIcon") << ", exceed max count";
       return;
     }
@@ -179,19 +179,19 @@ void QuolAppWebService::StartDownloadVexaIcon() {
     }
 
     const Text downloadId = Kor::KorGUID().ToText();
-    iconDownloads_[downloadId] = appId;
-    if (delegate->DownloadFileWithParams(url, iconFolder_ + appId + ExtensionOf(url), downloadId, kIconDownload)) {
+    mIconDownloads[downloadId] = appId;
+    if (delegate->DownloadFileWithParams(url, mIconFolder + appId + ExtensionOf(url), downloadId, kIconDownload)) {
       Log(kLogInfo, "StartDownloadVexaIcon") << ", reqId:" << downloadId << ", appId: " << appId;
       continue;
     }
     Log(kLogFailure, "StartDownloadVexaIcon") << ", fail: appId: " << appId;
-    iconDownloads_.erase(downloadId);
+    mIconDownloads.erase(downloadId);
     VexaServiceHelper::OnIconDownloaded(appId, {});
   }
 }
 
 void QuolAppWebService::OnVexaIconDownloaded(const Text& downloadId, const Text& localPath, int32_t result) {
-  auto ended = iconDownloads_.extract(downloadId);
+  auto ended = mIconDownloads.extract(downloadId);
   if (!ended) return;
   const Text appId = ended.mapped();
   Log(kLogInfo, "OnVexaIconDownloaded") << ", reqId: " << downloadId << ", appId: " << appId

@@ -56,8 +56,8 @@ bool VexaWebApiAccessor::CheckAppInstallState(const Text& meetingToken, const Te
   }
   auto request = NewRequest<MyMarketplaceVexaCheckInstalled>(
       appId, env, env == kMeetingEnv ? kTokenOfLauncher | kTokenOfMeetingUser : kTokenOfLauncher);
-  request->meetingToken_ = meetingToken;
-  request->callerKey_ = callerKey;
+  request->mMeetingToken = meetingToken;
+  request->mCallerKey = callerKey;
   return SendMarketplaceRequest(std::move(request), guid);
 }
 
@@ -65,12 +65,12 @@ void VexaWebApiAccessor::OnCheckAppInstallState(KX_webservice::MarketplaceVexaCh
   Log(kLogInfo, "OnCheckAppInstallState") << ReplyForLog{request};
   VexaInstallStateInfo state;
   Json::Value root;
-  if (request.success_ && ParseReply("ParseCheckAppInstallState", request.responseBody_, root)) {
+  if (request.mSuccess && ParseReply("ParseCheckAppInstallState", request.mResponseBody, root)) {
     state.installState = IndexOf(root, "installStatus", {"INSTALLED", "NOT_INSTALLED", "DISABLE"});
     state.invitationToast = IndexOf(root, "invitationToast", {"BASIC", "NOT_SUPPORT_BASIC", "INSTALLED", "OP_DISABLE"});
   }
-  TellInstallState(request.runningEnv_, state, request.appId_,
-                   request.callerKey_.IsEmpty() ? request.vexaGuid_ : request.callerKey_);
+  TellInstallState(request.mRunningEnv, state, request.mAppId,
+                   request.mCallerKey.IsEmpty() ? request.mVexaGuid : request.mCallerKey);
 }
 
 void VexaWebApiAccessor::TellInstallState(VExaRunningEnv env, const VexaInstallStateInfo& state, const Text& appId,
@@ -87,7 +87,7 @@ bool VexaWebApiAccessor::GetInstallAppsListInfo(VExaRunningEnv env, const Text& 
   }
   Log(kLogInfo, "GetInstallAppsListInfo") << ", runningEnv=" << env;
   auto request = NewRequest<MyMarketplaceVexaGetInstallAppsListInfo>({}, env, kTokenNone);
-  request->pageToken_ = pageToken;
+  request->mPageToken = pageToken;
   if (SendMarketplaceRequest(std::move(request), {})) return true;
   fetching.erase(env);
   return false;
@@ -95,10 +95,10 @@ bool VexaWebApiAccessor::GetInstallAppsListInfo(VExaRunningEnv env, const Text& 
 
 void VexaWebApiAccessor::OnGetInstallAppsListInfo(KX_webservice::MarketplaceVexaGetInstallAppsListInfo& request) {
   Log(kLogInfo, "OnGetInstallAppsListInfo") << ReplyForLog{request};
-  const VExaRunningEnv env = request.runningEnv_;
+  const VExaRunningEnv env = request.mRunningEnv;
   std::vector<VexaAppListItem> items;
   Text nextPageToken;
-  const bool success = request.success_ && VexaApiParser::ParseGetInstallAppsListInfo(request.responseBody_, nextPageToken, items);
+  const bool success = request.mSuccess && VexaApiParser::ParseGetInstallAppsListInfo(request.mResponseBody, nextPageToken, items);
   Log(kLogInfo, "OnGetInstallAppsListInfo")
       << ", success:" << success << ", nextPageToken isEmpty:" << nextPageToken.IsEmpty() << ", size:" << items.size();
   QuolAppDataCache::GetInstance()->mInstallAppsFetchingEnvs.erase(env);
@@ -107,7 +107,7 @@ void VexaWebApiAccessor::OnGetInstallAppsListInfo(KX_webservice::MarketplaceVexa
   web->AddInstalledApps(items);
   if (!nextPageToken.IsEmpty()) GetInstallAppsListInfo(env, nextPageToken);
   if (VexaServiceHelper* helper = HelperOf(env))
-    helper->OnGetInstallAppsListInfo(web->GetInstalledAppHeads(), request.responseBody_, nextPageToken.IsEmpty());
+    helper->OnGetInstallAppsListInfo(web->GetInstalledAppHeads(), request.mResponseBody, nextPageToken.IsEmpty());
 }
 
 void VexaWebApiAccessor::OnGetInstallAppsMetadata(KX_webservice::MarketplaceVexaGetInstalledAppsMetadata& request) {
@@ -116,7 +116,7 @@ void VexaWebApiAccessor::OnGetInstallAppsMetadata(KX_webservice::MarketplaceVexa
   std::unordered_map<Text, Text> options;
   std::vector<HoverLinkAppInfo> hoverApps;
   Json::Value root;
-  const bool success = request.success_ && ParseReply("ParseGetInstallAppsMetadata", request.responseBody_, root);
+  const bool success = request.mSuccess && ParseReply("ParseGetInstallAppsMetadata", request.mResponseBody, root);
   ForEachObject(root, "data", [&](const Json::Value& entry) {
     VexaAppListItem item;
     if (!ReadAppItem(entry, "display_name", item)) return;
@@ -146,26 +146,26 @@ void QuolAppWebService::AddInstalledApps(const std::vector<VexaAppListItem>& ite
 // The navigation's list is handed over whole, after its last page.
 bool VexaWebApiAccessor::FetchGlobalNavAppsList(VExaRunningEnv env, const Text& pageToken,
                                                 const std::vector<VexaNavAppItem>& earlierItems) {
-  if (!navFetchingEnvs_.insert(env).second) {
+  if (!mNavFetchingEnvs.insert(env).second) {
     Log(kLogInfo, "FetchGlobalNavAppsList") << ", is getting global nav apps list";
     return true;
   }
   Log(kLogInfo, "FetchGlobalNavAppsList") << ", runningEnv=" << env;
   auto request = NewRequest<MyMarketplaceVexaGetGlobalNavAppsListInfo>({}, env, kTokenNone);
-  request->pageToken_ = pageToken;
-  request->earlierItems_ = earlierItems;
+  request->mPageToken = pageToken;
+  request->mEarlierItems = earlierItems;
   if (SendMarketplaceRequest(std::move(request), {})) return true;
-  navFetchingEnvs_.erase(env);
+  mNavFetchingEnvs.erase(env);
   return false;
 }
 
 void VexaWebApiAccessor::OnFetchGlobalNavAppsList(KX_webservice::MarketplaceVexaGetGlobalNavAppsListInfo& request) {
   Log(kLogInfo, "OnFetchGlobalNavAppsList") << ReplyForLog{request};
-  const VExaRunningEnv env = request.runningEnv_;
-  std::vector<VexaNavAppItem> items = request.earlierItems_;
+  const VExaRunningEnv env = request.mRunningEnv;
+  std::vector<VexaNavAppItem> items = request.mEarlierItems;
   Text nextPageToken;
   Json::Value root;
-  const bool success = request.success_ && ParseReply("ParseFetchGlobalNavAppsListInfo", request.responseBody_, root) &&
+  const bool success = request.mSuccess && ParseReply("ParseFetchGlobalNavAppsListInfo", request.mResponseBody, root) &&
                        ForEachObject(root, "items", [&](const Json::Value& entry) {
                          VexaNavAppItem item;
                          if (!ReadAppItem(entry, "displayName", item)) return;
@@ -176,12 +176,12 @@ void VexaWebApiAccessor::OnFetchGlobalNavAppsList(KX_webservice::MarketplaceVexa
   Read(root, "nextPageToken", nextPageToken);
   Log(kLogInfo, "OnFetchGlobalNavAppsList")
       << ", success:" << success << ", nextPageToken isEmpty:" << nextPageToken.IsEmpty() << ", size:" << items.size();
-  navFetchingEnvs_.erase(env);
+  mNavFetchingEnvs.erase(env);
   if (!success) return;
   if (!nextPageToken.IsEmpty()) {
     FetchGlobalNavAppsList(env, nextPageToken, items);
   } else if (VexaServiceHelper* helper = HelperOf(env)) {
-    helper->OnUpdateGlobalNavAppsList(items, request.responseBody_);
+    helper->OnUpdateGlobalNavAppsList(items, request.mResponseBody);
   }
 }
 
@@ -191,13 +191,13 @@ bool QuolAppWebService::GetCollaborativeAppsListInfo(VExaRunningEnv env, std::ve
       << "  mNeedSyncCollaborativeAppsFromServer:" << mNeedSyncCollaborativeAppsFromServer;
   heads = GetCollaborativeAppHeads();
   if (mIsGettingCollaborativeApps || !mNeedSyncCollaborativeAppsFromServer) return true;
-  return accessor_->GetCollaborativeAppsListInfo(env, {});
+  return mAccessor->GetCollaborativeAppsListInfo(env, {});
 }
 
 bool VexaWebApiAccessor::GetCollaborativeAppsListInfo(VExaRunningEnv env, const Text& pageToken) {
   Log(kLogInfo, "GetCollaborativeAppsListInfo") << ", runningEnv=" << env;
   auto request = NewRequest<MyMarketplaceVexaGetCollaborativeAppsListInfo>({}, env, kTokenOfLauncher);
-  request->pageToken_ = pageToken;
+  request->mPageToken = pageToken;
   QuolAppWebService* web = QuolAppWebService::GetInstance();
   web->mIsGettingCollaborativeApps = 1;
   if (SendMarketplaceRequest(std::move(request), {})) return true;
@@ -209,11 +209,11 @@ bool VexaWebApiAccessor::GetCollaborativeAppsListInfo(VExaRunningEnv env, const 
 void VexaWebApiAccessor::OnGetCollaborativeAppsListInfo(
     KX_webservice::MarketplaceVexaGetCollaborativeAppsListInfo& request) {
   Log(kLogInfo, "OnGetCollaborativeAppsListInfo") << ReplyForLog{request};
-  const VExaRunningEnv env = request.runningEnv_;
+  const VExaRunningEnv env = request.mRunningEnv;
   std::vector<VexaAppListItem> items;
   Text nextPageToken;
   Json::Value root;
-  const bool success = request.success_ && ParseReply("ParseGetCollaborativeAppsListInfo", request.responseBody_, root) &&
+  const bool success = request.mSuccess && ParseReply("ParseGetCollaborativeAppsListInfo", request.mResponseBody, root) &&
                        ForEachObject(root, "items", [&](const Json::Value& entry) {
                          VexaAppListItem item;
                          if (!ReadAppItem(entry, "displayName", item)) return;
@@ -229,7 +229,7 @@ void VexaWebApiAccessor::OnGetCollaborativeAppsListInfo(
   if (!success) return;
   for (const VexaAppListItem& item : items) {
     web->AddCachedAppHead(item);
-    web->collaborativeAppIds_.insert(item.appId);
+    web->mCollaborativeAppIds.insert(item.appId);
   }
   if (!nextPageToken.IsEmpty()) GetCollaborativeAppsListInfo(env, nextPageToken);
   if (VexaServiceHelper* helper = HelperOf(env)) helper->OnGetCollaborativeAppsListInfo(web->GetCollaborativeAppHeads());
@@ -237,14 +237,14 @@ void VexaWebApiAccessor::OnGetCollaborativeAppsListInfo(
 
 std::vector<VexaHead> QuolAppWebService::GetCollaborativeAppHeads() const {
   std::vector<VexaHead> heads;
-  for (const Text& appId : collaborativeAppIds_)
+  for (const Text& appId : mCollaborativeAppIds)
     if (VexaHead head; GetCachedVexaHead(appId, head, true)) heads.push_back(std::move(head));
   return heads;
 }
 
 void QuolAppWebService::UpdateCollaborativeApp(const Text& appId, bool add, VExaRunningEnv env) {
   if (env != kMeetingEnv || appId.IsEmpty()) return;
-  const bool changed = add ? collaborativeAppIds_.insert(appId).second : collaborativeAppIds_.erase(appId) > 0;
+  const bool changed = add ? mCollaborativeAppIds.insert(appId).second : mCollaborativeAppIds.erase(appId) > 0;
   if (!changed) return;
   if (VexaServiceHelperConf* meeting = VexaInterfaceImpl::GetMeetingHelper())
     meeting->OnGetCollaborativeAppsListInfo(GetCollaborativeAppHeads());
@@ -254,7 +254,7 @@ void VexaWebApiAccessor::OnGetWPXAppsListInfoInQueue(KX_webservice::MarketplaceV
   Log(kLogInfo, "OnGetWPXAppsListInfoInQueue") << ReplyForLog{request};
   std::vector<VexaNavAppItem> items;
   Json::Value root;
-  if (request.success_ && ParseReply("ParseGetWPXAppsListInfoInQueue", request.responseBody_, root)) {
+  if (request.mSuccess && ParseReply("ParseGetWPXAppsListInfoInQueue", request.mResponseBody, root)) {
     if (bool listed = false; !Read(root, "success", listed) || !listed)
       Log(kLogFailure, "ParseGetWPXAppsListInfoInQueue") << ", failed to get WPX apps list in queue";
     else
@@ -267,7 +267,7 @@ void VexaWebApiAccessor::OnGetWPXAppsListInfoInQueue(KX_webservice::MarketplaceV
       });
   }
   if (VexaServiceHelper* helper = HelperOf(kContactCenterEnv))
-    helper->OnGetWPXAppsListInfoInQueue(request.refText_, request.queue_, items);
+    helper->OnGetWPXAppsListInfoInQueue(request.mRefText, request.mQueue, items);
 }
 
 }  // namespace quol_apps

@@ -26,23 +26,23 @@ bool QuolAppWebService::GetVexaAuthInfo(const VexaStartAuthParam& param, const T
   Log(kLogInfo, "VexaStartAuth", MemoryLabel{"2D5xEY7hu9X"}) << "appId:" << param.appId << ", env:" << param.runningEnv;
   auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaStartAuth>(
       param.appId, param.runningEnv, VexaWebApiAccessor::TokenKindOf(param.appId, param.runningEnv));
-  request->currentUrl_ = param.currentUrl;
-  request->idSet_ = accessor_->GetIdSet();
-  request->state_ = param.state;
-  request->codeChallenge_ = param.codeChallenge;
-  request->codeChallengeMethod_ = param.codeChallengeMethod;
-  request->refText_ = param.jsCallId;
-  request->webviewId_ = param.webviewId;
-  return accessor_->SendMarketplaceRequest(std::move(request), guid);
+  request->mCurrentUrl = param.currentUrl;
+  request->mIdSet = mAccessor->GetIdSet();
+  request->mState = param.state;
+  request->mCodeChallenge = param.codeChallenge;
+  request->mCodeChallengeMethod = param.codeChallengeMethod;
+  request->mRefText = param.jsCallId;
+  request->mWebviewId = param.webviewId;
+  return mAccessor->SendMarketplaceRequest(std::move(request), guid);
 }
 
 void VexaWebApiAccessor::OnVexaStartAuthDone(KX_webservice::MarketplaceVexaStartAuth& request) {
   Log(kLogInfo, "OnVexaStartAuthDone") << ReplyForLog{request};
   VexaAuthInfo info;
-  info.appId = request.appId_;
-  info.webviewId = request.webviewId_;
+  info.appId = request.mAppId;
+  info.webviewId = request.mWebviewId;
   Json::Value root;
-  const bool success = request.success_ && ParseReply("ParseGetVexaAuthInfo", request.responseBody_, root);
+  const bool success = request.mSuccess && ParseReply("ParseGetVexaAuthInfo", request.mResponseBody, root);
   if (Text word; Read(root, "launch_mode", word)) info.launchMode = VexaApiParser::LaunchModeFromString(word);
   Read(root, "install_url", info.installUrl);
   Read(root, "code", info.code);
@@ -51,26 +51,26 @@ void VexaWebApiAccessor::OnVexaStartAuthDone(KX_webservice::MarketplaceVexaStart
   if (!success || info.installUrl.IsEmpty())
     Log(kLogFailure, "OnVexaStartAuthDone", MemoryLabel{"2D5xEY7hu9Y"})
         << "bSuccess:" << success << ", installUrl.IsEmpty:" << info.installUrl.IsEmpty();
-  VexaInterfaceImplV2::GetInstance().OnGetVexaAuthInfo(request.vexaGuid_, request.runningEnv_, info, success);
+  VexaInterfaceImplV2::GetInstance().OnGetVexaAuthInfo(request.mVexaGuid, request.mRunningEnv, info, success);
 }
 
 void VexaWebApiAccessor::OnGetVexaContextCheckInfo(KX_webservice::MarketplaceVexaStartContextCheck& request) {
   Log(kLogInfo, "OnGetVexaContextCheckInfo") << ReplyForLog{request};
   // The page gets the body as it is. One that is no JSON could not be handed over, so it counts as none.
   Json::Value ignored;
-  const Text& body = request.responseBody_;
-  if (request.success_ && (body.IsEmpty() || VexaUtil::ParseJsonData(body, ignored, false)))
-    return FinishJsCall("OnGetVexaContextCheckInfo", request.vexaGuid_, {JsError::Ok, body, {}});
+  const Text& body = request.mResponseBody;
+  if (request.mSuccess && (body.IsEmpty() || VexaUtil::ParseJsonData(body, ignored, false)))
+    return FinishJsCall("OnGetVexaContextCheckInfo", request.mVexaGuid, {JsError::Ok, body, {}});
   const Text error = ComposeWebErrorText({}, request);
   Log(kLogFailure, "OnGetVexaContextCheckInfo", MemoryLabel{"2D5xEY7hu9Z"}) << "extraErrMsg:" << error;
-  FinishJsCall("OnGetVexaContextCheckInfo", request.vexaGuid_, {JsErrorCode(request, JsError::AppContextFailed), {}, error});
+  FinishJsCall("OnGetVexaContextCheckInfo", request.mVexaGuid, {JsErrorCode(request, JsError::AppContextFailed), {}, error});
 }
 
 void VexaWebApiAccessor::OnUpgradeRequestMeta(KX_webservice::MarketplaceVexaUpgradeRequestMeta& request) {
   Log(kLogInfo, "OnUpgradeRequestMeta") << ReplyForLog{request};
   VexaUpgradePrompt prompt;
   Json::Value root;
-  const bool answered = request.success_ && ParseReply("ParseUpgradeRequestMeta", request.responseBody_, root) &&
+  const bool answered = request.mSuccess && ParseReply("ParseUpgradeRequestMeta", request.mResponseBody, root) &&
                         Read(root, "dialog_content", prompt.dialogContent) &&
                         Read(root, "confirm_button_text", prompt.confirmButtonText) &&
                         Read(root, "input_box_placeholder", prompt.inputBoxPlaceholder) &&
@@ -79,10 +79,10 @@ void VexaWebApiAccessor::OnUpgradeRequestMeta(KX_webservice::MarketplaceVexaUpgr
 
   Text requestId;
   J2CAPIInfo call;
-  if (!VexaInterfaceImpl::GetInstance()->TakePendingWebRequest(request.vexaGuid_, requestId, call)) return;
+  if (!VexaInterfaceImpl::GetInstance()->TakePendingWebRequest(request.mVexaGuid, requestId, call)) return;
   if (VexaInterfaceImpl::GetInstance()->IsGone(call.Page())) return DeliverJsSdkCallResult(requestId, JsError::Failed);
   if (!answered) return DeliverJsSdkCallResult(requestId, JsError::ServiceHubExecuteFailed);
-  HostPtr<IVexaServiceUISink> sink = SinkOf(request.runningEnv_);
+  HostPtr<IVexaServiceUISink> sink = SinkOf(request.mRunningEnv);
   if (!sink) return DeliverJsSdkCallResult(requestId, JsError::Failed);
   sink.Call(&IVexaServiceUISink::ShowUpgradeRequestPrompt, call, prompt);
   DeliverJsSdkCallResult(requestId, JsError::Ok);
@@ -94,7 +94,7 @@ void VexaWebApiAccessor::OnUpgradeRequest(KX_webservice::MarketplaceVexaUpgradeR
   VexaUpgradeResult result;
   result.resultType = kError;
   Json::Value root;
-  if (Text word; request.success_ && ParseReply("ParseUpgradeRequest", request.responseBody_, root) &&
+  if (Text word; request.mSuccess && ParseReply("ParseUpgradeRequest", request.mResponseBody, root) &&
                  Read(root, "result_type", word)) {
     result.resultType = word.CompareNoCase("success") == 0   ? kSuccess
                         : word.CompareNoCase("error") == 0   ? kError
@@ -105,7 +105,7 @@ void VexaWebApiAccessor::OnUpgradeRequest(KX_webservice::MarketplaceVexaUpgradeR
     Read(root, "link", result.link);
     Read(root, "link_text", result.linkText);
   }
-  SinkOf(request.runningEnv_).Call(&IVexaServiceUISink::OnUpgradeRequestResult, request.appId_, result);
+  SinkOf(request.mRunningEnv).Call(&IVexaServiceUISink::OnUpgradeRequestResult, request.mAppId, result);
 }
 
 }  // namespace quol_apps

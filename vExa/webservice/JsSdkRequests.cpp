@@ -98,7 +98,7 @@ int32_t VexaWebApiAccessor::VerifyJsCall(const Text& appId, VExaRunningEnv env, 
   const auto fail = [](const Text& id) {
     VexaInterfaceImpl::GetInstance()->HandleOnVerifyJsCall(id, false, {}, JsError::RequestNotSent);
   };
-  SharedRequests& running = QuolAppWebService::GetInstance()->jsCallRequests_;
+  SharedRequests& running = QuolAppWebService::GetInstance()->mJsCallRequests;
   const Text key = CheckKey(appId, env, apiName);
   std::vector<Text> lost;
   if (!running.Begin(key, requestId, lost)) {
@@ -115,16 +115,16 @@ int32_t VexaWebApiAccessor::VerifyJsCall(const Text& appId, VExaRunningEnv env, 
   }
 
   Log(kLogInfo, "VerifyJsCall") << ", appId:" << appId << ", runningEnv:" << env << ", apiName:" << apiName;
-  if (const Text limited = appId + "__" + apiName; !jsCallRateLimit_.Check(limited, kJsCallRateLimit))
+  if (const Text limited = appId + "__" + apiName; !mJsCallRateLimit.Check(limited, kJsCallRateLimit))
     Log(kLogWarning, "VerifyJsCall") << ", jssdk check exceeds rate limit (observe-only, request still sent), key:"
                                      << limited;
 
   auto request = NewRequest<MyMarketplaceVexaJsSdkCheck>(appId, env, TokenKindOf(appId, env));
-  request->currentUrl_ = currentUrl;
-  request->apiName_ = apiName;
-  if (!IsCheckedWithoutData(apiName)) request->params_ = data;
-  request->idSet_ = idSet_;
-  request->refText_ = jsCallId;
+  request->mCurrentUrl = currentUrl;
+  request->mApiName = apiName;
+  if (!IsCheckedWithoutData(apiName)) request->mParams = data;
+  request->mIdSet = mIdSet;
+  request->mRefText = jsCallId;
   if (SendMarketplaceRequest(std::move(request), requestId)) {
     Log(kLogInfo, "VerifyJsCall") << ", start in-flight jssdk check, key:" << key << ", reqId:" << requestId
                                   << ", map size:" << running.Size();
@@ -135,12 +135,12 @@ int32_t VexaWebApiAccessor::VerifyJsCall(const Text& appId, VExaRunningEnv env, 
 }
 
 void VexaWebApiAccessor::OnVerifyJsCall(KX_webservice::MarketplaceVexaJsSdkCheck& request) {
-  Log(kLogInfo, "OnVerifyJsCall") << ReplyForLog{request} << ", apiName:" << request.apiName_;
+  Log(kLogInfo, "OnVerifyJsCall") << ReplyForLog{request} << ", apiName:" << request.mApiName;
   JsApiControl verdict;
   Text message;
   bool allowed = false;
   Json::Value root;
-  if (request.success_ && ParseReply("ParseVerifyJsCallResult", request.responseBody_, root) &&
+  if (request.mSuccess && ParseReply("ParseVerifyJsCallResult", request.mResponseBody, root) &&
       Read(root, "result", allowed)) {
     if (allowed) {
       Read(root, "popup", verdict.popup);
@@ -153,12 +153,12 @@ void VexaWebApiAccessor::OnVerifyJsCall(KX_webservice::MarketplaceVexaJsSdkCheck
   const Text error = allowed ? Text() : ComposeWebErrorText(message, request);
   const int32_t code = JsErrorCode(request, JsError::NotVerified);
 
-  const Text key = CheckKey(AskedAppId(request), request.runningEnv_, request.apiName_);
-  SharedRequests& running = QuolAppWebService::GetInstance()->jsCallRequests_;
-  const std::vector<Text> waiting = running.End(key, request.vexaGuid_);
+  const Text key = CheckKey(AskedAppId(request), request.mRunningEnv, request.mApiName);
+  SharedRequests& running = QuolAppWebService::GetInstance()->mJsCallRequests;
+  const std::vector<Text> waiting = running.End(key, request.mVexaGuid);
   if (waiting.empty()) return;
   Log(kLogInfo, "OnVerifyJsCall") << ", fan-out coalesced jssdk checks, count:" << waiting.size() << ", success:" << allowed
-                                  << ", guid:" << request.vexaGuid_;
+                                  << ", guid:" << request.mVexaGuid;
   for (const Text& requestId : waiting) {
     Log(kLogInfo, "OnVerifyJsCall") << ", coalesced jssdk check handled, reqId:" << requestId;
     VexaInterfaceImpl::GetInstance()->OnVerifyJsCall(requestId, allowed, verdict, error, code);
@@ -172,55 +172,55 @@ bool VexaWebApiAccessor::VerifyVexaJsConfig(const VerifyJsConfigInfo& info, cons
       << "appId:" << info.appId << ", env:" << info.appRunningEnv;
   auto request =
       NewRequest<MyMarketplaceVexaJsSdkConfig>(info.appId, info.appRunningEnv, TokenKindOf(info.appId, info.appRunningEnv));
-  request->webviewVersion_ = GetWebviewVersionInUse(info.webviewId, info.appRunningEnv);
-  request->currentUrl_ = info.curUrl;
-  request->apiList_ = info.apiList;
-  request->idSet_ = idSet_;
-  request->width_ = info.width;
-  request->height_ = info.height;
-  request->webviewId_ = info.webviewId;
-  request->sdkVersion_ = info.sdkVersion;
-  request->refText_ = info.jsCallId;
+  request->mWebviewVersion = GetWebviewVersionInUse(info.webviewId, info.appRunningEnv);
+  request->mCurrentUrl = info.curUrl;
+  request->mApiList = info.apiList;
+  request->mIdSet = mIdSet;
+  request->mWidth = info.width;
+  request->mHeight = info.height;
+  request->mWebviewId = info.webviewId;
+  request->mSdkVersion = info.sdkVersion;
+  request->mRefText = info.jsCallId;
   return SendMarketplaceRequest(std::move(request), guid);
 }
 
 void VexaWebApiAccessor::OnVerifyVexaJsConfig(KX_webservice::MarketplaceVexaJsSdkConfig& request) {
   Log(kLogInfo, "OnVerifyVexaJsConfig") << ReplyForLog{request};
   VexaJsConfigResult result;
-  if (request.success_) VexaApiParser::ParseVerifyJsSdkConfigResult(request.responseBody_, result);
+  if (request.mSuccess) VexaApiParser::ParseVerifyJsSdkConfigResult(request.mResponseBody, result);
   Text error;
   if (!result.result) {
     error = ComposeWebErrorText(result.errorMsg, request);
-    if (request.success_)
+    if (request.mSuccess)
       Log(kLogFailure, "OnVerifyVexaJsConfig", MemoryLabel{"2D5xEY7hu9V"})
           << "web return error. errorMsg: " << result.errorMsg;
     else
       Log(kLogFailure, "OnVerifyVexaJsConfig", MemoryLabel{"2D5xEY7hu9W"})
-          << " errorMsg: " << result.errorMsg << ",trackingId:" << request.trackingId_ << ",reqId:" << request.requestId_;
+          << " errorMsg: " << result.errorMsg << ",trackingId:" << request.mTrackingId << ",reqId:" << request.mRequestId;
   }
 
   VerifyJsConfigInfo info;
   info.appId = AskedAppId(request);
-  info.curUrl = request.currentUrl_;
-  info.apiList = request.apiList_;
-  info.width = request.width_;
-  info.height = request.height_;
-  info.webviewId = request.webviewId_;
-  info.appRunningEnv = request.runningEnv_;
-  info.sdkVersion = request.sdkVersion_;
-  info.jsCallId = request.refText_;
-  VexaInterfaceImpl::GetInstance()->OnVerifyJsConfig(request.vexaGuid_, info, result, error,
+  info.curUrl = request.mCurrentUrl;
+  info.apiList = request.mApiList;
+  info.width = request.mWidth;
+  info.height = request.mHeight;
+  info.webviewId = request.mWebviewId;
+  info.appRunningEnv = request.mRunningEnv;
+  info.sdkVersion = request.mSdkVersion;
+  info.jsCallId = request.mRefText;
+  VexaInterfaceImpl::GetInstance()->OnVerifyJsConfig(request.mVexaGuid, info, result, error,
                                                      JsErrorCode(request, JsError::ConfigDenied));
 }
 
 bool VexaWebApiAccessor::JsOpenUrlRequest(const JsOpenUrlInfo& info, const Text& guid) {
   auto request =
       NewRequest<MyMarketplaceVexaJsSdkOpenExternal>(info.appId, info.runningEnv, TokenKindOf(info.appId, info.runningEnv));
-  request->currentUrl_ = info.curUrl;
-  request->url_ = info.url;
-  request->idSet_ = idSet_;
-  request->sessionFlag_ = info.sessionFlag;
-  request->refText_ = info.jsCallId;
+  request->mCurrentUrl = info.curUrl;
+  request->mUrl = info.url;
+  request->mIdSet = mIdSet;
+  request->mSessionFlag = info.sessionFlag;
+  request->mRefText = info.jsCallId;
   return SendMarketplaceRequest(std::move(request), guid);
 }
 
@@ -230,7 +230,7 @@ void VexaWebApiAccessor::OnJsOpenUrlRequest(KX_webservice::MarketplaceVexaJsSdkO
   Text redirectUrl, message;
   bool allowed = false;
   Json::Value root;
-  if (request.success_ && ParseReply("ParseJsOpenUrlResult", request.responseBody_, root) && Read(root, "result", allowed)) {
+  if (request.mSuccess && ParseReply("ParseJsOpenUrlResult", request.mResponseBody, root) && Read(root, "result", allowed)) {
     if (!allowed) Read(root, "message", message);
     allowed = allowed && Read(root, "redirect_url", redirectUrl) && !redirectUrl.IsEmpty();
     if (allowed) {
@@ -240,7 +240,7 @@ void VexaWebApiAccessor::OnJsOpenUrlRequest(KX_webservice::MarketplaceVexaJsSdkO
   }
   const JsSdkApiResult refused(JsErrorCode(request, JsError::OpenUrlFailed), {}, ComposeWebErrorText(message, request));
 
-  std::optional<WaitingCall> waiting = TakeWaitingCall(request.vexaGuid_, "OnJsRequestOpenUrlDone");
+  std::optional<WaitingCall> waiting = TakeWaitingCall(request.mVexaGuid, "OnJsRequestOpenUrlDone");
   if (!waiting) return;
   if (allowed) KeepVerdict(*waiting, verdict);
   QuolAppJsSdkHandler* sdk = VexaInterfaceImpl::GetInstance()->GetJsSdkHandler();
@@ -249,7 +249,7 @@ void VexaWebApiAccessor::OnJsOpenUrlRequest(KX_webservice::MarketplaceVexaJsSdkO
   ApiCall call(*sdk, waiting->requestId, waiting->call);
   if (call.funcName == "openUrlSession") {
     UrlSessionInfo session;
-    if (!sdk->CommonHandler().TakeUrlSession(request.vexaGuid_, session) || call.IsPageGone())
+    if (!sdk->CommonHandler().TakeUrlSession(request.mVexaGuid, session) || call.IsPageGone())
       return DeliverJsSdkCallResult(waiting->requestId, JsError::Failed);
     if (!allowed) return DeliverJsSdkCallResult(waiting->requestId, refused);
     session.url = redirectUrl;
@@ -267,9 +267,9 @@ void VexaWebApiAccessor::OnJsOpenUrlRequest(KX_webservice::MarketplaceVexaJsSdkO
 bool VexaWebApiAccessor::JsGetSupportedApisRequest(const JsReqBaseInfo& info, const Text& guid) {
   const int32_t tokenKind = TokenKindOf(info.appId, info.runningEnv);
   auto request = NewRequest<MyMarketplaceVexaJsSdkGetSupportedApis>(info.appId, info.runningEnv, tokenKind);
-  request->currentUrl_ = info.curUrl;
-  request->idSet_ = idSet_;
-  request->refText_ = info.jsCallId;
+  request->mCurrentUrl = info.curUrl;
+  request->mIdSet = mIdSet;
+  request->mRefText = info.jsCallId;
   return SendMarketplaceRequest(std::move(request), guid);
 }
 
@@ -278,13 +278,13 @@ void VexaWebApiAccessor::OnJsGetSupportedApisRequest(KX_webservice::MarketplaceV
   JsApiControl verdict;
   std::vector<Text> names;
   Json::Value root;
-  const bool answered = request.success_ && ParseReply("ParseJsSupportedApis", request.responseBody_, root) &&
+  const bool answered = request.mSuccess && ParseReply("ParseJsSupportedApis", request.mResponseBody, root) &&
                         ForEachObject(root, "apis", [&](const Json::Value& api) {
                           if (Text name; Read(api, "method", name)) names.push_back(name);
                         });
   if (answered) VexaApiParser::ParseRatelimit(root, verdict);
 
-  std::optional<WaitingCall> waiting = TakeWaitingCall(request.vexaGuid_, "OnJsRequestGetSupportedApisDone");
+  std::optional<WaitingCall> waiting = TakeWaitingCall(request.mVexaGuid, "OnJsRequestGetSupportedApisDone");
   if (!waiting) return;
   if (answered) {
     KeepVerdict(*waiting, verdict);
@@ -296,26 +296,26 @@ void VexaWebApiAccessor::OnJsGetSupportedApisRequest(KX_webservice::MarketplaceV
 
 bool VexaWebApiAccessor::JsComposeCardRequest(const JsComposeCardInfo& info, const Text& guid) {
   auto request = NewRequest<MyMarketplaceVexaJsSdkComposeCard>(info.appId, info.runningEnv, kTokenOfApp);
-  request->currentUrl_ = info.curUrl;
-  request->message_ = info.message;
-  request->signature_ = info.signature;
-  request->timestamp_ = info.timestamp;
-  request->type_ = info.type;
-  request->previewCard_ = info.previewCard;
-  request->idSet_ = idSet_;
-  request->refText_ = info.jsCallId;
+  request->mCurrentUrl = info.curUrl;
+  request->mMessage = info.message;
+  request->mSignature = info.signature;
+  request->mTimestamp = info.timestamp;
+  request->mType = info.type;
+  request->mPreviewCard = info.previewCard;
+  request->mIdSet = mIdSet;
+  request->mRefText = info.jsCallId;
   return SendMarketplaceRequest(std::move(request), guid);
 }
 
 void VexaWebApiAccessor::OnJsComposeCardRequest(KX_webservice::MarketplaceVexaJsSdkComposeCard& request) {
   Log(kLogInfo, "OnJsComposeCardRequest") << ReplyForLog{request};
-  std::optional<WaitingCall> waiting = TakeWaitingCall(request.vexaGuid_, "OnJsRequestComposeCardDone");
+  std::optional<WaitingCall> waiting = TakeWaitingCall(request.mVexaGuid, "OnJsRequestComposeCardDone");
   if (!waiting) return;
-  if (!request.success_)
+  if (!request.mSuccess)
     return DeliverJsSdkCallResult(waiting->requestId, {JsErrorCode(request, JsError::ComposeCardFailed),
-                                                       request.responseBody_, ComposeWebErrorText({}, request)});
+                                                       request.mResponseBody, ComposeWebErrorText({}, request)});
   // The reply is what the API's own handlers work on.
-  waiting->call.params = request.responseBody_;
+  waiting->call.params = request.mResponseBody;
   VexaInterfaceImpl::GetInstance()->PumpMsg_OnCallJsAPiHandler(waiting->call, waiting->requestId);
 }
 

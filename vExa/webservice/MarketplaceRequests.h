@@ -22,178 +22,178 @@ struct MarketplaceVexaRequest : quol_apps::MarketplaceRequest {
 };
 
 struct MarketplaceVexaGetAppContext : MarketplaceVexaRequest<3502> {
-  Text context_;
-  Text hostAppText_;
-  Text idSet_;  // the API ids that this client knows
-  Text type_;
-  Text meetingNumber_;
-  Text targetURL_;
-  uint32_t openPurpose_ = 0;
-  Text invitationUUID_;
-  Text meetingToken_;
-  Text tokenRequestId_;
-  Text launchTrackingId_;
-  Text themeMode_;
-  Text sessionId_;  // this one to chatText8_: where in a chat the app was opened
-  Text messageId_;
-  Text threadId_;
-  Text openSrc_;
-  Text actionId_;
-  Text triggerId_;
-  Text chatText7_;
-  Text chatText8_;
-  Text roomUserId_;  // of a room system, for a transferred app
-  std::map<Text, Text> roomHeaders_;
-  uint32_t isTransferredApp_ = 0;
-  uint32_t isInRoomMeeting_ = 0;
-  Text passThroughText1_;
-  Text smsSessionInfo_;
-  Text launchSourceWord_;
-  Text passThroughText3_;
-  Text unfurlingExt_;
-  Text routingUrl_;
-  Text modalWord_;  // "Enforce", "Disable" or none
+  Text mContext;
+  Text mHostAppText;
+  Text mIdSet;  // the API ids that this client knows
+  Text mType;
+  Text mMeetingNumber;
+  Text mTargetURL;
+  uint32_t mOpenPurpose = 0;
+  Text mInvitationUUID;
+  Text mMeetingToken;
+  Text mTokenRequestId;
+  Text mLaunchTrackingId;
+  Text mThemeMode;
+  Text mSessionId;  // this one to mChatText8: where in a chat the app was opened
+  Text mMessageId;
+  Text mThreadId;
+  Text mOpenSrc;
+  Text mActionId;
+  Text mTriggerId;
+  Text mChatText7;
+  Text mChatText8;
+  Text mRoomUserId;  // of a room system, for a transferred app
+  std::map<Text, Text> mRoomHeaders;
+  uint32_t mIsTransferredApp = 0;
+  uint32_t mIsInRoomMeeting = 0;
+  Text mPassThroughText1;
+  Text mSmsSessionInfo;
+  Text mLaunchSourceWord;
+  Text mPassThroughText3;
+  Text mUnfurlingExt;
+  Text mRoutingUrl;
+  Text mModalWord;  // "Enforce", "Disable" or none
 };
 
 struct MarketplaceVexaGetVexaInfo : MarketplaceVexaRequest<3503> {};
 
 struct MarketplaceVexaJsSdkConfig : MarketplaceVexaRequest<3504> {
-  Text currentUrl_;
-  std::set<Text> apiList_;
-  Text idSet_;
-  int32_t width_ = -1;
-  int32_t height_ = -1;
-  Text webviewId_;
-  Text sdkVersion_;
+  Text mCurrentUrl;
+  std::set<Text> mApiList;
+  Text mIdSet;
+  int32_t mWidth = -1;
+  int32_t mHeight = -1;
+  Text mWebviewId;
+  Text mSdkVersion;
 };
 
 struct MarketplaceVexaJsSdkCheck : MarketplaceVexaRequest<3505> {
-  Text currentUrl_;
-  Text apiName_;
-  Text params_;
-  Text idSet_;
-  int32_t reserved_ = 0;
+  Text mCurrentUrl;
+  Text mApiName;
+  Text mParams;
+  Text mIdSet;
+  int32_t mReserved = 0;
 };
 
 struct MarketplaceVexaJsSdkOpenExternal : MarketplaceVexaRequest<3506> {
-  Text currentUrl_;
-  Text url_;
-  Text idSet_;
-  int32_t sessionFlag_ = 0;
+  Text mCurrentUrl;
+  Text mUrl;
+  Text mIdSet;
+  int32_t mSessionFlag = 0;
 };
 
 struct MarketplaceVexaJsSdkGetSupportedApis : MarketplaceVexaRequest<3507> {
-  Text currentUrl_;
-  Text idSet_;
+  Text mCurrentUrl;
+  Text mIdSet;
 };
 
 struct MarketplaceVexaCheckDomain : MarketplaceVexaRequest<3508> {
-  Text url_;
-  Text webviewId_;
+  Text mUrl;
+  Text mWebviewId;
 };
 
 struct MarketplaceVexaStartAuth : MarketplaceVexaRequest<3509> {
-  Text currentUrl_;
-  Text idSet_;
-  Text state_;
-  Text codeChallenge_;
-  Text reserved_;
-  Text codeChallengeMethod_;
-  Text webviewId_;
+  Text mCurrentUrl;
+  Text mIdSet;
+  Text mState;
+  Text mCodeChallenge;
+  Text mReserved;
+  Text mCodeChallengeMethod;
+  Text mWebviewId;
 };
 
 struct MarketplaceVexaLauncherToken : MarketplaceVexaRequest<3510> {
-  Text launcherContext_;
-  Text meetingToken_;
-  uint32_t isSignedInUser_ = 0;
-  Text authFeatureOption_;
-  Text lobbyToken_;
-  Text roomSystemToken_;
-  Text userMeetingToken_;
+  Text mLauncherContext;
+  Text mMeetingToken;
+  uint32_t mIsSignedInUser = 0;
+  Text mAuthFeatureOption;
+  Text mLobbyToken;
+  Text mRoomSystemToken;
+  Text mUserMeetingToken;
 };
 
 struct MarketplaceVexaLaunchCollaborateOrPushApp : MarketplaceVexaRequest<3511> {
-  Text meetingToken_;
-  Text tokenRequestId_;  // the launch is known by this id, or by the request's own when it is empty
-  int32_t launchType_ = 0;
-  Text mainMeetingUUID_;  // in a breakout room only
-  Text action_;
-  Text idSet_;
+  Text mMeetingToken;
+  Text mTokenRequestId;  // the launch is known by this id, or by the request's own when it is empty
+  int32_t mLaunchType = 0;
+  Text mMainMeetingUUID;  // in a breakout room only
+  Text mAction;
+  Text mIdSet;
 };
 
 struct MarketplaceVexaMeetingAttr : MarketplaceVexaRequest<3512> {
-  Text meetingToken_;
-  uint32_t attrKind_ = 0;
-  Text text2_;  // the second to fifth texts of the MeetingAttrToServerStruct
-  Text text3_;
-  Text text4_;
-  Text text5_;
+  Text mMeetingToken;
+  uint32_t mAttrKind = 0;
+  Text mText2;  // the second to fifth texts of the MeetingAttrToServerStruct
+  Text mText3;
+  Text mText4;
+  Text mText5;
 };
 
 struct MarketplaceVexaCheckInstalled : MarketplaceVexaRequest<3513> {
-  Text meetingToken_;
-  Text callerKey_;  // the state is reported under this key, or under the request's own id when it is empty
+  Text mMeetingToken;
+  Text mCallerKey;  // the state is reported under this key, or under the request's own id when it is empty
 };
 
 struct MarketplaceVexaStartContextCheck : MarketplaceVexaRequest<3514> {
-  Text idSet_;
+  Text mIdSet;
 };
 
 struct MarketplaceVexaJsSdkComposeCard : MarketplaceVexaRequest<3515> {
-  Text currentUrl_;
-  Text message_;
-  Text signature_;
-  Text timestamp_;
-  Text type_;
-  Text previewCard_;
-  Text idSet_;
+  Text mCurrentUrl;
+  Text mMessage;
+  Text mSignature;
+  Text mTimestamp;
+  Text mType;
+  Text mPreviewCard;
+  Text mIdSet;
 };
 
 struct MarketplaceVexaGetInstallAppsListInfo : MarketplaceVexaRequest<3516> {
-  Text pageToken_;
+  Text mPageToken;
 };
 
 struct MarketplaceVexaGetCollaborativeAppsListInfo : MarketplaceVexaRequest<3517> {
-  Text pageToken_;
+  Text mPageToken;
 };
 
 struct MarketplaceVexaGetWPXAppsListInfoInQueue : MarketplaceVexaRequest<3518> {
-  Text queue_;  // the caller's reference text goes into refText_
+  Text mQueue;  // the caller's reference text goes into mRefText
 };
 
 struct MarketplaceVexaReportShareMyEmailResult : MarketplaceVexaRequest<3519> {
-  Text meetingToken_;
-  uint32_t requestorId_ = 0;
-  Text answerText_;
-  Text userMeetingToken_;
+  Text mMeetingToken;
+  uint32_t mRequestorId = 0;
+  Text mAnswerText;
+  Text mUserMeetingToken;
 };
 
 struct MarketplaceVexaGetParticipantSharedEmail : MarketplaceVexaRequest<3520> {
-  uint32_t userId_ = 0;
-  Text identity_;  // of that participant, in hexadecimal
+  uint32_t mUserId = 0;
+  Text mIdentity;  // of that participant, in hexadecimal
 };
 
 struct MarketplaceVexaGetInstalledAppsMetadata : MarketplaceVexaRequest<3521> {};
 
 struct MarketplaceVexaGetToast : MarketplaceVexaRequest<3522> {
-  int32_t flag_ = 1;
-  Text mainMeetingUUID_;  // in a breakout room only
+  int32_t mFlag = 1;
+  Text mMainMeetingUUID;  // in a breakout room only
 };
 
 struct MarketplaceVexaUpgradeRequestMeta : MarketplaceVexaRequest<3523> {};
 
 struct MarketplaceVexaUpgradeRequest : MarketplaceVexaRequest<3524> {
-  Text text_;
-  Text word_ = "UPGRADE";
+  Text mText;
+  Text mWord = "UPGRADE";
 };
 
 struct MarketplaceVexaGetVexaLvsxInfo : MarketplaceVexaRequest<3525> {
-  Text query_;
+  Text mQuery;
 };
 
 struct MarketplaceVexaGetGlobalNavAppsListInfo : MarketplaceVexaRequest<3526> {
-  Text pageToken_;
-  std::vector<quol_apps::VexaNavAppItem> earlierItems_;
+  Text mPageToken;
+  std::vector<quol_apps::VexaNavAppItem> mEarlierItems;
 };
 
 }  // namespace KX_webservice

@@ -29,37 +29,37 @@ uint32_t LvsxFeatureBits(uint32_t options) {
 }  // namespace
 
 void VexaWebApiAccessor::OnLaunchCollaborateOrPushApp(KX_webservice::MarketplaceVexaLaunchCollaborateOrPushApp& request) {
-  Log(kLogInfo, "OnLaunchCollaborateOrPushApp") << ReplyForLog{request} << ", type:" << request.launchType_;
+  Log(kLogInfo, "OnLaunchCollaborateOrPushApp") << ReplyForLog{request} << ", type:" << request.mLaunchType;
   VexaAppListItem item;
-  item.appId = request.appId_;
+  item.appId = request.mAppId;
   VexaContext context = NewContext(request);
-  if (request.launchType_ == kAttrCollaborate) context.openPurpose = kOpenForCollaboration;
-  if (request.launchType_ == kAttrPushed) context.openPurpose = kOpenForPush;
-  if (request.success_) ParseAppContext(request.runningEnv_, request.responseBody_, request.appId_, item, context);
+  if (request.mLaunchType == kAttrCollaborate) context.openPurpose = kOpenForCollaboration;
+  if (request.mLaunchType == kAttrPushed) context.openPurpose = kOpenForPush;
+  if (request.mSuccess) ParseAppContext(request.mRunningEnv, request.mResponseBody, request.mAppId, item, context);
 
-  const Text& openKey = request.tokenRequestId_.IsEmpty() ? request.vexaGuid_ : request.tokenRequestId_;
-  const bool disabled = !request.success_ && request.appStatusError_;
-  VexaInterfaceImpl::GetInstance()->OnGetAppContextDone(openKey, request.runningEnv_, context, disabled,
-                                                        request.meetingToken_);
+  const Text& openKey = request.mTokenRequestId.IsEmpty() ? request.mVexaGuid : request.mTokenRequestId;
+  const bool disabled = !request.mSuccess && request.mAppStatusError;
+  VexaInterfaceImpl::GetInstance()->OnGetAppContextDone(openKey, request.mRunningEnv, context, disabled,
+                                                        request.mMeetingToken);
   if (disabled && !CheckConfOpenAppResultCode(openKey, context))
-    QuolAppWebService::GetInstance()->ReportAppStatusError(request.appId_, request.runningEnv_, request.webErrorCode_);
+    QuolAppWebService::GetInstance()->ReportAppStatusError(request.mAppId, request.mRunningEnv, request.mWebErrorCode);
   if (VexaServiceHelperConf* meeting = VexaInterfaceImpl::GetMeetingHelper()) meeting->ForgetOpenResult(openKey);
 }
 
 void VexaWebApiAccessor::OnMeetingAttr(KX_webservice::MarketplaceVexaMeetingAttr& request) {
   Log(kLogInfo, "OnMeetingAttr") << ReplyForLog{request};
   if (VexaServiceHelperConf* meeting = VexaInterfaceImpl::GetMeetingHelper())
-    meeting->HandleMeetingAttr(request.appId_, request.text3_, request.text2_, request.success_, request.webErrorCode_,
-                               request.attrKind_);
+    meeting->HandleMeetingAttr(request.mAppId, request.mText3, request.mText2, request.mSuccess, request.mWebErrorCode,
+                               request.mAttrKind);
 }
 
 void VexaWebApiAccessor::OnReportShareMyEmailRequestResult(KX_webservice::MarketplaceVexaReportShareMyEmailResult& request) {
   Log(kLogInfo, "OnReportShareMyEmailRequestResult") << ReplyForLog{request} << ", requestorId:" << kMasked;
   VexaServiceHelperConf* meeting = VexaInterfaceImpl::GetMeetingHelper();
-  if (!meeting || !request.success_ || !request.requestorId_ || request.appId_.IsEmpty()) return;
+  if (!meeting || !request.mSuccess || !request.mRequestorId || request.mAppId.IsEmpty()) return;
   Json::Value payload;
   payload["result"] = 0;
-  meeting->SendVexaCmdMessage(request.requestorId_, request.appId_, VexaServiceHelperConf::kEmailResult,
+  meeting->SendVexaCmdMessage(request.mRequestorId, request.mAppId, VexaServiceHelperConf::kEmailResult,
                               VexaUtil::JsonToString(payload));
 }
 
@@ -67,16 +67,16 @@ void VexaWebApiAccessor::OnGetParticipantSharedEmail(KX_webservice::MarketplaceV
   Log(kLogInfo, "OnGetParticipantSharedEmail") << ReplyForLog{request};
   Text email;
   Json::Value root;
-  if (request.success_ && ParseReply("ParseGetParticipantSharedEmail", request.responseBody_, root))
+  if (request.mSuccess && ParseReply("ParseGetParticipantSharedEmail", request.mResponseBody, root))
     Read(root, "email", email);
   VexaServiceHelperConf* meeting = VexaInterfaceImpl::GetMeetingHelper();
   if (!meeting) return;
   Log(kLogInfo, "OnGetParticipantSharedEmail")
-      << ", appId:" << request.appId_ << ", userId:" << request.userId_ << ", email.IsEmpty:" << email.IsEmpty();
+      << ", appId:" << request.mAppId << ", userId:" << request.mUserId << ", email.IsEmpty:" << email.IsEmpty();
   for (const VexaAppInstanceInfo& instance : ListAppInstances(meeting->GetVexaUISink())) {
-    if (!(instance.appId == request.appId_) || instance.webviewId.IsEmpty()) continue;
-    if (!IsApiListedByRunningApp(request.appId_, "onParticipantEmail")) return;
-    const Text data = VexaServiceHelperConf::ComposeParticipantEmailResult(request.userId_, 0, email);
+    if (!(instance.appId == request.mAppId) || instance.webviewId.IsEmpty()) continue;
+    if (!IsApiListedByRunningApp(request.mAppId, "onParticipantEmail")) return;
+    const Text data = VexaServiceHelperConf::ComposeParticipantEmailResult(request.mUserId, 0, email);
     if (!data.IsEmpty()) TriggerJsEventToApp(instance, "onParticipantEmail", data);
     return;
   }
@@ -86,13 +86,13 @@ void VexaWebApiAccessor::OnGetToastInfo(KX_webservice::MarketplaceVexaGetToast& 
   Log(kLogInfo, "OnGetToastInfo") << ReplyForLog{request};
   Text message;
   Json::Value root;
-  if (request.success_ && ParseReply("ParseGetToastInfo", request.responseBody_, root))
+  if (request.mSuccess && ParseReply("ParseGetToastInfo", request.mResponseBody, root))
     if (const Json::Value* data = FindMember(root, "data")) Read(*data, "message_text", message);
   VexaServiceHelperConf* meeting = VexaInterfaceImpl::GetMeetingHelper();
   if (!meeting) return;
   meeting->OnToastInfo(AskedAppId(request), message);
   HostPtr<IVexaServiceUISink>(meeting->GetVexaUISink())
-      .Call(&IVexaServiceUISink::OnGetToastInfo, request.vexaGuid_, message);
+      .Call(&IVexaServiceUISink::OnGetToastInfo, request.mVexaGuid, message);
 }
 
 bool VexaWebApiAccessor::GetVexaLvsxInfo(const std::vector<Text>& appIds, const Text& guid) {
@@ -103,7 +103,7 @@ bool VexaWebApiAccessor::GetVexaLvsxInfo(const std::vector<Text>& appIds, const 
     query += VexaUtil::EscapeUrlPart(appId).Str();
   }
   auto request = NewRequest<MyMarketplaceVexaGetVexaLvsxInfo>({}, kMeetingEnv, kTokenOfLauncher);
-  request->query_ = query;
+  request->mQuery = query;
   return SendMarketplaceRequest(std::move(request), guid);
 }
 
@@ -112,8 +112,8 @@ void VexaWebApiAccessor::OnGetVexaLvsxInfo(KX_webservice::MarketplaceVexaGetVexa
   std::vector<VexaLvsxAppInfo> apps;
   bool complete = false;
   Json::Value root;
-  if (request.success_) {
-    complete = VexaUtil::ParseJsonData(request.responseBody_, root, false) && root.isArray();
+  if (request.mSuccess) {
+    complete = VexaUtil::ParseJsonData(request.mResponseBody, root, false) && root.isArray();
     if (!complete) Log(kLogFailure, "ParseGetVexaLvsxInfo") << "fail to parse json data";
   }
   for (Json::ArrayIndex i = 0; complete && i < root.size(); ++i) {
@@ -131,7 +131,7 @@ void VexaWebApiAccessor::OnGetVexaLvsxInfo(KX_webservice::MarketplaceVexaGetVexa
     apps.push_back(std::move(app));
   }
   if (VexaServiceHelperConf* meeting = VexaInterfaceImpl::GetMeetingHelper())
-    meeting->OnGetVexaLvsxInfo(complete, request.vexaGuid_, apps);
+    meeting->OnGetVexaLvsxInfo(complete, request.mVexaGuid, apps);
 }
 
 }  // namespace quol_apps

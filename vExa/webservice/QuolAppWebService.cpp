@@ -59,19 +59,19 @@ QuolAppWebService* QuolAppWebService::GetInstance() {
   return instance;
 }
 
-QuolAppWebService::QuolAppWebService() : accessor_(std::make_unique<VexaWebApiAccessor>()) {}
+QuolAppWebService::QuolAppWebService() : mAccessor(std::make_unique<VexaWebApiAccessor>()) {}
 
 void QuolAppWebService::SignOff() {
   mVexas.clear();
-  headRequests_.Clear();
-  jsCallRequests_.Clear();
-  collaborativeAppIds_.clear();
+  mHeadRequests.Clear();
+  mJsCallRequests.Clear();
+  mCollaborativeAppIds.clear();
   mIsGettingCollaborativeApps = 0;
   mNeedSyncCollaborativeAppsFromServer = 1;
-  iconDownloads_.clear();
-  resourceDownloads_.clear();
+  mIconDownloads.clear();
+  mResourceDownloads.clear();
   QuolAppDataCache::GetInstance()->mInstallAppsFetchingEnvs.clear();
-  accessor_->SignOff();
+  mAccessor->SignOff();
 }
 
 QuolAppWebService::HeadAnswer QuolAppWebService::GetVexaHead(const Text& appId, VExaRunningEnv env, VexaHead& head,
@@ -85,15 +85,15 @@ QuolAppWebService::HeadAnswer QuolAppWebService::GetVexaHead(const Text& appId, 
   }
 
   std::vector<Text> lost;
-  if (!headRequests_.Begin(appId, requestId, lost)) return kHeadComesLater;
+  if (!mHeadRequests.Begin(appId, requestId, lost)) return kHeadComesLater;
   AnswerWithBareHead(appId, lost);
   Log(kLogInfo, "GetVexaHead") << ", start, appId: " << appId << "runningEnv: " << env;
   auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaGetVexaInfo>(appId, env, kTokenOfLauncher);
-  const bool isSent = accessor_->SendMarketplaceRequest(std::move(request), requestId);
+  const bool isSent = mAccessor->SendMarketplaceRequest(std::move(request), requestId);
   Log(kLogInfo, "GetVexaHead") << " from Web : appId: " << appId << "res: " << isSent << "reqId: " << requestId;
   if (isSent) return kHeadComesLater;
 
-  AnswerWithBareHead(appId, headRequests_.Cancel(appId, requestId));
+  AnswerWithBareHead(appId, mHeadRequests.Cancel(appId, requestId));
   return kNoHead;
 }
 
@@ -106,7 +106,7 @@ void VexaWebApiAccessor::OnGetVexaHead(KX_webservice::MarketplaceVexaGetVexaInfo
   head.appId = appId;
   VexaAppListItem item;
   Json::Value root;
-  if (request.success_ && ParseReply("ParseGetVexaHead", request.responseBody_, root) &&
+  if (request.mSuccess && ParseReply("ParseGetVexaHead", request.mResponseBody, root) &&
       ReadAppItem(root, "displayName", item)) {
     Read(root, "companyName", item.companyName);
     ReadFlag(root, "isBetaApp", item.isBetaApp);
@@ -115,10 +115,10 @@ void VexaWebApiAccessor::OnGetVexaHead(KX_webservice::MarketplaceVexaGetVexaInfo
     head.appId = item.appId;
   }
 
-  const std::vector<Text> waiting = web.headRequests_.End(appId, request.vexaGuid_);
+  const std::vector<Text> waiting = web.mHeadRequests.End(appId, request.mVexaGuid);
   if (waiting.empty()) return;
   if (const VexaAppListItem* cached = web.FindCachedApp(head.appId, true)) head = *cached;
-  Log(kLogInfo, "OnGetVexaHead") << ", appId: " << appId << HeadForLog{head} << ", bWebResponse: " << request.success_;
+  Log(kLogInfo, "OnGetVexaHead") << ", appId: " << appId << HeadForLog{head} << ", bWebResponse: " << request.mSuccess;
   VexaInterfaceImpl::GetInstance()->NotifyOnGetVexaHead(SetOf(waiting), head);
 }
 

@@ -28,7 +28,7 @@ class QuolAppWebService {
  public:
   // Created on first use together with its accessor, and never destroyed.
   static QuolAppWebService* GetInstance();
-  VexaWebApiAccessor* GetAccessor() { return accessor_.get(); }
+  VexaWebApiAccessor* GetAccessor() { return mAccessor.get(); }
   // Forgets all that belonged to the user. Replies that are still on their way come to nothing.
   void SignOff();
 
@@ -106,16 +106,16 @@ class QuolAppWebService {
   const VexaAppListItem* FindCachedApp(const Text& appId, bool allowStale) const;
   void MergeAppHead(const VexaAppListItem& item);  // from a head request
 
-  std::unique_ptr<VexaWebApiAccessor> accessor_;
+  std::unique_ptr<VexaWebApiAccessor> mAccessor;
   std::map<Text, VexaAppListItem> mVexas;
-  SharedRequests headRequests_;    // by app id
-  SharedRequests jsCallRequests_;  // by "app id|environment|API name"
-  std::set<Text> collaborativeAppIds_;
+  SharedRequests mHeadRequests;    // by app id
+  SharedRequests mJsCallRequests;  // by "app id|environment|API name"
+  std::set<Text> mCollaborativeAppIds;
   int32_t mIsGettingCollaborativeApps = 0;
   int32_t mNeedSyncCollaborativeAppsFromServer = 1;
-  std::map<Text, Text> iconDownloads_;  // download id -> app id
-  std::map<Text, VexaResourceDownloadInfo> resourceDownloads_;
-  Text iconFolder_;
+  std::map<Text, Text> mIconDownloads;  // download id -> app id
+  std::map<Text, VexaResourceDownloadInfo> mResourceDownloads;
+  Text mIconFolder;
 };
 
 }  // namespace quol_apps

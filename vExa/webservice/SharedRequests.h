@@ -15,7 +15,7 @@ class SharedRequests {
   // True: the caller has to send the request, under its own id. False: one is on its way and answers this caller too. `lost`
   // are those whose request took too long; the caller tells them.
   bool Begin(const Text& key, const Text& requestId, std::vector<Text>& lost) {
-    Request& request = requests_[key];
+    Request& request = mRequests[key];
     const Kor::Time now = Kor::Time::Now();
     if (!request.reqIds.empty() && (now - request.startTime).InSeconds() < kYoungSeconds) {
       request.reqIds.push_back(requestId);
@@ -28,10 +28,10 @@ class SharedRequests {
 
   // Everybody who waits for the answer to the request with this id, its sender first.
   std::vector<Text> End(const Text& key, const Text& requestId) {
-    const auto request = requests_.find(key);
-    if (request == requests_.end() || !(request->second.reqIds.front() == requestId)) return {};
+    const auto request = mRequests.find(key);
+    if (request == mRequests.end() || !(request->second.reqIds.front() == requestId)) return {};
     std::vector<Text> ids = std::move(request->second.reqIds);
-    requests_.erase(request);
+    mRequests.erase(request);
     return ids;
   }
 
@@ -42,8 +42,8 @@ class SharedRequests {
     return ids;
   }
 
-  size_t Size() const { return requests_.size(); }
-  void Clear() { requests_.clear(); }
+  size_t Size() const { return mRequests.size(); }
+  void Clear() { mRequests.clear(); }
 
  private:
   static constexpr int64_t kYoungSeconds = 61;
@@ -51,7 +51,7 @@ class SharedRequests {
     Kor::Time startTime;
     std::vector<Text> reqIds;
   };
-  std::map<Text, Request> requests_;
+  std::map<Text, Request> mRequests;
 };
 
 }  // namespace quol_apps

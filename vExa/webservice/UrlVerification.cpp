@@ -92,11 +92,11 @@ void QuolAppWebService::VerifyUrl(const VerifyUrlInfo& info, uint32_t& state, Js
     state = verdict == Verdict::Allowed ? kUrlAllowed : kUrlRefused;
     return;
   }
-  if (accessor_->CheckDomain(info, requestId)) state = kUrlPending;
+  if (mAccessor->CheckDomain(info, requestId)) state = kUrlPending;
 }
 
 bool VexaWebApiAccessor::AddPendingDomainCheck(const VerifyUrlInfo& info, const Text& requestId) {
-  auto& pending = pendingDomainChecks_[info.appId];
+  auto& pending = mPendingDomainChecks[info.appId];
   const bool isAsked = std::any_of(pending.begin(), pending.end(),
                                    [&](const auto& check) { return check.second.url.CompareNoCase(info.redirectUrl) == 0; });
   pending[requestId] = {info.redirectUrl, info.runningEnv, info.webviewId};
@@ -114,13 +114,13 @@ bool VexaWebApiAccessor::CheckDomain(const VerifyUrlInfo& info, const Text& requ
 
   auto request =
       NewRequest<MyMarketplaceVexaCheckDomain>(info.appId, info.runningEnv, TokenKindOf(info.appId, info.runningEnv));
-  request->webviewVersion_ = GetWebviewVersionInUse(info.webviewId, info.runningEnv);
-  request->url_ = info.redirectUrl;
-  request->webviewId_ = info.webviewId;
+  request->mWebviewVersion = GetWebviewVersionInUse(info.webviewId, info.runningEnv);
+  request->mUrl = info.redirectUrl;
+  request->mWebviewId = info.webviewId;
   if (SendMarketplaceRequest(std::move(request), requestId)) return true;
 
   // Whoever joined meanwhile was told that an answer comes.
-  pendingDomainChecks_[info.appId].erase(requestId);
+  mPendingDomainChecks[info.appId].erase(requestId);
   AnswerDomainChecks(info.appId, info.redirectUrl, {}, false, {});
   return false;
 }
@@ -131,23 +131,23 @@ void VexaWebApiAccessor::OnDomainChecked(KX_webservice::MarketplaceVexaCheckDoma
   Text redirectUrl;
   JsApiControl control;
   Json::Value root;
-  if (request.success_ && ParseReply("ParseCheckDomain", request.responseBody_, root) && Read(root, "result", allowed) &&
+  if (request.mSuccess && ParseReply("ParseCheckDomain", request.mResponseBody, root) && Read(root, "result", allowed) &&
       allowed && Read(root, "redirect_url", redirectUrl))
     VexaApiParser::ParseRatelimit(root, control);
-  AnswerDomainChecks(AskedAppId(request), request.url_, redirectUrl, allowed, control);
+  AnswerDomainChecks(AskedAppId(request), request.mUrl, redirectUrl, allowed, control);
   Log(kLogInfo, "OnDomainChecked") << ", isVerified:" << allowed;
 }
 
 void VexaWebApiAccessor::AnswerDomainChecks(const Text& appId, const Text& url, const Text& redirectUrl, bool allowed,
                                             const JsApiControl& control) {
   std::map<Text, PendingDomainCheck> answered;
-  auto& pending = pendingDomainChecks_[appId];
+  auto& pending = mPendingDomainChecks[appId];
   for (auto check = pending.begin(); check != pending.end();) {
     const auto next = std::next(check);
     if (check->second.url.CompareNoCase(url) == 0) answered.insert(pending.extract(check));
     check = next;
   }
-  if (pending.empty()) pendingDomainChecks_.erase(appId);
+  if (pending.empty()) mPendingDomainChecks.erase(appId);
 
   Text host;
   VexaUtil::GetHttpsHostAndPort(redirectUrl, host);

@@ -42,17 +42,17 @@ VexaWebApiAccessor::VexaWebApiAccessor() = default;
 VexaWebApiAccessor::~VexaWebApiAccessor() = default;
 
 void VexaWebApiAccessor::HandleReply(std::unique_ptr<MarketplaceRequest> request) {
-  if (request->requestType_ == KX_webservice::MarketplaceVexaLauncherToken::kType) {
+  if (request->mRequestType == KX_webservice::MarketplaceVexaLauncherToken::kType) {
     Log(kLogInfo, "OnGetMarketplaceLauncherToken") << ", done";
     if (IWebServiceDelegate* delegate = VexaInterfaceImpl::GetWebServiceDelegate())
-      delegate->GetSideService(request->isMeetingEnv_)
-          .Call(&KX_webservice::ISideService::OnLauncherTokenAnswered, request->runningEnv_);
+      delegate->GetSideService(request->mIsMeetingEnv)
+          .Call(&KX_webservice::ISideService::OnLauncherTokenAnswered, request->mRunningEnv);
   }
 
   if (!CheckRequest(request)) return;
   request->Handle(*this);
-  if (!request->success_ && request->appStatusError_ && ReportsAppStatus(request->requestType_))
-    QuolAppWebService::GetInstance()->ReportAppStatusError(request->appId_, request->runningEnv_, request->webErrorCode_);
+  if (!request->mSuccess && request->mAppStatusError && ReportsAppStatus(request->mRequestType))
+    QuolAppWebService::GetInstance()->ReportAppStatusError(request->mAppId, request->mRunningEnv, request->mWebErrorCode);
 }
 
 bool VexaWebApiAccessor::IsLauncherApp(const Text& appId, VExaRunningEnv env) {
@@ -70,27 +70,27 @@ Text VexaWebApiAccessor::GetWebviewVersionInUse(const Text& webviewId, VExaRunni
 
 void VexaWebApiAccessor::InitCheckJsApiRateLimiter() {
   QuolAppWebService* web = QuolAppWebService::GetInstance();
-  if (web->iconFolder_.IsEmpty()) web->iconFolder_ = VexaUtil::GetAppIconFolder();
-  idSet_ = EncodeIdSet();
-  if (std::exchange(isRateLimitSet_, true)) return;
+  if (web->mIconFolder.IsEmpty()) web->mIconFolder = VexaUtil::GetAppIconFolder();
+  mIdSet = EncodeIdSet();
+  if (std::exchange(mIsRateLimitSet, true)) return;
   constexpr int kChecksPerWindow = 20, kWindowMs = 1000, kReportEveryMs = 1000, kWatchedKeys = 500;
-  jsCallRateLimit_.AddStrategy({kJsCallRateLimit, kChecksPerWindow, kWindowMs, kReportEveryMs},
+  mJsCallRateLimit.AddStrategy({kJsCallRateLimit, kChecksPerWindow, kWindowMs, kReportEveryMs},
                                std::make_shared<RateLimitFramework::DataCollector>(kWatchedKeys));
-  jsCallRateLimit_.AddDelegates({"apm_delegate"});
+  mJsCallRateLimit.AddDelegates({"apm_delegate"});
   Log(kLogInfo, "InitCheckJsApiRateLimiter") << "jssdk check rate limiter initialized: 20 per 1000ms";
 }
 
 void VexaWebApiAccessor::SignOff() {
   ForgetRequests();
-  pendingDomainChecks_.clear();
-  launcherTokenRequests_.clear();
-  navFetchingEnvs_.clear();
+  mPendingDomainChecks.clear();
+  mLauncherTokenRequests.clear();
+  mNavFetchingEnvs.clear();
 }
 
 void VexaWebApiAccessor::ClearPendingRequests(bool meetingOnly) {
   DropPendingRequests(/*ofMeeting=*/true);
   if (!meetingOnly) DropPendingRequests(/*ofMeeting=*/false);
-  std::erase_if(launcherTokenRequests_, [&](const VexaAppEnvKey& key) { return !meetingOnly || key.isMeetingEnv; });
+  std::erase_if(mLauncherTokenRequests, [&](const VexaAppEnvKey& key) { return !meetingOnly || key.isMeetingEnv; });
 }
 
 }  // namespace quol_apps

@@ -62,10 +62,10 @@ class VexaWebApiAccessor : public WebRequestCollector {
   template <class Request>
   static std::unique_ptr<Request> NewRequest(const Text& appId, VExaRunningEnv env, int32_t tokenKinds) {
     auto request = std::make_unique<Request>();
-    request->appId_ = appId;
-    request->runningEnv_ = env;
-    request->tokenKinds_ = tokenKinds;
-    request->webviewVersion_ = GetWebviewVersionInUse({}, env);
+    request->mAppId = appId;
+    request->mRunningEnv = env;
+    request->mTokenKinds = tokenKinds;
+    request->mWebviewVersion = GetWebviewVersionInUse({}, env);
     return request;
   }
 
@@ -75,7 +75,7 @@ class VexaWebApiAccessor : public WebRequestCollector {
   static int32_t TokenKindOf(const Text& appId, VExaRunningEnv env);
   static Text GetWebviewVersionInUse(const Text& webviewId, VExaRunningEnv env);
 
-  const Text& GetIdSet() const { return idSet_; }
+  const Text& GetIdSet() const { return mIdSet; }
   // Called when the core is built and when a service helper starts.
   void InitCheckJsApiRateLimiter();
 
@@ -154,13 +154,13 @@ class VexaWebApiAccessor : public WebRequestCollector {
     Text webviewId;
   };
 
-  Text idSet_;
-  std::map<Text, std::map<Text, PendingDomainCheck>> pendingDomainChecks_;  // by app id and request id
-  std::set<VexaAppEnvKey> launcherTokenRequests_;                           // one at a time for each launcher
-  std::set<VExaRunningEnv> navFetchingEnvs_;
+  Text mIdSet;
+  std::map<Text, std::map<Text, PendingDomainCheck>> mPendingDomainChecks;  // by app id and request id
+  std::set<VexaAppEnvKey> mLauncherTokenRequests;                           // one at a time for each launcher
+  std::set<VExaRunningEnv> mNavFetchingEnvs;
   static constexpr int32_t kJsCallRateLimit = 9;  // the strategy's type, as the limiter names it
-  RateLimitFramework::CounterRateLimit jsCallRateLimit_;
-  bool isRateLimitSet_ = false;
+  RateLimitFramework::CounterRateLimit mJsCallRateLimit;
+  bool mIsRateLimitSet = false;
 };
 
 }  // namespace quol_apps

@@ -44,14 +44,14 @@ class VexaWebServiceDelegate::ResultDoor : public KX_webservice::IKXWebServiceSi
   void OnDownloadResult(const Text& hostId, const Text& localPath, int32_t result) override {
     ModuleLock::Hold lock;
     if (!g_delegate) return;
-    if (std::optional<Text> id = g_delegate->downloads_.Take(hostId, {localPath, result}))
+    if (std::optional<Text> id = g_delegate->mDownloads.Take(hostId, {localPath, result}))
       g_delegate->OnDownloadResult(*id, localPath, result);
   }
   void OnDownloadFinished(const KX_webservice::FileDownloadResult& download) override {
     ModuleLock::Hold lock;
     if (!g_delegate) return;
     const Result result{download.localPath, download.result};
-    if (std::optional<Text> id = g_delegate->fileDownloads_.Take(download.requestId, result))
+    if (std::optional<Text> id = g_delegate->mFileDownloads.Take(download.requestId, result))
       g_delegate->OnFileDownloaded(*id, result);
   }
 };
@@ -59,15 +59,15 @@ class VexaWebServiceDelegate::ResultDoor : public KX_webservice::IKXWebServiceSi
 std::optional<VexaWebServiceDelegate::Result> VexaWebServiceDelegate::Downloads::EndStart(bool started, const Text& hostId,
                                                                                           const Text& id) {
   std::optional<Result> ended;
-  if (auto early = early_.extract(hostId); early && started) ended = std::move(early.mapped());
-  if (started && !ended) ids_[hostId] = id;
-  if (--starting_ == 0) early_.clear();
+  if (auto early = mEarly.extract(hostId); early && started) ended = std::move(early.mapped());
+  if (started && !ended) mIds[hostId] = id;
+  if (--mStarting == 0) mEarly.clear();
   return ended;
 }
 
 std::optional<Text> VexaWebServiceDelegate::Downloads::Take(const Text& hostId, const Result& result) {
-  if (auto known = ids_.extract(hostId)) return std::move(known.mapped());
-  if (starting_ > 0) early_.emplace(hostId, result);
+  if (auto known = mIds.extract(hostId)) return std::move(known.mapped());
+  if (mStarting > 0) mEarly.emplace(hostId, result);
   return std::nullopt;
 }
 
@@ -75,20 +75,20 @@ VexaWebServiceDelegate::VexaWebServiceDelegate() { g_delegate = this; }
 
 VexaWebServiceDelegate::~VexaWebServiceDelegate() {
   if (g_delegate == this) g_delegate = nullptr;
-  if (isFileSinkRegistered_) GetFileService().Call(&KX_webservice::IQuolFileService::UnregisterSink, ResultDoor::Get());
+  if (mIsFileSinkRegistered) GetFileService().Call(&KX_webservice::IQuolFileService::UnregisterSink, ResultDoor::Get());
   UnregisterSink();
 }
 
 void VexaWebServiceDelegate::Init() {
-  if (isSinkRegistered_) return;
+  if (mIsSinkRegistered) return;
   HostPtr<IKXWebServiceAPI> api = GetWebServiceAPI();
-  if (!api || isSinkRegistered_) return;
-  isSinkRegistered_ = true;
+  if (!api || mIsSinkRegistered) return;
+  mIsSinkRegistered = true;
   api.Call(&IKXWebServiceAPI::RegisterSink, ResultDoor::Get());
 }
 
 void VexaWebServiceDelegate::UnregisterSink() {
-  if (std::exchange(isSinkRegistered_, false)) GetWebServiceAPI().Call(&IKXWebServiceAPI::UnregisterSink, ResultDoor::Get());
+  if (std::exchange(mIsSinkRegistered, false)) GetWebServiceAPI().Call(&IKXWebServiceAPI::UnregisterSink, ResultDoor::Get());
 }
 
 void VexaWebServiceDelegate::Uninit() {
@@ -133,14 +133,14 @@ int32_t VexaWebServiceDelegate::GetWuxState(int32_t kind) {
 bool VexaWebServiceDelegate::DownloadFile(const Text& url, const Text& localPath, const Text& requestId) {
   HostPtr<KX_webservice::IQuolFileService> files = GetFileService();
   if (!files) return false;
-  if (!std::exchange(isFileSinkRegistered_, true))
+  if (!std::exchange(mIsFileSinkRegistered, true))
     files.Call(&KX_webservice::IQuolFileService::RegisterSink, ResultDoor::Get());
 
   Text hostId;
-  fileDownloads_.BeginStart();
+  mFileDownloads.BeginStart();
   const KX_webservice::FileDownloadRecord download{url, localPath};
   const bool started = files.Call(&KX_webservice::IQuolFileService::Start, download, hostId);
-  if (std::optional<Result> ended = fileDownloads_.EndStart(started, hostId, requestId)) OnFileDownloaded(requestId, *ended);
+  if (std::optional<Result> ended = mFileDownloads.EndStart(started, hostId, requestId)) OnFileDownloaded(requestId, *ended);
   return started;
 }
 
@@ -155,9 +155,9 @@ bool VexaWebServiceDelegate::DownloadFileWithParams(const Text& url, const Text&
                                                     const KX_webservice::DownloadOptions& options) {
   Init();
   Text hostId;
-  downloads_.BeginStart();
+  mDownloads.BeginStart();
   const bool started = GetWebServiceAPI().Call(&IKXWebServiceAPI::DownloadFile, url, localPath, options, hostId) != 0;
-  if (std::optional<Result> ended = downloads_.EndStart(started, hostId, downloadId))
+  if (std::optional<Result> ended = mDownloads.EndStart(started, hostId, downloadId))
     VexaInterfaceImpl::GetInstance()->PostTask([downloadId, ended = *ended] {
       if (g_delegate) g_delegate->OnDownloadResult(downloadId, ended.localPath, ended.code);
     });

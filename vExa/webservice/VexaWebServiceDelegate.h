@@ -53,15 +53,15 @@ class VexaWebServiceDelegate : public IWebServiceDelegate {
   // yet are kept while a start is under way.
   class Downloads {
    public:
-    void BeginStart() { ++starting_; }
+    void BeginStart() { ++mStarting; }
     std::optional<Result> EndStart(bool started, const Text& hostId, const Text& id);
     // The caller's id of an ended download, once.
     std::optional<Text> Take(const Text& hostId, const Result& result);
 
    private:
-    std::map<Text, Text> ids_;  // of the web service -> of the caller
-    std::map<Text, Result> early_;
-    int starting_ = 0;
+    std::map<Text, Text> mIds;  // of the web service -> of the caller
+    std::map<Text, Result> mEarly;
+    int mStarting = 0;
   };
 
   static HostPtr<IKXWebServiceAPI> GetWebServiceAPI();
@@ -71,10 +71,10 @@ class VexaWebServiceDelegate : public IWebServiceDelegate {
   void UnregisterSink();
   void OnFileDownloaded(const Text& requestId, const Result& result);
 
-  Downloads fileDownloads_;  // for JS calls, under the call's request id
-  Downloads downloads_;
-  bool isFileSinkRegistered_ = false;
-  bool isSinkRegistered_ = false;
+  Downloads mFileDownloads;  // for JS calls, under the call's request id
+  Downloads mDownloads;
+  bool mIsFileSinkRegistered = false;
+  bool mIsSinkRegistered = false;
 };
 
 }  // namespace quol_apps

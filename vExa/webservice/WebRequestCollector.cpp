@@ -23,11 +23,11 @@ constexpr Kor::TimeDelta kReplyIsLostAfter = Kor::TimeDelta::FromSeconds(15 * 60
 
 // The app whose token a request takes along.
 Text TokenAppIdOf(const MarketplaceRequest& request) {
-  if (!(request.tokenKinds_ & kTokenOfLauncher)) return request.appId_;
-  return QuolAppDataCache::GetInstance()->GetLauncherAppId(request.runningEnv_);
+  if (!(request.mTokenKinds & kTokenOfLauncher)) return request.mAppId;
+  return QuolAppDataCache::GetInstance()->GetLauncherAppId(request.mRunningEnv);
 }
 
-bool NeedsAppToken(const MarketplaceRequest& request) { return request.tokenKinds_ & (kTokenOfApp | kTokenOfLauncher); }
+bool NeedsAppToken(const MarketplaceRequest& request) { return request.mTokenKinds & (kTokenOfApp | kTokenOfLauncher); }
 
 // The lists of all the user's apps.
 bool NeedsNoApp(uint32_t requestType) {
@@ -38,52 +38,52 @@ bool NeedsNoApp(uint32_t requestType) {
 
 // Apps that were opened out of the launcher's authorisation page have ids that begin with the launcher's.
 void AdjustAppIdIfFromAuthLaunch(MarketplaceRequest& request) {
-  const Text launcher = QuolAppDataCache::GetInstance()->GetLauncherAppId(request.runningEnv_);
-  if (launcher.IsEmpty() || request.appId_ == launcher || !request.appId_.Str().starts_with(launcher.Str())) return;
-  Log(kLogInfo, "AdjustAppIdIfFromAuthLaunch") << "request:" << request.vexaGuid_ << ", from app:" << request.appId_;
-  request.fromAppId_ = std::exchange(request.appId_, launcher);
+  const Text launcher = QuolAppDataCache::GetInstance()->GetLauncherAppId(request.mRunningEnv);
+  if (launcher.IsEmpty() || request.mAppId == launcher || !request.mAppId.Str().starts_with(launcher.Str())) return;
+  Log(kLogInfo, "AdjustAppIdIfFromAuthLaunch") << "request:" << request.mVexaGuid << ", from app:" << request.mAppId;
+  request.mFromAppId = std::exchange(request.mAppId, launcher);
 }
 
 void ForgetReply(MarketplaceRequest& request) {
-  request.tokenState_ = kTokenRenewed;
-  request.tokenRefreshDone_ = 1;
-  request.statusCode_ = -1;
-  request.cancelled_ = false;
-  request.success_ = request.hostNotice_ = request.appStatusError_ = request.webviewNotice_ = 0;
-  request.responseBody_ = request.webErrorMsg_ = Text();
-  request.webErrorCode_ = -1;
+  request.mTokenState = kTokenRenewed;
+  request.mTokenRefreshDone = 1;
+  request.mStatusCode = -1;
+  request.mCancelled = false;
+  request.mSuccess = request.mHostNotice = request.mAppStatusError = request.mWebviewNotice = 0;
+  request.mResponseBody = request.mWebErrorMsg = Text();
+  request.mWebErrorCode = -1;
 }
 
 }  // namespace
 
 std::ostream& operator<<(std::ostream& out, ReplyForLog reply) {
   const KX_webservice::VexaMarketplaceBaseRequest& request = reply.request;
-  return out << ", appId:" << request.appId_.Str() << ", guid:" << request.vexaGuid_.Str()
-             << ", reqId:" << request.GetRequestID().Str() << ", data:" << kMasked << ", success:" << request.success_
-             << ", RetCode:" << request.httpRetCode_;
+  return out << ", appId:" << request.mAppId.Str() << ", guid:" << request.mVexaGuid.Str()
+             << ", reqId:" << request.GetRequestID().Str() << ", data:" << kMasked << ", success:" << request.mSuccess
+             << ", RetCode:" << request.mHttpRetCode;
 }
 
 Text ComposeWebErrorText(const Text& message, const KX_webservice::VexaMarketplaceBaseRequest& request) {
   Text text;
   if (!message.IsEmpty())
     text.Format("[error from web: '%s']", message.c_str());
-  else if (request.webErrorCode_ > 0)
-    text.Format("[error from web: code:%d, msg:'%s']", request.webErrorCode_, request.webErrorMsg_.c_str());
-  else if (request.httpRetCode_ >= kFirstHttpError && request.httpRetCode_ <= kLastHttpError)
-    text.Format("[error from web: http_ret_code:%d]", request.httpRetCode_);
-  else if (request.clientErrorCode_ == 0 && request.statusCode_ == 0)
+  else if (request.mWebErrorCode > 0)
+    text.Format("[error from web: code:%d, msg:'%s']", request.mWebErrorCode, request.mWebErrorMsg.c_str());
+  else if (request.mHttpRetCode >= kFirstHttpError && request.mHttpRetCode <= kLastHttpError)
+    text.Format("[error from web: http_ret_code:%d]", request.mHttpRetCode);
+  else if (request.mClientErrorCode == 0 && request.mStatusCode == 0)
     text = "[error from web: null]";
   else
-    text.Format("[error from client: code:%d,%d]", request.clientErrorCode_, request.statusCode_);
+    text.Format("[error from client: code:%d,%d]", request.mClientErrorCode, request.mStatusCode);
   return text;
 }
 
 int32_t JsErrorCode(const KX_webservice::VexaMarketplaceBaseRequest& request, int32_t code) {
-  return request.statusCode_ == kTooManyRequests ? JsError::ServerRateLimit : code;
+  return request.mStatusCode == kTooManyRequests ? JsError::ServerRateLimit : code;
 }
 
 void MarketplaceRequest::OnResponse() {
-  if (cancelled_) return;  // the web service deletes it
+  if (mCancelled) return;  // the web service deletes it
   ModuleLock::Hold lock;
   QuolAppWebService::GetInstance()->GetAccessor()->HandleReply(std::unique_ptr<MarketplaceRequest>(this));
 }
@@ -93,23 +93,23 @@ WebRequestCollector::~WebRequestCollector() = default;
 bool WebRequestCollector::SendMarketplaceRequest(std::unique_ptr<MarketplaceRequest> request, const Text& guid) {
   if (!request) return false;
   QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
-  request->isMeetingEnv_ = IsMeetingEnv(request->runningEnv_);
-  request->vexaGuid_ = guid.IsEmpty() ? Kor::KorGUID().ToText() : guid;
-  request->featureOption_ = cache->GetFeatureOptionMask(request->runningEnv_);
-  request->osName_ = cache->GetOsName();
-  request->productName_ = cache->GetProductName();
-  request->deviceType_ = cache->GetDeviceType();
+  request->mIsMeetingEnv = IsMeetingEnv(request->mRunningEnv);
+  request->mVexaGuid = guid.IsEmpty() ? Kor::KorGUID().ToText() : guid;
+  request->mFeatureOption = cache->GetFeatureOptionMask(request->mRunningEnv);
+  request->mOsName = cache->GetOsName();
+  request->mProductName = cache->GetProductName();
+  request->mDeviceType = cache->GetDeviceType();
   AdjustAppIdIfFromAuthLaunch(*request);
 
-  const uint32_t type = request->requestType_;
+  const uint32_t type = request->mRequestType;
   const Text appId = TokenAppIdOf(*request);
   if (appId.IsEmpty() && !NeedsNoApp(type)) {
     Log(kLogFailure, "SendMarketplaceRequest") << ", parameter error requestType:" << type;
     return false;
   }
-  if (NeedsAppToken(*request) && !cache->GetCachedVexaToken(appId, request->runningEnv_, request->token_)) {
+  if (NeedsAppToken(*request) && !cache->GetCachedVexaToken(appId, request->mRunningEnv, request->mToken)) {
     Log(kLogInfo, "SendMarketplaceRequest")
-        << ", token is invalid, appId:" << appId << ", requestType:" << type << ", runningEnv:" << request->runningEnv_;
+        << ", token is invalid, appId:" << appId << ", requestType:" << type << ", runningEnv:" << request->mRunningEnv;
     const bool parked = DoRefreshVexaToken(request);
     if (!parked) Log(kLogFailure, "SendMarketplaceRequest") << ", DoRefreshVexaToken failed";
     return parked;
@@ -122,12 +122,12 @@ bool WebRequestCollector::SendMarketplaceRequest(std::unique_ptr<MarketplaceRequ
 bool WebRequestCollector::ProcessMarketplaceRequest(std::unique_ptr<MarketplaceRequest>& request) {
   IWebServiceDelegate* delegate = VexaInterfaceImpl::GetWebServiceDelegate();
   if (!delegate) return false;
-  HostPtr<KX_webservice::ISideService> service = delegate->GetSideService(request->isMeetingEnv_);
+  HostPtr<KX_webservice::ISideService> service = delegate->GetSideService(request->mIsMeetingEnv);
   if (!service) return false;
 
   // Once the web service has the request, the reply may come at any moment, and its handler deletes the request.
-  const Text guid = request->vexaGuid_;
-  const uint32_t type = request->requestType_;
+  const Text guid = request->mVexaGuid;
+  const uint32_t type = request->mRequestType;
   inFlightIds[guid] = {Kor::Time::Now(), request->Clone()};
   MarketplaceRequest* emitted = request.release();
   if (!service.Call(&KX_webservice::ISideService::Emit, emitted)) {
@@ -146,7 +146,7 @@ bool WebRequestCollector::DoRefreshVexaToken(std::unique_ptr<MarketplaceRequest>
   // A request that brings a token may not wait for that token.
   const Text appId = NeedsAppToken(*request) ? TokenAppIdOf(*request) : Text();
   if (appId.IsEmpty()) return false;
-  const VexaAppEnvKey key(appId, request->runningEnv_);
+  const VexaAppEnvKey key(appId, request->mRunningEnv);
   if (auto waiting = pendingRequests.find(key); waiting != pendingRequests.end()) {
     Log(kLogInfo, "DoRefreshVexaToken") << ", pending req, appId:" << appId;
     waiting->second.push_back(std::move(request));
@@ -155,7 +155,7 @@ bool WebRequestCollector::DoRefreshVexaToken(std::unique_ptr<MarketplaceRequest>
 
   // Others may join from now on. This request isn't among them yet: if the renewal fails at once, its sender hears it here.
   pendingRequests[key];
-  if (!VexaInterfaceImpl::GetInstance()->RefreshAppToken(key, request->runningEnv_)) {
+  if (!VexaInterfaceImpl::GetInstance()->RefreshAppToken(key, request->mRunningEnv)) {
     Log(kLogFailure, "DoRefreshVexaToken") << ", refresh token from server failed, appId:" << appId;
     for (auto& joined : TakePendingRequests(key)) DeliverAsFailed(std::move(joined));
     return false;
@@ -179,7 +179,7 @@ void WebRequestCollector::ResendPendingRequests(const Text& appId, VExaRunningEn
 
 void WebRequestCollector::SendParkedRequest(std::unique_ptr<MarketplaceRequest> request) {
   ForgetReply(*request);
-  if (!QuolAppDataCache::GetInstance()->GetCachedVexaToken(TokenAppIdOf(*request), request->runningEnv_, request->token_) ||
+  if (!QuolAppDataCache::GetInstance()->GetCachedVexaToken(TokenAppIdOf(*request), request->mRunningEnv, request->mToken) ||
       !ProcessMarketplaceRequest(request))
     DeliverAsFailed(std::move(request));
 }
@@ -187,9 +187,9 @@ void WebRequestCollector::SendParkedRequest(std::unique_ptr<MarketplaceRequest> 
 void WebRequestCollector::FailPendingRequests(const Text& appId, const Text& trackingId, int32_t httpRetCode,
                                               int32_t clientErrorCode, VExaRunningEnv env) {
   for (auto& request : TakePendingRequests({appId, env})) {
-    request->trackingId_ = trackingId;
-    request->httpRetCode_ = httpRetCode;
-    request->clientErrorCode_ = clientErrorCode;
+    request->mTrackingId = trackingId;
+    request->mHttpRetCode = httpRetCode;
+    request->mClientErrorCode = clientErrorCode;
     DeliverAsFailed(std::move(request));
   }
 }
@@ -213,28 +213,28 @@ void WebRequestCollector::DropPendingRequests(bool ofMeeting) {
 void WebRequestCollector::ForgetRequests() {
   pendingRequests.clear();
   inFlightIds.clear();
-  isWatching_ = false;  // a client that ends has stopped the watch, and may start again
+  mIsWatching = false;  // a client that ends has stopped the watch, and may start again
 }
 
 void WebRequestCollector::DeliverAsFailed(std::unique_ptr<MarketplaceRequest> request) {
   ForgetReply(*request);
-  inFlightIds[request->vexaGuid_] = {Kor::Time::Now(), nullptr};
+  inFlightIds[request->mVexaGuid] = {Kor::Time::Now(), nullptr};
   HandleReply(std::move(request));
 }
 
 bool WebRequestCollector::CheckRequest(std::unique_ptr<MarketplaceRequest>& request) {
-  const Text guid = request->vexaGuid_;
+  const Text guid = request->mVexaGuid;
   if (!inFlightIds.erase(guid)) {
     Log(kLogInfo, "CheckRequest") << ", reqId:" << guid;
     return false;
   }
   if (IVexaCommonUISink* sink = VexaInterfaceImpl::GetInstance()->GetUISink()) {
-    if (request->hostNotice_) sink->OnMarketplaceFlag();
-    if (request->webviewNotice_) sink->OnMarketplaceFlagText(request->webviewVersion_);
+    if (request->mHostNotice) sink->OnMarketplaceFlag();
+    if (request->mWebviewNotice) sink->OnMarketplaceFlagText(request->mWebviewVersion);
   }
 
-  if (request->tokenRefreshDone_ == 0 && request->tokenState_ != kTokenRenewed) {
-    request->tokenRefreshDone_ = 1;
+  if (request->mTokenRefreshDone == 0 && request->mTokenState != kTokenRenewed) {
+    request->mTokenRefreshDone = 1;
     if (DoRefreshVexaToken(request)) {
       Log(kLogInfo, "CheckRequest") << ", DoRefreshVexaToken";
       return false;
@@ -244,17 +244,17 @@ bool WebRequestCollector::CheckRequest(std::unique_ptr<MarketplaceRequest>& requ
 }
 
 void WebRequestCollector::WatchForLostReplies() {
-  if (isWatching_ || inFlightIds.empty()) return;
+  if (mIsWatching || inFlightIds.empty()) return;
   const Kor::Time now = Kor::Time::Now();
   Kor::Time oldest = now;
   for (const auto& [guid, request] : inFlightIds) oldest = std::min(oldest, request.sentAt);
   const int64_t delay = (oldest + kReplyIsLostAfter - now).InMilliseconds() + 1;
   const auto look = [this] {
-    isWatching_ = false;
+    mIsWatching = false;
     FailLostRequests();
     WatchForLostReplies();
   };
-  isWatching_ = PostNamedTask("WebReplyTimeoutOnce", std::max<int64_t>(delay, 1), kOnce, 0, look) != nullptr;
+  mIsWatching = PostNamedTask("WebReplyTimeoutOnce", std::max<int64_t>(delay, 1), kOnce, 0, look) != nullptr;
 }
 
 void WebRequestCollector::FailLostRequests() {

@@ -38,7 +38,7 @@ class MarketplaceRequest : public KX_webservice::VexaMarketplaceBaseRequest {
 
 // The app as the sender knows it, whatever went to the marketplace.
 inline const Text& AskedAppId(const KX_webservice::VexaMarketplaceBaseRequest& request) {
-  return request.fromAppId_.IsEmpty() ? request.appId_ : request.fromAppId_;
+  return request.mFromAppId.IsEmpty() ? request.mAppId : request.mFromAppId;
 }
 // What the log says of every reply, under its handler's name.
 struct ReplyForLog {
@@ -92,7 +92,7 @@ class WebRequestCollector {
 
   std::map<Text, InFlight> inFlightIds;
   std::map<VexaAppEnvKey, Requests> pendingRequests;  // an entry stands for a renewal that is under way
-  bool isWatching_ = false;
+  bool mIsWatching = false;
 };
 
 }  // namespace quol_apps
