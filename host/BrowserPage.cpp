@@ -42,12 +42,13 @@ Text ScriptThatSigns(const Text& key) {
          "  const handlers = Object.getPrototypeOf(webkit.messageHandlers.echo);"
          "  const post = Function.prototype.call.bind(handlers.postMessage);"
          "  handlers.postMessage = function(message) { return post(this, `${key}${message}`); };"
-         "})('" + key + "');";
+         "})('" +
+         key + "');";
 }
 
 void Evaluate(WebKitWebView* view, const Text& script) {
-  webkit_web_view_evaluate_javascript(view, script.c_str(), static_cast<gssize>(script.GetLength()), nullptr, nullptr, nullptr,
-                                      nullptr, nullptr);
+  webkit_web_view_evaluate_javascript(view, script.c_str(), static_cast<gssize>(script.GetLength()), nullptr, nullptr,
+                                      nullptr, nullptr, nullptr);
 }
 
 SoupCookie* MakeCookie(const platform::PageCookie& from) {
@@ -181,7 +182,8 @@ gboolean BrowserPage::OnDecide(WebKitWebView*, WebKitPolicyDecision* decision, W
                                BrowserPage* page) {
   bool goesOn = true;
   if (type == WEBKIT_POLICY_DECISION_TYPE_NAVIGATION_ACTION)
-    goesOn = page->MayStart(webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision)));
+    goesOn =
+        page->MayStart(webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision)));
   if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) goesOn = page->MayShow(WEBKIT_RESPONSE_POLICY_DECISION(decision));
   if (!goesOn) webkit_policy_decision_ignore(decision);
   return !goesOn;

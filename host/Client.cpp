@@ -31,13 +31,20 @@ constexpr int32_t kBuiltInAppNumber = 7;
 std::string Question(const JsCallConsentRequest& request) {
   const std::string app = request.appName.IsEmpty() ? request.appId.Str() : request.appName.Str();
   switch (request.consentItem) {
-    case ConsentItem::MuteMyAudio: return app + " wants to mute you.";
-    case ConsentItem::UnmuteMyAudio: return app + " wants to unmute you.";
-    case ConsentItem::StartMyVideo: return app + " wants to start your video.";
-    case ConsentItem::StopMyVideo: return app + " wants to stop your video.";
-    case ConsentItem::SetMeetingView: return app + " wants to change your view of the meeting.";
-    case ConsentItem::ScreenName: return app + " wants to call you " + request.screenName.Str() + ".";
-    case ConsentItem::OpenUrl: return app + " wants to open " + request.url.Str();
+    case ConsentItem::MuteMyAudio:
+      return app + " wants to mute you.";
+    case ConsentItem::UnmuteMyAudio:
+      return app + " wants to unmute you.";
+    case ConsentItem::StartMyVideo:
+      return app + " wants to start your video.";
+    case ConsentItem::StopMyVideo:
+      return app + " wants to stop your video.";
+    case ConsentItem::SetMeetingView:
+      return app + " wants to change your view of the meeting.";
+    case ConsentItem::ScreenName:
+      return app + " wants to call you " + request.screenName.Str() + ".";
+    case ConsentItem::OpenUrl:
+      return app + " wants to open " + request.url.Str();
     default:
       return app + " asks for your consent to action " + std::to_string(static_cast<uint32_t>(request.consentItem)) + ".";
   }
@@ -171,9 +178,8 @@ void Client::ServeWindows() {
         instances.push_back({entry.name, view->GetUrl(), mEnv, webviewId});
   });
   mUi->On(&IVexaServiceUISink::GetAppLaunchMode, [](const Text&, int32_t& mode) { mode = kLaunchModeUnknown; });
-  mUi->On(&IVexaServiceUISink::CloseWebview, [this](const Text& webviewId, const J2CAPIInfo&, uint32_t) {
-    platform::Post([=, this] { Close(webviewId); });
-  });
+  mUi->On(&IVexaServiceUISink::CloseWebview,
+          [this](const Text& webviewId, const J2CAPIInfo&, uint32_t) { platform::Post([=, this] { Close(webviewId); }); });
   mUi->On(&IVexaServiceUISink::DoAppWindowAction,
           [this](const Text&, const Text& webviewId, const J2CAPIInfo&, const AppWindowActionInfo& info) {
             const bool closes = info.action == AppWindowActionInfo::Close;

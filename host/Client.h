@@ -80,7 +80,7 @@ class Client final : private AppTab::Listener {
   Marketplace mMarketplace;
   const std::shared_ptr<ServiceUISink> mUi = MakeServiceUISink();
   const std::shared_ptr<AppSink> mLauncherSink = MakeAppSink();
-  platform::Locked<std::map<Text, Shown>> mShown;  // by web view
+  platform::Locked<std::map<Text, Shown>> mShown;    // by web view
   std::map<Text, std::unique_ptr<AppTab>> mAppTabs;  // by web view
   GtkNotebook* mTabs;
   GtkLabel* mStatus;

@@ -194,25 +194,31 @@ platform::WebReply Marketplace::AnswerTo(const quol_apps::MarketplaceRequest& re
       for (const MarketplaceApp& installed : Apps()) body["items"].append(Head(installed));
       return Body(body);
     }
-    case MarketplaceVexaGetInstalledAppsMetadata::kType: return Body(Json::objectValue);
+    case MarketplaceVexaGetInstalledAppsMetadata::kType:
+      return Body(Json::objectValue);
   }
   if (app.id.IsEmpty()) return {.status = 404};
 
   switch (request.mRequestType) {
-    case MarketplaceVexaGetAppContext::kType: return Body(AppContext(app));
-    case MarketplaceVexaGetVexaInfo::kType: return Body(Head(app));
-    case MarketplaceVexaJsSdkConfig::kType: return Body(Configuration(app));
+    case MarketplaceVexaGetAppContext::kType:
+      return Body(AppContext(app));
+    case MarketplaceVexaGetVexaInfo::kType:
+      return Body(Head(app));
+    case MarketplaceVexaJsSdkConfig::kType:
+      return Body(Configuration(app));
     case MarketplaceVexaJsSdkOpenExternal::kType:
       return Body(Allowed(static_cast<const MarketplaceVexaJsSdkOpenExternal&>(request).mUrl));
     case MarketplaceVexaCheckDomain::kType: {
       const Text& url = static_cast<const MarketplaceVexaCheckDomain&>(request).mUrl;
       UrlParser parser;
-      const bool known = parser.SetUrl(url) && std::ranges::any_of(app.domains, [&](const Text& domain) {
-        return domain.CompareNoCase(parser.Parts().host) == 0 || domain.CompareNoCase(parser.GetHostAndPort()) == 0;
-      });
+      const bool known =
+          parser.SetUrl(url) && std::ranges::any_of(app.domains, [&](const Text& domain) {
+            return domain.CompareNoCase(parser.Parts().host) == 0 || domain.CompareNoCase(parser.GetHostAndPort()) == 0;
+          });
       return Body(known ? Allowed(url) : Ok(false));
     }
-    default: return Body(Ok());
+    default:
+      return Body(Ok());
   }
 }
 

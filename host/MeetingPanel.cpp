@@ -59,7 +59,8 @@ void MeetingPanel::ChangeView() {
 void MeetingPanel::ShowPeople() {
   std::string names = "In this meeting:\n";
   const auto state = Meeting::Lock();
-  for (const ConfUser& user : state->Here().users) names += "\n" + user.screenName.Str() + (user.audio.muted ? " (muted)" : "");
+  for (const ConfUser& user : state->Here().users)
+    names += "\n" + user.screenName.Str() + (user.audio.muted ? " (muted)" : "");
   gtk_label_set_text(GTK_LABEL(mPeople), names.c_str());
 }
 

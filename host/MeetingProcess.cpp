@@ -40,7 +40,8 @@ void MeetingProcess::Start() {
   mHasFailed |= !started;
   if (!started) return;
 
-  g_child_watch_add(mPid, [](GPid, int status, gpointer self) { static_cast<MeetingProcess*>(self)->OnEnded(status); }, this);
+  g_child_watch_add(
+      mPid, [](GPid, int status, gpointer self) { static_cast<MeetingProcess*>(self)->OnEnded(status); }, this);
   channel->SetReceiver([&service = mService](int32_t type, const Text& text) { service.OnConfMessageReceived(type, text); });
   platform::MainClient::Lock()->toConf = channel;
   platform::MainClient::Lock()->meetingState = PtMeetingState::kInMeeting;

@@ -60,7 +60,8 @@ Session::Session(Client& client, const std::string& file, Facts facts) : mClient
     }
   }
   if (mSteps.empty()) Fail("no steps in " + file);
-  g_timeout_add(kTickMs, [](gpointer session) -> gboolean { return static_cast<Session*>(session)->Tick(); }, this);
+  g_timeout_add(
+      kTickMs, [](gpointer session) -> gboolean { return static_cast<Session*>(session)->Tick(); }, this);
 }
 
 bool Session::Tick() {

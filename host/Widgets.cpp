@@ -27,8 +27,8 @@ void AddButton(GtkBox* box, const char* label, std::function<void()> pressed) {
 }
 
 void Ask(GtkWidget* window, const char* question, std::function<void(bool allowed)> answered) {
-  GtkWidget* dialog = gtk_message_dialog_new(GTK_WINDOW(window), GtkDialogFlags(0), GTK_MESSAGE_QUESTION,
-                                             GTK_BUTTONS_NONE, "%s", question);
+  GtkWidget* dialog =
+      gtk_message_dialog_new(GTK_WINDOW(window), GtkDialogFlags(0), GTK_MESSAGE_QUESTION, GTK_BUTTONS_NONE, "%s", question);
   gtk_dialog_add_buttons(GTK_DIALOG(dialog), "Decline", GTK_RESPONSE_REJECT, "Allow", GTK_RESPONSE_ACCEPT, nullptr);
   Connect(dialog, "response", std::function([dialog, answered = std::move(answered)](int response) {
             answered(response == GTK_RESPONSE_ACCEPT);

@@ -82,7 +82,7 @@ enum QXEdge : uint32_t { kEdgeLeft = 1, kEdgeRight = 2, kEdgeTop = 4, kEdgeBotto
   NSMutableArray* mButtons;
   NSPoint mOrigin;
 }
-@property(nonatomic) NSPoint origin;  // on the screen
+@property(nonatomic) NSPoint origin;   // on the screen
 - (BOOL)clickCustomButton:(id)button;  // as the user does; false when it is not there, or nobody took the click
 @end
 

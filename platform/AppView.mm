@@ -17,17 +17,27 @@
   return self;
 }
 
-- (QXConstraintMaker*)left { return [self name:kEdgeLeft]; }
-- (QXConstraintMaker*)right { return [self name:kEdgeRight]; }
-- (QXConstraintMaker*)top { return [self name:kEdgeTop]; }
-- (QXConstraintMaker*)bottom { return [self name:kEdgeBottom]; }
+- (QXConstraintMaker*)left {
+  return [self name:kEdgeLeft];
+}
+- (QXConstraintMaker*)right {
+  return [self name:kEdgeRight];
+}
+- (QXConstraintMaker*)top {
+  return [self name:kEdgeTop];
+}
+- (QXConstraintMaker*)bottom {
+  return [self name:kEdgeBottom];
+}
 
 - (void)equalTo:(NSView*)view {
   if (view && view == [mView superview]) mEqualEdges |= mNamedEdges;
   mNamedEdges = 0;
 }
 
-- (uint32_t)takeEqualEdges { return std::exchange(mEqualEdges, 0); }
+- (uint32_t)takeEqualEdges {
+  return std::exchange(mEqualEdges, 0);
+}
 
 @end
 
@@ -49,7 +59,9 @@
   [super dealloc];
 }
 
-- (NSArray*)subviews { return [[mSubviews copy] autorelease]; }
+- (NSArray*)subviews {
+  return [[mSubviews copy] autorelease];
+}
 
 - (void)addSubview:(NSView*)view {
   if (!view || view == self) return;
@@ -64,8 +76,12 @@
   if (NSView* former = std::exchange(mSuperview, nullptr)) [former->mSubviews removeObjectIdenticalTo:self];
 }
 
-- (QXConstraintMaker*)make { return mMaker; }
-- (void)qx_makeConstraints { mPinnedEdges |= [mMaker takeEqualEdges]; }
+- (QXConstraintMaker*)make {
+  return mMaker;
+}
+- (void)qx_makeConstraints {
+  mPinnedEdges |= [mMaker takeEqualEdges];
+}
 
 @end
 
@@ -97,7 +113,9 @@
   [super dealloc];
 }
 
-- (void)setDelegate:(id<QXTolvaWebViewDelegate>)delegate { mDelegate = delegate; }
+- (void)setDelegate:(id<QXTolvaWebViewDelegate>)delegate {
+  mDelegate = delegate;
+}
 
 - (void)setParentView:(NSView*)view {
   if (view) {
@@ -107,8 +125,12 @@
   }
 }
 
-- (NSString*)getGuid { return [[mGuid retain] autorelease]; }
-- (NSPoint)convertWebViewPointToScreen:(NSPoint)point { return NSMakePoint(mOrigin.x + point.x, mOrigin.y + point.y); }
+- (NSString*)getGuid {
+  return [[mGuid retain] autorelease];
+}
+- (NSPoint)convertWebViewPointToScreen:(NSPoint)point {
+  return NSMakePoint(mOrigin.x + point.x, mOrigin.y + point.y);
+}
 
 - (void)addCustomButtonInDownloadView:(id)button {
   if (button) [mButtons addObject:button];

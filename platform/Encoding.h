@@ -12,7 +12,7 @@
 
 namespace platform {
 
-std::string Base64Encode(std::string_view bytes);               // standard alphabet, with padding
+std::string Base64Encode(std::string_view bytes);                // standard alphabet, with padding
 std::optional<std::string> Base64Decode(std::string_view text);  // blanks are passed over; nothing for any other stray byte
 
 std::array<uint8_t, 32> Sha256(std::string_view bytes);

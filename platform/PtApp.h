@@ -104,13 +104,13 @@ struct MainClientState {
   bool notificationSuppressed = false;
   Text clientText;
   Text apiDomain = "api.example.com";
-  Text lobbyDomain, lobbyToken;        // empty: the question is answered with false
+  Text lobbyDomain, lobbyToken;       // empty: the question is answered with false
   std::map<Text, Text> resolvedUrls;  // an address that isn't here resolves to itself
 
   int32_t meetingState = PtMeetingState::kNoMeeting;
-  Text currentMeeting;                 // its join URL or number
+  Text currentMeeting;  // its join URL or number
   bool joinsMeetings = true;
-  std::set<Text> joinLinks;            // the addresses that are links into a meeting
+  std::set<Text> joinLinks;  // the addresses that are links into a meeting
   std::map<int32_t, std::map<Text, Text>> pendingMeetingParams;
 
   std::vector<std::pair<Text, int32_t>> openedUrls;

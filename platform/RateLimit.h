@@ -15,8 +15,8 @@ namespace RateLimitFramework {
 
 struct RateLimitStrategy {
   int32_t type;
-  int32_t count;        // so many pass
-  int64_t windowMs;     // in any span of this length
+  int32_t count;     // so many pass
+  int64_t windowMs;  // in any span of this length
   int64_t reportEveryMs;
 };
 

@@ -16,7 +16,8 @@ inline constexpr CFRunLoopMode kCFRunLoopCommonModes = "kCFRunLoopCommonModes";
 struct CFRunLoopTimerContext {
   CFIndex version = 0;
   void* info = nullptr;
-  const void* (*retain)(const void* info) = nullptr;  // with it, the timer holds what it gives back, until its last run ended
+  const void* (*retain)(const void* info) =
+      nullptr;  // with it, the timer holds what it gives back, until its last run ended
   void (*release)(const void* info) = nullptr;
 };
 using CFRunLoopTimerCallBack = void (*)(CFRunLoopTimerRef timer, void* info);

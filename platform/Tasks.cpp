@@ -50,9 +50,7 @@ TaskAttr::TaskAttr(Text name, uint64_t delay, int64_t repeatCount, uint64_t inte
 }
 
 QuolTask::QuolTask(TaskAttr attributes, std::function<void()> body)
-    : mId(++g_lastId),
-      mAttributes(std::move(attributes)),
-      mBody(std::make_shared<std::function<void()>>(std::move(body))) {}
+    : mId(++g_lastId), mAttributes(std::move(attributes)), mBody(std::make_shared<std::function<void()>>(std::move(body))) {}
 
 bool QuolTask::IsRunning() const {
   std::lock_guard guard(Tasks().mutex);
@@ -104,8 +102,8 @@ void TaskManager::Run(const std::shared_ptr<QuolTask>& task, Kor::Time due, int6
     tasks.ended.notify_all();
   }
   if (runsLeft == 0) return task->End();
-  const auto interval =
-      Kor::TimeDelta::FromMilliseconds(static_cast<int64_t>(std::clamp<uint64_t>(task->mAttributes.interval, 1, 1ull << 40)));
+  const auto interval = Kor::TimeDelta::FromMilliseconds(
+      static_cast<int64_t>(std::clamp<uint64_t>(task->mAttributes.interval, 1, 1ull << 40)));
   // After a time without the processor, runs that were missed are not made up for.
   const Kor::Time next = std::max(due, Kor::Time::Now() - interval) + interval;
   Schedule(task, next, runsLeft < 0 ? runsLeft : runsLeft - 1);

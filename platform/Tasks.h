@@ -66,5 +66,5 @@ class TaskManager {
 
 // Empty without a body.
 std::shared_ptr<QuolTask> CreateQuolTask(TaskAttr&& attributes, std::function<void()>&& body);
-TaskManager* GetQXTManager();  // may be null
+TaskManager* GetQXTManager();                       // may be null
 std::shared_ptr<QuolTask> GetCurrentRunningTask();  // empty outside a task's body

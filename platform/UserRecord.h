@@ -19,8 +19,8 @@ struct StaticResourceConf {
   Text latestVersion;     // decimal
   Text supportedVersion;  // the oldest that may still be used
   Text fileSHA256;
-  bool forceUpgrade = false;                   // only the latest version may be used
-  bool needResourceDownloaded = false;         // an open waits for the package
+  bool forceUpgrade = false;            // only the latest version may be used
+  bool needResourceDownloaded = false;  // an open waits for the package
   bool needLastestResourceDownloaded = false;
   Text htmlUrl;  // "{version}" stands for the latest version
   Text backupHtmlUrl;

@@ -72,11 +72,11 @@ struct WebServerState {
   // Answers each request, some time after it was emitted, on the main thread or on the server's own. None: they wait.
   std::function<void(const WebRequest&)> answer;
   bool answersOnOwnThread = false;
-  bool refusesRequests = false;  // Emit answers 0
+  bool refusesRequests = false;      // Emit answers 0
   std::vector<WebRequest> requests;  // all that were emitted, in order
 
-  std::map<Text, std::string> files;  // by URL or id; a download of anything else fails
-  bool holdsDownloads = false;        // until FinishDownload
+  std::map<Text, std::string> files;   // by URL or id; a download of anything else fails
+  bool holdsDownloads = false;         // until FinishDownload
   std::vector<WebDownload> downloads;  // under way
 
   std::function<bool(const Text& url)> isJoinLink;

@@ -161,7 +161,7 @@ class IDigestUtil {
  public:
   virtual ~IDigestUtil() = default;
   virtual bool ComputeHash(const void* bytes, uint32_t length, uint8_t digest[32]) = 0;  // SHA-256
-  virtual bool Sha256OfFile(const Text& path, Text& digest) = 0;  // lower-case hex
+  virtual bool Sha256OfFile(const Text& path, Text& digest) = 0;                         // lower-case hex
 };
 
 }  // namespace KX_webservice

@@ -106,12 +106,14 @@ class ITolvaWebViewInstSink {
  public:
   virtual void OnTolvaWebViewInstCreated(ITolvaWebView* webview, bool success) {}
   virtual void OnTolvaWebViewInstDestroyed(ITolvaWebView* webview) {}
-  virtual void OnNavigateStart(ITolvaWebView* webview, const Text& url, int32_t& allowState, Text& requestId, bool& handled) {}
+  virtual void OnNavigateStart(ITolvaWebView* webview, const Text& url, int32_t& allowState, Text& requestId,
+                               bool& handled) {}
   virtual void OnIframeNavigateStart(ITolvaWebView* webview, const Text& url, int32_t& allowState, Text& requestId,
                                      bool& handled) {}
   virtual void OnNavigateFinish(ITolvaWebView* webview, const Text& url, int32_t errorCode, int32_t httpStatus) {}
   virtual void OnRecvWebMessage(ITolvaWebView* webview, const Text& message, bool& handled) {}
-  virtual void OnGetRequestHeaderMap(ITolvaWebView* webview, const Text& url, std::map<Text, Text>& headers, bool& handled) {}
+  virtual void OnGetRequestHeaderMap(ITolvaWebView* webview, const Text& url, std::map<Text, Text>& headers, bool& handled) {
+  }
   virtual void Reserved8() {}
   virtual void Reserved9() {}
   virtual void OnGetDocumentCreatedRunScript(ITolvaWebView* webview, Text& script, bool& handled) {}

@@ -18,8 +18,8 @@ namespace platform {
 struct HybridApp {
   Text appId;
   Text url;
-  int32_t loadKind = 1;          // 1: from local resources
-  int32_t errorCode = 0;         // else it fails to open
+  int32_t loadKind = 1;            // 1: from local resources
+  int32_t errorCode = 0;           // else it fails to open
   std::set<Text> configuredNames;  // of APIs and events; "*" for all
 };
 
@@ -29,9 +29,9 @@ struct WebViewSettings {
   Text version = "1.0";
   Text themeMode = "light";
   Text userAgent = "Mozilla/5.0";
-  std::function<bool(const Text& url)> allowsUrl;                              // IsUrlAllowedByService; none: no URL
+  std::function<bool(const Text& url)> allowsUrl;                           // IsUrlAllowedByService; none: no URL
   std::function<std::vector<Text>(const Text& suggestedName)> chooseFiles;  // the user at a file dialog; none cancels
-  int32_t childError = 0;                                                      // of off-screen web views
+  int32_t childError = 0;                                                   // of off-screen web views
   std::map<int32_t, HybridApp> hybridApps;
 };
 WebViewSettings GetWebViewSettings();

@@ -104,10 +104,12 @@ TEST_F(AppOpens, OfALobbyAlwaysStartWithItsDomainAndItsToken) {
   user.launcherAppId = "launcher";
   user.lobbyDomain = "known.example.com";
   platform::MainClient::SetUserRecord(kLobbyEnv, user);
-  const struct { const char *domain, *token, *domainInUse; bool opens; } cases[] = {
-      {"lobby.example.com", "first", "lobby.example.com", true},
-      {"", "second", "known.example.com", true},
-      {"", "", "known.example.com", false}};
+  const struct {
+    const char *domain, *token, *domainInUse;
+    bool opens;
+  } cases[] = {{"lobby.example.com", "first", "lobby.example.com", true},
+               {"", "second", "known.example.com", true},
+               {"", "", "known.example.com", false}};
   for (const auto& c : cases) {
     platform::MainClient::Lock()->lobbyDomain = c.domain;
     platform::MainClient::Lock()->lobbyToken = c.token;
@@ -127,10 +129,14 @@ TEST_F(AppOpens, OfALobbyAlwaysStartWithItsDomainAndItsToken) {
 TEST_F(AppOpens, TellTheClientWhyAnAppIsDisabled) {
   constexpr int32_t kQuietly = 23;
   host.OpenApp("app-1");  // its name is known from now on
-  const struct { int32_t code; bool isDisabled; int32_t purpose; std::vector<int32_t> told; } cases[] = {
-      {4034, true, kOpenByHost, {4034}}, {4039, true, kOpenByHost, {4039}}, {4046, true, kOpenByHost, {4046}},
-      {4035, true, kOpenByHost, {0}},    {4040, true, kOpenByHost, {0}},    {4038, false, kOpenByHost, {}},
-      {4038, true, kQuietly, {}}};
+  const struct {
+    int32_t code;
+    bool isDisabled;
+    int32_t purpose;
+    std::vector<int32_t> told;
+  } cases[] = {{4034, true, kOpenByHost, {4034}}, {4039, true, kOpenByHost, {4039}}, {4046, true, kOpenByHost, {4046}},
+               {4035, true, kOpenByHost, {0}},    {4040, true, kOpenByHost, {0}},    {4038, false, kOpenByHost, {}},
+               {4038, true, kQuietly, {}}};
   size_t seen = 0;
   for (const auto& c : cases) {
     host.marketplace.On(3502, [c](const MarketplaceRequest&) {
@@ -152,9 +158,8 @@ TEST_F(AppOpens, TellTheClientWhyAnAppIsDisabled) {
 
 TEST_F(AppOpens, TellTheClientWhichProductTokenHasExpired) {
   for (const int32_t code : {40103, 40105, 40104}) {
-    host.marketplace.On(3510, [code](const MarketplaceRequest&) {
-      return platform::WebReply{.status = 401, .webErrorCode = code};
-    });
+    host.marketplace.On(
+        3510, [code](const MarketplaceRequest&) { return platform::WebReply{.status = 401, .webErrorCode = code}; });
     const Page page = host.OpenApp("app-1");
     EXPECT_EQ(page.url(), "") << code;
     page.view().Close();  // every open web view would hear of the next

@@ -25,9 +25,12 @@ struct AppTokens : tests::HostTest {
 
 // A request takes its time, and so does the clock of the marketplace.
 TEST_F(AppTokens, AreUsedWhileMoreThanThreeMinutesRemain) {
-  struct { const char* token; int64_t own, fromReply; bool isGood; } cases[] = {
-      {"t", 180000001, 0, true}, {"t", 180000000, 0, false}, {"t", 0, 180000001, true}, {"t", 0, 180000000, false},
-      {"t", 900000000, 1, false}, {"t", 0, 0, false}, {"", 900000000, 0, false}};
+  struct {
+    const char* token;
+    int64_t own, fromReply;
+    bool isGood;
+  } cases[] = {{"t", 180000001, 0, true},  {"t", 180000000, 0, false}, {"t", 0, 180000001, true}, {"t", 0, 180000000, false},
+               {"t", 900000000, 1, false}, {"t", 0, 0, false},         {"", 900000000, 0, false}};
   for (const auto& c : cases) {
     quol_apps::VexaAppTokenInfo info{.token = c.token};
     if (c.own) info.expireTime = In(c.own);

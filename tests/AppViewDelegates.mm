@@ -64,9 +64,20 @@ TEST_F(AppViewDelegates, HearHowTheLauncherOpened) {
 
 // Only 1 is true, and a text that is no UTF-8 is none.
 TEST_F(AppViewDelegates, HearResultsInTheirOwnTerms) {
-  sink->OnAppOpen({}, {.appId = "app", .bSuccess = 2, .errorCode = -7, .appName = "caf\xE9", .trackingId = "é",
-                       .localLoadFailed = 1, .installUrl = "url", .isDraftApp = 1, .isDisabled = 2, .isBetaApp = 1,
-                       .openPurpose = 5, .invitationUUID = "invitation", .launchTrackingId = "launch", .approvalState = 3,
+  sink->OnAppOpen({}, {.appId = "app",
+                       .bSuccess = 2,
+                       .errorCode = -7,
+                       .appName = "caf\xE9",
+                       .trackingId = "é",
+                       .localLoadFailed = 1,
+                       .installUrl = "url",
+                       .isDraftApp = 1,
+                       .isDisabled = 2,
+                       .isBetaApp = 1,
+                       .openPurpose = 5,
+                       .invitationUUID = "invitation",
+                       .launchTrackingId = "launch",
+                       .approvalState = 3,
                        .marketplaceErrorMsg = "why"});
   EXPECT_EQ(Describe(Heard(0), @"appID appName trackingID marketplaceErrorMsg"), "app||é|why");
   EXPECT_EQ(Describe(Heard(0), @"bSuccess vExaErrorCode httpRetCode localLoadFailed canOpenApp"), "0|-7|-1|1|1");

@@ -105,10 +105,19 @@ TEST_F(AppViews, PassOnHowTheAppIsToOpen) {
   EXPECT_EQ(OpenOf(view).extras, expected.extras);
 
   // Each string holds the name of its property.
-  const std::map<int32_t, Text> strings = {
-      {0, "meetingNumber"}, {1, "openSrc"}, {2, "sessionId"}, {3, "messageId"}, {4, "threadId"}, {5, "actionId"},
-      {10, "allowedDomainListStr"}, {12, "ccQueueId"}, {13, "smsSessionInfo"}, {15, "appResourceHashRoute"},
-      {16, "hoverLink"}, {19, "meetingUserNodeID"}, {21, "chatCustomPayload"}};
+  const std::map<int32_t, Text> strings = {{0, "meetingNumber"},
+                                           {1, "openSrc"},
+                                           {2, "sessionId"},
+                                           {3, "messageId"},
+                                           {4, "threadId"},
+                                           {5, "actionId"},
+                                           {10, "allowedDomainListStr"},
+                                           {12, "ccQueueId"},
+                                           {13, "smsSessionInfo"},
+                                           {15, "appResourceHashRoute"},
+                                           {16, "hoverLink"},
+                                           {19, "meetingUserNodeID"},
+                                           {21, "chatCustomPayload"}};
   for (const auto& [key, name] : strings) {
     [param setValue:ToString(name) forKey:ToString(name)];
     expected.extras[key] = name;
@@ -236,7 +245,7 @@ TEST(AppViewsOfTheBundle, ServeItsModuleWhileThereIsOne) {
   const Page page(platform::WebView::Find(ToText([view webViewId])));
   EXPECT_EQ(page.url(), "https://app-1.example.com/index.html");
   EXPECT_EQ([delegate->heard count], 1u);
-  EXPECT_EQ([Adapter() vexaModuleAPI], &host->module());
+  EXPECT_EQ([Adapter() vexaModuleAPI], &host -> module());
 
   host.reset();
   EXPECT_TRUE([[Adapter() GetLauncherAppId:0] isEqual:@""]);

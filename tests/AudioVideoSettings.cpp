@@ -41,7 +41,8 @@ struct AudioVideoSettings : testing::Test {
 TEST_F(AudioVideoSettings, AsksOnlyForWhatMakesSense) {
   for (const char* nothing : {"{}", R"({"hdVideo": "true"})", R"({"cameraDeviceId": ""})", R"({"other": true})"})
     EXPECT_EQ(Set("setVideoSettings", nothing), "10002") << nothing;
-  for (const char* nothing : {"{}", R"({"outputVolume": 100.5})", R"({"audioProfile": "loud"})", R"({"speakerDeviceId": "x"})"})
+  for (const char* nothing :
+       {"{}", R"({"outputVolume": 100.5})", R"({"audioProfile": "loud"})", R"({"speakerDeviceId": "x"})"})
     EXPECT_EQ(Set("setAudioSettings", nothing), "10002") << nothing;
   EXPECT_EQ(Set("setVideoSettings", R"({"cameraDeviceId": "front"})"), "10019");  // the client's own id is no page's
   EXPECT_EQ(prompts, 0);
@@ -84,7 +85,8 @@ TEST_F(AudioVideoSettings, TheProfileGoesFirst) {
 
 TEST_F(AudioVideoSettings, ReachTheMeetingAndItsWindow) {
   EXPECT_EQ(Set("setVideoSettings", R"({"hdVideo": true, "originalRatio": true, "displayParticipantNames": true,
-                                        "hideNonVideoParticipants": false})"), "");
+                                        "hideNonVideoParticipants": false})"),
+            "");
   EXPECT_TRUE(Meeting::Lock()->Here().media.hd);
   EXPECT_TRUE(Meeting::Lock()->Here().media.originalRatio);
   EXPECT_TRUE(std::get<bool>(host.ui->Calls(&IVexaServiceUISink::SetDisplayParticipantNames).at(0)));
@@ -108,14 +110,18 @@ TEST_F(AudioVideoSettings, AChangedPolicyIsAnEvent) {
   ASSERT_EQ(Set("config", R"({"js_api_lists": ["onAudioSettingsChange", "onVideoSettingsChange"]})"), "");
   ASSERT_EQ(Set("setAudioSettings", R"({"audioProfile": "originalSound", "stereo": true})"), "");
   ASSERT_EQ(Set("setVideoSettings", R"({"hdVideo": true})"), "");
-  const struct { int32_t policy; std::string kind; const char* setting; } cases[] = {
-      {279, "Audio", "audioProfile"},      {422, "Audio", "audioProfile"},
-      {355, "Audio", "stereo"},            {390, "Audio", "highFidelityMusic"},
-      {391, "Audio", "echoCancellation"},  {419, "Audio", "backgroundNoiseSuppression"},
-      {453, "Audio", "speakerDevices"},    {457, "Audio", "microphoneDevices"},
-      {211, "Video", "hdVideo"},           {221, "Video", "hideNonVideoParticipants"},
-      {241, "Video", "mirrorMyVideo"},     {346, "Video", "displayParticipantNames"},
-      {378, "Video", "originalRatio"},     {461, "Video", "cameraDevices"},
+  const struct {
+    int32_t policy;
+    std::string kind;
+    const char* setting;
+  } cases[] = {
+      {279, "Audio", "audioProfile"},     {422, "Audio", "audioProfile"},
+      {355, "Audio", "stereo"},           {390, "Audio", "highFidelityMusic"},
+      {391, "Audio", "echoCancellation"}, {419, "Audio", "backgroundNoiseSuppression"},
+      {453, "Audio", "speakerDevices"},   {457, "Audio", "microphoneDevices"},
+      {211, "Video", "hdVideo"},          {221, "Video", "hideNonVideoParticipants"},
+      {241, "Video", "mirrorMyVideo"},    {346, "Video", "displayParticipantNames"},
+      {378, "Video", "originalRatio"},    {461, "Video", "cameraDevices"},
   };
   std::map<std::string, std::vector<Json::Value>> expected;
   for (const auto& [policy, kind, setting] : cases) {

@@ -127,8 +127,10 @@ TEST_F(AutoOpenAppsInMeeting, AreAskedForAgainAfterALogoutOrASignOff) {
   for (const bool signsOff : {false, true}) {
     Tell(UserData::kGetAutoOpenedInMeeting, "app-1;");
     service.HandleMessageFromPt(static_cast<int32_t>(ProcessMessage::SyncedAppIdList), "app-1;");
-    if (signsOff) service.SignOff();
-    else service.TriggerJsEventOnPtStatusChange(kLogout, "ada", {});
+    if (signsOff)
+      service.SignOff();
+    else
+      service.TriggerJsEventOnPtStatusChange(kLogout, "ada", {});
     platform::Meeting::Lock()->messagesToPt.clear();
     std::vector<Text> older, synced;
     service.GetAutoOpenedInMeeting(older, requestId);

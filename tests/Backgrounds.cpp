@@ -73,7 +73,9 @@ struct Backgrounds : tests::MeetingPageTest {
     const Json::Value current = page.Call("getCurrentVirtualBackground").result();
     return current["currentBackground"].get("id", current["currentBackgroundSetting"]).asString();
   }
-  JsCallConsentRequest::Background GivenToHost() { return std::get<2>(host.ui->Calls(&UI::RunJsCallInUI).back()).background; }
+  JsCallConsentRequest::Background GivenToHost() {
+    return std::get<2>(host.ui->Calls(&UI::RunJsCallInUI).back()).background;
+  }
 
   const int ada = Meeting::AddPerson("Ada");
   int32_t hostError = 0;
@@ -308,8 +310,8 @@ TEST_F(Backgrounds, AndFiltersObeyTheMeetingsRules) {
       {[](auto& room) { room.item.alwaysVirtualBackground = true; }, "removeVirtualBackground", "{}", "10057"},
       {[](auto& room) { room.item.alwaysVirtualBackground = true; }, "setVirtualBackground", kBeach, ""},
       {[](auto& room) { room.item.imageBackground = false; }, "setVirtualBackground", kBeach, "10031"},
-      {[](auto& room) { room.media.background.mode = room.media.greenScreenUsable = 0; },
-       "setVirtualBackground", kBeach, "10030"},
+      {[](auto& room) { room.media.background.mode = room.media.greenScreenUsable = 0; }, "setVirtualBackground", kBeach,
+       "10030"},
       {[](auto& room) { room.item.addBackground = false; }, "addVirtualBackground", kBeach, "10001"},
       {[](auto& room) { room.item.deleteBackground = false; }, "deleteVirtualBackground", Naming("a"), "10245"},
       {[](auto& room) { room.item.hasDefaultBackgrounds = true; }, "deleteVirtualBackground", Naming("a"), "10245"},

@@ -311,7 +311,9 @@ TEST_F(SharedDocument, LetsInWhoWasInvited) {
   const auto changed = [this](Events& sink) { sink.OnDocPropertyChanged(source, 0, document); };
   EXPECT_THAT(Sent(changed), ElementsAre(Line("SendDocumentGrant " + own + " doc 1 ", 2),
                                          Line("SendDocumentGrant " + own + " doc 0 no", 3)));
-  const auto comes = [](int person) { return [=](Events& sink) { sink.HandleOnParticipantChangeForDoc(Meeting::UserId(person)); }; };
+  const auto comes = [](int person) {
+    return [=](Events& sink) { sink.HandleOnParticipantChangeForDoc(Meeting::UserId(person)); };
+  };
   EXPECT_THAT(Sent(comes(2)), ElementsAre(Line("SendDocumentGrant " + own + " doc 1 ", 2)));
   EXPECT_THAT(Sent(comes(3)), ElementsAre(Line("SendDocumentGrant " + own + " doc 0 no", 3)));
   EXPECT_THAT(Sent(comes(4)), ElementsAre());  // a guest has no address to ask for, and stands for no other guest

@@ -72,29 +72,32 @@ TEST_F(CausesOfEventsInMeeting, PeopleAndTheirRoom) {
     Change([=](MeetingRoom& room) { room.waitingRoom.isOn = on, room.status.hasHostPrivilege = asHost; });
     Meeting::RaiseUI([](IKorConfUIAPI& sink) { sink.OnConfEvent(kWaitingRoomChanged, 0); });
   };
-  Play(page, {
-      {[&] { service.TriggerJsEventOnActiveSpeakerChange({{"Ada", "{participant-2}", 7, 99}, {"", "nameless", 8, 99}}); },
-       {{"onActiveSpeakerChange", R"({"users": [{"screenName": "Ada", "participantId": "7",
+  Play(page,
+       {
+           {[&] {
+              service.TriggerJsEventOnActiveSpeakerChange({{"Ada", "{participant-2}", 7, 99}, {"", "nameless", 8, 99}});
+            },
+            {{"onActiveSpeakerChange", R"({"users": [{"screenName": "Ada", "participantId": "7",
                                                  "participantUUID": "{participant-2}", "timestamp": "99"}]})"}}},
-      {[&] { service.TriggerJsEventOnEmojiReaction(ada, "👍", 1); },
-       {{"onEmojiReaction", R"({"participantUUID": "{participant-2}", "reaction":
+           {[&] { service.TriggerJsEventOnEmojiReaction(ada, "👍", 1); },
+            {{"onEmojiReaction", R"({"participantUUID": "{participant-2}", "reaction":
                                 {"unicode": "U+1F44D", "name": "thumbsup", "emoji": "👍", "skinTone": "default"}})"}}},
-      {[&] { service.TriggerJsEventOnEmojiReaction(ada, "no emoji", 1); },
-       {{"onEmojiReaction", R"({"participantUUID": "{participant-2}", "reaction": null})"}}},
-      {[&] { service.TriggerJsEventOnEmojiReaction(Meeting::UserId(9), "👍", 1); }, {}},
-      {[&] { rename(2); }, {}},
-      {[&] { rename(1); },
-       {{"qxOnUserInfoUpdated", R"({"userName": "Eve", "userId": ")" + Meeting::AccountId(1).Str() + R"(", "jid": ")" +
-                                    Meeting::AccountId(1).Str() + R"(@chat.example.com", "avatar": null,
+           {[&] { service.TriggerJsEventOnEmojiReaction(ada, "no emoji", 1); },
+            {{"onEmojiReaction", R"({"participantUUID": "{participant-2}", "reaction": null})"}}},
+           {[&] { service.TriggerJsEventOnEmojiReaction(Meeting::UserId(9), "👍", 1); }, {}},
+           {[&] { rename(2); }, {}},
+           {[&] { rename(1); },
+            {{"qxOnUserInfoUpdated", R"({"userName": "Eve", "userId": ")" + Meeting::AccountId(1).Str() + R"(", "jid": ")" +
+                                         Meeting::AccountId(1).Str() + R"(@chat.example.com", "avatar": null,
                                     "isExternal": false, "originalHost": true, "isOriginalHostCurrentHost": true})"}}},
-      {[&] { switchWaitingRoom(true, true); }, {{"onWaitingRoomStateChange", R"({"waitingRoom": true})"}}},
-      {[&] { switchWaitingRoom(false, false); }, {}},
-      {[&] { service.TriggerJsEventOnPtStatusChange(1, "ada", "ben"); },
-       {{"qxOnPtStatusChange", R"({"status": "logout", "userId": "ada"})"}}},
-      {[&] { service.TriggerJsEventOnPtStatusChange(0, "ada", "ben"); },
-       {{"qxOnPtStatusChange", R"({"status": "login", "userId": "ben"})"}}},
-      {[&] { service.TriggerJsEventOnPtStatusChange(2, "ada", "ben"); }, {}},
-  });
+           {[&] { switchWaitingRoom(true, true); }, {{"onWaitingRoomStateChange", R"({"waitingRoom": true})"}}},
+           {[&] { switchWaitingRoom(false, false); }, {}},
+           {[&] { service.TriggerJsEventOnPtStatusChange(1, "ada", "ben"); },
+            {{"qxOnPtStatusChange", R"({"status": "logout", "userId": "ada"})"}}},
+           {[&] { service.TriggerJsEventOnPtStatusChange(0, "ada", "ben"); },
+            {{"qxOnPtStatusChange", R"({"status": "login", "userId": "ben"})"}}},
+           {[&] { service.TriggerJsEventOnPtStatusChange(2, "ada", "ben"); }, {}},
+       });
 }
 
 TEST_F(CausesOfEventsInMeeting, SharesBeginChangeAndEnd) {
@@ -121,23 +124,23 @@ TEST_F(CausesOfEventsInMeeting, SharesBeginChangeAndEnd) {
     return std::pair("onShareScreen", by(person, action, R"(, "withSound": )" + withSound));
   };
   Play(page, {
-      {share(&Share::OnShareSourceStarted, hers), {screen(2, "start", "false")}},
-      {share(&Share::OnShareResized, hers ^ kAsPicture),
-       {screen(2, "resize", R"(false, "height": 0, "width": 0, "shareWithApp": false)")}},
-      {share(&Share::OnShareSourceStopped, ada), {screen(2, "stop", "false")}},
-      {share(&Share::OnSoundShareStarted, ada), {sound(2, "start")}},
-      {share(&Share::OnSoundShareStopped, ada), {sound(2, "stop")}},
-      {share(&Share::OnMySoundShareStarted), {sound(1, "start")}},
-      {share(&Share::OnMySoundShareStopped), {sound(1, "stop")}},
-      {share(&Share::OnMyShareStarted, mine ^ kAsPicture), {screen(1, "startLocalShare", "false")}},
-      {share(&Share::OnMyShareStopped, mine ^ kAsPicture), {screen(1, "stopLocalShare", "false")}},
-      {withMySound(true, share(&Share::OnShareStarted, me)), {sound(1, "start"), screen(1, "start", "true")}},
-      {share(&Share::OnMySoundShareStopped), {}},  // the screen's sound goes on
-      {withMySound(false, share(&Share::OnShareSoundChanged, mine)), {sound(1, "stop")}},
-      {withMySound(true, share(&Share::OnShareSoundChanged, mine)), {sound(1, "start")}},
-      {withMySound(false, share(&Share::OnShareStopped, me)), {sound(1, "stop"), screen(1, "stop", "true")}},
-      {share(&Share::OnShareStopped, me), {screen(1, "stop", "false")}},
-  });
+                 {share(&Share::OnShareSourceStarted, hers), {screen(2, "start", "false")}},
+                 {share(&Share::OnShareResized, hers ^ kAsPicture),
+                  {screen(2, "resize", R"(false, "height": 0, "width": 0, "shareWithApp": false)")}},
+                 {share(&Share::OnShareSourceStopped, ada), {screen(2, "stop", "false")}},
+                 {share(&Share::OnSoundShareStarted, ada), {sound(2, "start")}},
+                 {share(&Share::OnSoundShareStopped, ada), {sound(2, "stop")}},
+                 {share(&Share::OnMySoundShareStarted), {sound(1, "start")}},
+                 {share(&Share::OnMySoundShareStopped), {sound(1, "stop")}},
+                 {share(&Share::OnMyShareStarted, mine ^ kAsPicture), {screen(1, "startLocalShare", "false")}},
+                 {share(&Share::OnMyShareStopped, mine ^ kAsPicture), {screen(1, "stopLocalShare", "false")}},
+                 {withMySound(true, share(&Share::OnShareStarted, me)), {sound(1, "start"), screen(1, "start", "true")}},
+                 {share(&Share::OnMySoundShareStopped), {}},  // the screen's sound goes on
+                 {withMySound(false, share(&Share::OnShareSoundChanged, mine)), {sound(1, "stop")}},
+                 {withMySound(true, share(&Share::OnShareSoundChanged, mine)), {sound(1, "start")}},
+                 {withMySound(false, share(&Share::OnShareStopped, me)), {sound(1, "stop"), screen(1, "stop", "true")}},
+                 {share(&Share::OnShareStopped, me), {screen(1, "stop", "false")}},
+             });
 }
 
 TEST_F(CausesOfEventsInMeeting, AnAppIsDrawnOrClosedForAWebinar) {
@@ -151,19 +154,19 @@ TEST_F(CausesOfEventsInMeeting, AnAppIsDrawnOrClosedForAWebinar) {
     return [=, this] { EXPECT_TRUE(service.UpdateShareInfoMeetingAttr("pushed", kind)) << kind; };
   };
   Play(app, {
-      {update(kAttrPushed), {}},
-      {update(kAttrClosedForAttendees), {{"onCloseAppForParticipants", R"({"mode": "attendees"})"}}},
-      {update(kAttrClosedForOthers), {{"onCloseAppForParticipants", R"({"mode": "everyoneButMe"})"}}},
-      {update(kAttrPushed), {}},
-      {update(kAttrClosedForAll), {{"onCloseAppForParticipants", R"({"mode": "everyone"})"}}},
-      {[&] { service.TriggerJsEventOnRenderedAppOpened("pushed", "scene", true); }, {}},
-      {[&] {
-         constexpr uint32_t kCircle = 3;
-         service.SetRenderedAppState("pushed", "immersive", app.id(), kCircle);
-         service.TriggerJsEventOnRenderedAppOpened("pushed", "scene", true);
-       },
-       {{"onRenderedAppOpened", R"({"view": "immersive", "defaultCutout": "circle", "byInvitation": "true"})"}}},
-  });
+                {update(kAttrPushed), {}},
+                {update(kAttrClosedForAttendees), {{"onCloseAppForParticipants", R"({"mode": "attendees"})"}}},
+                {update(kAttrClosedForOthers), {{"onCloseAppForParticipants", R"({"mode": "everyoneButMe"})"}}},
+                {update(kAttrPushed), {}},
+                {update(kAttrClosedForAll), {{"onCloseAppForParticipants", R"({"mode": "everyone"})"}}},
+                {[&] { service.TriggerJsEventOnRenderedAppOpened("pushed", "scene", true); }, {}},
+                {[&] {
+                   constexpr uint32_t kCircle = 3;
+                   service.SetRenderedAppState("pushed", "immersive", app.id(), kCircle);
+                   service.TriggerJsEventOnRenderedAppOpened("pushed", "scene", true);
+                 },
+                 {{"onRenderedAppOpened", R"({"view": "immersive", "defaultCutout": "circle", "byInvitation": "true"})"}}},
+            });
 }
 
 TEST_F(CausesOfEventsInMeeting, ADocumentsTimerIsClicked) {
@@ -175,10 +178,10 @@ TEST_F(CausesOfEventsInMeeting, ADocumentsTimerIsClicked) {
   Page document = OpenPage({.appId = "app-2", .env = kMeetingEnv, .type = kDocumentView});
   const Json::Value timer = Parse(R"({"timer": {"action": "start", "direction": "up", "start": 0, "docBlockId": "b-7"}})");
   Play(document, {
-      {[&] { service.TriggerJsEventOnDocTimerClicked(); }, {}},
-      {[&] { EXPECT_EQ(document.Call("setDynamicIndicator", timer).error(), ""); }, {}},
-      {[&] { service.TriggerJsEventOnDocTimerClicked(); }, {{"onDocTimerClicked", R"({"blockId": "b-7"})"}}},
-  });
+                     {[&] { service.TriggerJsEventOnDocTimerClicked(); }, {}},
+                     {[&] { EXPECT_EQ(document.Call("setDynamicIndicator", timer).error(), ""); }, {}},
+                     {[&] { service.TriggerJsEventOnDocTimerClicked(); }, {{"onDocTimerClicked", R"({"blockId": "b-7"})"}}},
+                 });
 }
 
 TEST_F(CausesOfEventsInMeeting, TheChatsLauncherLearnsItsConversation) {
@@ -193,7 +196,9 @@ TEST_F(CausesOfEventsInMeeting, TheChatsLauncherLearnsItsConversation) {
                               host.sink.get());
   host.Run();
   Page launcher(view);
-  Play(launcher, {{[&] { service.TriggerJsEventOnMeetingChatSessionInfo({"s", "t", ""}); },
+  Play(launcher, {{[&] {
+                     service.TriggerJsEventOnMeetingChatSessionInfo({"s", "t", ""});
+                   },
                    {{"qxOnMeetingChatSessionInfo", R"({"sessionId": "s", "threadId": "t", "messageId": ""})"}}}});
 }
 
@@ -212,12 +217,12 @@ TEST_F(CausesOfEvents, TheClientOrTheMarketplaceHasNews) {
     service.OnVexaNotifyMarketplaceSettings(R"({"name": "/quolapps/enable", "event": {"clientId": "app-2", "code": 4042}})");
   };
   Play(page, {
-      {[&] { theme("dark"); }, {{"onThemeModeChange", R"({"themeMode": "dark"})"}}},
-      {[&] { theme(""); }, {}},
-      {[&] { service.TriggerJsEventOnKvtuKWE(R"({"any": [1]})"); }, {{"qxOnKvtuKWE", R"({"any": [1]})"}}},
-      {[&] { enable(true); }, {{"qxOnMyAppChanged", R"({"clientId": "app-2", "eventCode": 4042})"}}},
-      {[&] { enable(false); }, {}},
-  });
+                 {[&] { theme("dark"); }, {{"onThemeModeChange", R"({"themeMode": "dark"})"}}},
+                 {[&] { theme(""); }, {}},
+                 {[&] { service.TriggerJsEventOnKvtuKWE(R"({"any": [1]})"); }, {{"qxOnKvtuKWE", R"({"any": [1]})"}}},
+                 {[&] { enable(true); }, {{"qxOnMyAppChanged", R"({"clientId": "app-2", "eventCode": 4042})"}}},
+                 {[&] { enable(false); }, {}},
+             });
 }
 
 }  // namespace

@@ -14,7 +14,9 @@ struct ClientEvents : HostTest {
     Page page = host.OpenPage({.appId = appId});
     EXPECT_EQ(page.Call("config", Parse(R"({"js_api_lists": [
         "onShareApp", "onAppPopout", "onExpandApp", "onOpenCloseApp", "onUserAction", "onRunningContextChange",
-        "onAutoOpenStateChange", "onUpgradeRequest", "onSendAppInvitation", "onMeeting", "onMessage"]})")).error(), "");
+        "onAutoOpenStateChange", "onUpgradeRequest", "onSendAppInvitation", "onMeeting", "onMessage"]})"))
+                  .error(),
+              "");
     return page;
   }
 };
@@ -32,20 +34,37 @@ TEST_F(ClientEvents, ReachTheAppThatTheyAreAbout) {
   } kEvents[] = {
       {"shareApp", [&] { service.TriggerJsEventShareApp(app, true); }, R"("start")"},
       {"shareApp", [&] { service.TriggerJsEventShareApp(app, false); }, R"("stop")"},
-      {"onAppPopout", [&] { service.TriggerJsEventOnAppPopout(app, {true, 600, 800}); },
+      {"onAppPopout",
+       [&] {
+         service.TriggerJsEventOnAppPopout(app, {true, 600, 800});
+       },
        R"({"action": "undock", "height": 600, "width": 800, "orientation": "landscape"})"},
-      {"onAppPopout", [&] { service.TriggerJsEventOnAppPopout(app, {false, 7, 7}); },
+      {"onAppPopout",
+       [&] {
+         service.TriggerJsEventOnAppPopout(app, {false, 7, 7});
+       },
        R"({"action": "dock", "height": 7, "width": 7, "orientation": "portrait"})"},
-      {"onAppPopout", [&] { service.TriggerJsEventOnAppPopout(app, {false, 0, 7}); },
+      {"onAppPopout",
+       [&] {
+         service.TriggerJsEventOnAppPopout(app, {false, 0, 7});
+       },
        R"({"action": "dock", "height": 0, "width": 7})"},
       {"onExpandApp", [&] { service.TriggerJsEventOnExpandApp(app, false); }, R"({"action": "collapse"})"},
-      {"onUserAction", [&] { service.TriggerJsEventOnUserAction({"app-7", kBackToDiscover}, app); },
+      {"onUserAction",
+       [&] {
+         service.TriggerJsEventOnUserAction({"app-7", kBackToDiscover}, app);
+       },
        R"({"appId": "app-7", "action": "backToDiscover"})"},
-      {"onUserAction", [&] { EXPECT_EQ(service.TriggerJsEventOnUserAction({"app-7", 3}, app), 0); }, nullptr},
+      {"onUserAction",
+       [&] {
+         EXPECT_EQ(service.TriggerJsEventOnUserAction({"app-7", 3}, app), 0);
+       },
+       nullptr},
       {"onRunningContextChange", [&] { service.TriggerJsEventOnRunningContextChange("app-1"); },
        R"({"runningContext": "inMainClient"})"},
       {"onRunningContextChange", [&] { service.TriggerJsEventOnRunningContextChange("app-9"); }, nullptr},
-      {"onAutoOpenStateChange", [&] { service.TriggerJsEventOnAutoOpenStateChange("app-1", true); }, R"({"autoOpen": true})"},
+      {"onAutoOpenStateChange", [&] { service.TriggerJsEventOnAutoOpenStateChange("app-1", true); },
+       R"({"autoOpen": true})"},
       {"onUpgradeRequest", [&] { service.TriggerJsEventOnUpgradeRequest("app-1", "please", true); },
        R"({"status": "cancelled"})"},
       {"sendAppInvitation", [&] { service.OnAppInvitationSent("app-1", "uuid", 2); },
@@ -84,8 +103,9 @@ TEST_F(ClientEvents, TellOthersThatAnAppOpensAndCloses) {
 // After the meeting, an app's page of the meeting and the one in the main client go on together in this process.
 TEST_F(ClientEvents, KeepAConnectedAppTogetherAfterTheMeeting) {
   Page mine = host.OpenApp("app-1"), fromMeeting = host.OpenPage({.appId = "app-1", .env = 1});
-  EXPECT_EQ(mine.Call("config", Parse(R"({"js_api_lists": ["postMessage", "onMessage", "onMeeting", "onExpandApp"]})"))
-                .error(), "");
+  EXPECT_EQ(
+      mine.Call("config", Parse(R"({"js_api_lists": ["postMessage", "onMessage", "onMeeting", "onExpandApp"]})")).error(),
+      "");
   const VexaAppInstanceInfo shown = {"app-1", mine.url(), 0, mine.id()};
   host.ui->On(&IVexaServiceUISink::GetAppInstanceList,
               [=](std::vector<VexaAppInstanceInfo>& instances) { instances.push_back(shown); });

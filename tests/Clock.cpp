@@ -1,6 +1,6 @@
-#include "platform/Time.h"
-
 #include <gtest/gtest.h>
+
+#include "platform/Time.h"
 
 namespace {
 

@@ -96,7 +96,10 @@ TEST_F(CollaboratingPages, ConfirmWhatTheUserBegan) {
   user.flags |= VexaUserRecord::kConfirmCollaboration;
   Meeting::Lock()->Here().userRecord = std::make_shared<const VexaUserRecord>(user);
   const char *api = "qxConfirmCollaborate", *yes = R"({"startCollaborate": true, "messageText": "Come"})";
-  const struct { const char *args, *error, *attribute; size_t closed; } cases[] = {
+  const struct {
+    const char *args, *error, *attribute;
+    size_t closed;
+  } cases[] = {
       {"[]", "10001", "", 1},
       {R"({"startCollaborate": "true"})", "10002", "", 2},
       {R"({"startCollaborate": false})", "", "", 3},
@@ -209,7 +212,8 @@ TEST_F(CollaboratingPages, LetInviteesIntoADocumentOneByOne) {
               });
   TryAll({{"qxStartFileCollaboration", R"({"fileUrl": "doc", "fileName": 1, "collaborateList":
       [{"email": "b", "shareUrl": "old"}, {"email": "b", "shareUrl": "new"}, {"shareUrl": "x"}, 7],
-      "excludedFromCollaborate": [{"email": "ada@example.com", "reason": "no"}]})", ""}});
+      "excludedFromCollaborate": [{"email": "ada@example.com", "reason": "no"}]})",
+           ""}});
   EXPECT_EQ(document().fileUrl, "doc");
   EXPECT_EQ(document().granted, (std::map<Text, Text>{{"b", "new"}}));
 

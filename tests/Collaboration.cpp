@@ -143,8 +143,11 @@ TEST_F(Collaboration, CarriesAnAppsMessagesBetweenParticipants) {
   EXPECT_EQ(page->Events("onMessage")[0]["payload"]["move"], "e4");
   EXPECT_EQ(page->Events("onMessage")[0]["participantUUID"], adaUUID.c_str());
 
-  for (const std::map<Text, Text>& odd : std::vector<std::map<Text, Text>>{
-           {}, {{"appId", "shared"}}, {{"appId", "shared"}, {"data", "[1]"}}, {{"appId", "shared"}, {"type", "7"}, {"payload", "{}"}}})
+  for (const std::map<Text, Text>& odd :
+       std::vector<std::map<Text, Text>>{{},
+                                         {{"appId", "shared"}},
+                                         {{"appId", "shared"}, {"data", "[1]"}},
+                                         {{"appId", "shared"}, {"type", "7"}, {"payload", "{}"}}})
     meeting().OnVexaCmdDataReceived(adaId, odd);
   meeting().OnVexaCmdDataReceived(12345, sent);  // from nobody
   EXPECT_EQ(page->Events("onMessage").size(), 1u);
@@ -152,7 +155,8 @@ TEST_F(Collaboration, CarriesAnAppsMessagesBetweenParticipants) {
 
 // My address leaves this client only when I say so.
 TEST_F(Collaboration, AsksMeBeforeItTellsMyAddress) {
-  const std::map<Text, Text> question = {{"appId", "app-2"}, {"type", "2"}, {"payload", R"({"name": "Two", "reason": "cards"})"}};
+  const std::map<Text, Text> question = {
+      {"appId", "app-2"}, {"type", "2"}, {"payload", R"({"name": "Two", "reason": "cards"})"}};
   const auto answer = [&] {
     const std::map<Text, Text> sent = LastSent();
     return sent.contains("payload") ? Parse(sent.at("payload").c_str())["result"].asInt() : -1;

@@ -25,10 +25,14 @@ struct ConfigReply : tests::HostTest {
 };
 
 TEST_F(ConfigReply, TellsWhereTheAppWasOpened) {
-  struct { int32_t location, purpose; const char* expected; } cases[] = {
+  struct {
+    int32_t location, purpose;
+    const char* expected;
+  } cases[] = {
       {0, 0, R"({"openBy": "user"})"},
       {1, 2, R"({"openBy": "deeplink", "origin": "App Launcher"})"},
-      {2, 21, R"({"openBy": "uiToggleAuto", "origin": "Client Setting", "section": "Virtual Backgrounds", "action": "open"})"},
+      {2, 21,
+       R"({"openBy": "uiToggleAuto", "origin": "Client Setting", "section": "Virtual Backgrounds", "action": "open"})"},
       {12, 4, R"({"openBy": "apiAuto", "origin": "Screen Share", "section": "Box", "action": "File Picker"})"},
       {8, 0, R"({"openBy": "user", "origin": "Team Chat", "section": "Microsoft SharePoint"})"},
       {15, 0, R"({"openBy": "user", "origin": "Team Chat", "section": "Tab", "query": "route", "action": "open"})"},
@@ -50,13 +54,18 @@ TEST_F(ConfigReply, PrefersTheChatThatTheLinkCameFrom) {
   config.unfurlingUrl = "https://example.com/doc";
   quol_apps::OpenAppParam param("app-1", 0, 0);
   param.appLocation = 2;
-  EXPECT_EQ(ReplyTo(param, config)["launchContext"],
-            tests::Parse(R"({"openBy": "user", "origin": "Team Chat", "query": "https://example.com/doc", "action": "open"})"));
+  EXPECT_EQ(
+      ReplyTo(param, config)["launchContext"],
+      tests::Parse(R"({"openBy": "user", "origin": "Team Chat", "query": "https://example.com/doc", "action": "open"})"));
 }
 
 TEST_F(ConfigReply, TellsAFileStoreWhatThePageCanTake) {
-  struct { int32_t location; const char *wanted, *filter; } cases[] = {
-      {19, R"([".pdf", ".xyz", 3, ".odt"])", R"({"mimeTypes": ["application/pdf", "application/vnd.oasis.opendocument.text"]})"},
+  struct {
+    int32_t location;
+    const char *wanted, *filter;
+  } cases[] = {
+      {19, R"([".pdf", ".xyz", 3, ".odt"])",
+       R"({"mimeTypes": ["application/pdf", "application/vnd.oasis.opendocument.text"]})"},
       {19, "no json", R"({"mimeTypes": null})"},
       {22, R"([".pdf", 3])", R"({"extensions": [".pdf", 3]})"},
   };
@@ -71,10 +80,13 @@ TEST_F(ConfigReply, TellsAFileStoreWhatThePageCanTake) {
 }
 
 TEST_F(ConfigReply, NamesTheEnvironment) {
-  struct { quol_apps::VExaRunningEnv env; int32_t location; const char* word; } cases[] = {
-      {0, 0, "inMainClient"}, {0, 18, "inFax"}, {0, 16, "inKWE"}, {2, 0, "inPhone"}, {33, 0, "inPhone"}, {12, 0, "inChat"},
-      {36, 0, "inMeetingChat"}, {13, 0, "inDigitalSignage"}, {30, 0, "inContactCenter"}, {45, 0, "inFax"}, {39, 0, "inMeeting"},
-      {7, 0, "inMainClient"}};
+  struct {
+    quol_apps::VExaRunningEnv env;
+    int32_t location;
+    const char* word;
+  } cases[] = {{0, 0, "inMainClient"},     {0, 18, "inFax"},  {0, 16, "inKWE"},         {2, 0, "inPhone"},
+               {33, 0, "inPhone"},         {12, 0, "inChat"}, {36, 0, "inMeetingChat"}, {13, 0, "inDigitalSignage"},
+               {30, 0, "inContactCenter"}, {45, 0, "inFax"},  {39, 0, "inMeeting"},     {7, 0, "inMainClient"}};
   for (const auto& c : cases) {
     quol_apps::OpenAppParam param("app-1", 0, c.env);
     param.appLocation = c.location;

@@ -1,4 +1,5 @@
-// What the client's other components ask of the module over the app bridge, and what the meeting's process asks about people.
+// What the client's other components ask of the module over the app bridge, and what the meeting's process asks about
+// people.
 #include <fstream>
 
 #include "platform/AppBridge.h"
@@ -30,7 +31,11 @@ class DesktopLinks : public tests::HostTest {
 };
 
 TEST_F(DesktopLinks, AnActionIsServedAndAnswered) {
-  const struct { const char* json; int32_t answer; const char *event, *payload; } cases[] = {
+  const struct {
+    const char* json;
+    int32_t answer;
+    const char *event, *payload;
+  } cases[] = {
       {R"({"action": "DLAct_SendMessageToOtherApp", "params": {"a": [1]}})", 1, "DLEv_RecieveMessageFromOtherApp",
        R"({"a": [1]})"},
       {R"({"action": "DLAct_SetHuddleActiveAlertGroup", "jsCallId": "j", "params": {"channelId": "c", "notifyWhenActive": "1"}})",
@@ -39,7 +44,8 @@ TEST_F(DesktopLinks, AnActionIsServedAndAnswered) {
        R"({"jsCallId": "call", "returnCode": 0})"},
       {R"({"action": "DLAct_GetChannelsHuddleInfo", "params": {"channelIds": []}})", 1, "DLEv_GetChannelsHuddleInfo",
        R"({"jsCallId": "call", "returnCode": 1, "channelIds": null})"},
-      {R"({"action": "DLAct_GetChannelsHuddleInfo", "params": {"channelIds": ["loud", 7]}})", 1, "DLEv_GetChannelsHuddleInfo",
+      {R"({"action": "DLAct_GetChannelsHuddleInfo", "params": {"channelIds": ["loud", 7]}})", 1,
+       "DLEv_GetChannelsHuddleInfo",
        R"({"jsCallId": "call", "returnCode": 1,
            "channelIds": {"loud": {"notifyWhenActive": true, "showHuddleButton": false}}})"},
       {R"({"action": "DLAct_GetAppInfo"})", 0, "DLEv_OnGetAppInfo", R"({"appId": "", "displayname": "", "icon": ""})"},
@@ -53,8 +59,12 @@ TEST_F(DesktopLinks, AnActionIsServedAndAnswered) {
     sent.clear();
     EXPECT_EQ(Act(c.json, "call"), c.answer) << c.json;
     ASSERT_EQ(sent.size(), c.event ? 1u : 0u) << c.json;
-    if (c.event) { EXPECT_EQ(sent[0].name, c.event); }
-    if (c.payload) { EXPECT_EQ(Parse(sent[0].payload.Str()), Parse(c.payload)); }
+    if (c.event) {
+      EXPECT_EQ(sent[0].name, c.event);
+    }
+    if (c.payload) {
+      EXPECT_EQ(Parse(sent[0].payload.Str()), Parse(c.payload));
+    }
   }
 }
 
@@ -79,7 +89,9 @@ TEST_F(DesktopLinks, TheHostServesWhatIsItsOwn) {
   const tests::Page page = host.OpenPage();
   const tests::Reply waiting = tests::Page(page).Call("open", Json::objectValue, "m");
   host.Run();
-  const struct { const char *params, *appId; } cases[] = {
+  const struct {
+    const char *params, *appId;
+  } cases[] = {
       {R"({"appId": "app-2"})", "app-2"}, {R"({"appIdIndex": 3, "appId": "x"})", "lab-3"},
       {R"({"appIdIndex": 4})", nullptr},  {R"({"appIdIndex": 9})", nullptr},
       {R"({"appId": ""})", nullptr},      {"{}", nullptr},

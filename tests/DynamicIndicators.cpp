@@ -114,7 +114,8 @@ TEST_F(DynamicIndicators, ReachTheMeetingAndThePagesWhole) {
     return testing::ElementsAre(data);
   };
   Meeting::ChangePerson(1, [](auto& user) { user.screenName = "Me"; });
-  Try("setDynamicIndicator", R"({"textColor": "red", "borderColor": "green", "backgroundColor": "blue", "textStyle": "italic",
+  Try("setDynamicIndicator",
+      R"({"textColor": "red", "borderColor": "green", "backgroundColor": "blue", "textStyle": "italic",
       "timer": {"action": "start", "direction": "up", "start": 5999, "withSound": true, "songChoice": 10,
                 "showNotification": true, "docBlockId": "block"}})");
   EXPECT_EQ(Parse(Kept().data.Str()), Parse(R"({"tc": "red", "bc": "green", "bgc": "blue", "ts": 2, "s": true, "sc": 10,
@@ -150,7 +151,8 @@ TEST_F(DynamicIndicators, NeedTheirSwitchesAndARole) {
   };
   Change([](platform::MeetingRoom& room) { room.app.indicators = false; });
   expect("10188", "10188", "");
-  Change([](platform::MeetingRoom& room) { room.app.indicators = room.item.isWebinar = room.info.imWebinarAttendee = true; });
+  Change(
+      [](platform::MeetingRoom& room) { room.app.indicators = room.item.isWebinar = room.info.imWebinarAttendee = true; });
   expect("10188", "", "10188");
   // A host may ask, and hears what the meeting says.
   Change([](platform::MeetingRoom& room) { room.item.isWebinar = room.app.maySetIndicators = false; });

@@ -127,8 +127,12 @@ TEST_F(Gates, KeepALocalAppToWhatItsPackageLists) {
   VexaInternalAppConf& app = user.appRecords["local"];
   app.clientId = "local";
   app.sdkBitArray = "32772";  // bits 2 and 15: getRunningContext and onActiveSpeakerChange
-  app.staticResourceConf = {.downloadUrl = url, .latestVersion = "1", .supportedVersion = "1", .fileSHA256 = digest,
-                            .needResourceDownloaded = true, .htmlUrl = "https://cdn.example.com/index.html"};
+  app.staticResourceConf = {.downloadUrl = url,
+                            .latestVersion = "1",
+                            .supportedVersion = "1",
+                            .fileSHA256 = digest,
+                            .needResourceDownloaded = true,
+                            .htmlUrl = "https://cdn.example.com/index.html"};
   platform::MainClient::SetUserRecord(0, user);
   platform::WebServer::Lock()->files[url] = "package";
   host.marketplace.Add({.id = "local", .homeUrl = "https://local.example.com/"});

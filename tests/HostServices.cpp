@@ -60,8 +60,10 @@ TEST_F(HostServices, DeepLinksReachTheirApp) {
 TEST_F(HostServices, DeepLinksThatAreNotModalOpenTheirApp) {
   Page running = host.OpenPage({.appId = "app-1"});
   running.Call("config", tests::Parse(R"({"js_api_lists":["qxOnDeeplink"]})"));
-  const struct { const char *user, *version; bool opens; } cases[] = {
-      {"USER-1", "", true}, {"user-2", "", false}, {"user-2", "2", true}};
+  const struct {
+    const char *user, *version;
+    bool opens;
+  } cases[] = {{"USER-1", "", true}, {"user-2", "", false}, {"user-2", "2", true}};
   for (const auto& [user, version, opens] : cases) {
     Page page(platform::WebView::Create());
     host.ui->On(&IVexaServiceUISink::PrepareOpenInWebview,

@@ -13,7 +13,9 @@ namespace {
 
 // Each is a known way to make a page's host look like another one.
 TEST(HostTools, SeeTheHostThatAWebViewWouldOpen) {
-  struct { const char *url, *hostAndPort, *composed; } cases[] = {
+  struct {
+    const char *url, *hostAndPort, *composed;
+  } cases[] = {
       {"https://App.Example.com:443/a?b=c&d&e=#f", "app.example.com", "https://app.example.com/a?b=c&d&e=#f"},
       {"https://good.com@evil.com/", "evil.com", "https://good.com@evil.com/"},
       {"https:\\\\evil.com\\@good.com", "evil.com", "https://evil.com/@good.com"},
@@ -30,18 +32,30 @@ TEST(HostTools, SeeTheHostThatAWebViewWouldOpen) {
     EXPECT_EQ(parser.GetHostAndPort(), c.hostAndPort) << c.url;
     EXPECT_EQ(parser.GetUrl(), c.composed);
   }
-  for (const char* bad : {"", "example.com", "https://", "https://a b.com", "https://a.com:99999", "1http://a.com", "//a.com"})
+  for (const char* bad :
+       {"", "example.com", "https://", "https://a b.com", "https://a.com:99999", "1http://a.com", "//a.com"})
     EXPECT_FALSE(UrlParser().SetUrl(bad)) << bad;
 }
 
 TEST(HostTools, KnowLocalHosts) {
-  struct { const char* url; bool isLocal, isIp; } cases[] = {
-      {"http://localhost:3000/a", true, false}, {"app.localhost", true, false}, {"127.8.0.1", true, true},
-      {"http://[::1]/", true, true},            {"10.0.0.1", false, true},      {"*.example.com", false, false},
-      {"https://localhost./", true, false},     {"127.1.", true, true},         {"http://0/", true, true},
-      {"http://[::ffff:7f00:1]/", true, true},  {"[::]", true, true},           {"[::ffff:a00:1]", false, true},
-      {"127.example.com", false, false},        {"[::ffff:0:0]", true, true},
-      {"https://localhost.evil.com", false, false}};
+  struct {
+    const char* url;
+    bool isLocal, isIp;
+  } cases[] = {{"http://localhost:3000/a", true, false},
+               {"app.localhost", true, false},
+               {"127.8.0.1", true, true},
+               {"http://[::1]/", true, true},
+               {"10.0.0.1", false, true},
+               {"*.example.com", false, false},
+               {"https://localhost./", true, false},
+               {"127.1.", true, true},
+               {"http://0/", true, true},
+               {"http://[::ffff:7f00:1]/", true, true},
+               {"[::]", true, true},
+               {"[::ffff:a00:1]", false, true},
+               {"127.example.com", false, false},
+               {"[::ffff:0:0]", true, true},
+               {"https://localhost.evil.com", false, false}};
   for (const auto& c : cases) {
     UrlInfo info;
     EXPECT_TRUE(info.ParseUrl(c.url));
@@ -56,14 +70,15 @@ TEST(HostTools, RemoveOnlyWhatLiesInTheClientsFolders) {
   std::filesystem::create_directory_symlink("/usr", (data + "/out").c_str());
   EXPECT_TRUE(kor_safe_path((data + "/in/a.zip").c_str()));
   EXPECT_TRUE(kor_safe_path((data + "/a..zip").c_str()));
-  for (const Text& path : {data + "/in/../../etc/passwd", data + "/out/bin", data, data + "-other/a", data + "/in/..", data + "/in/",
-                           Text("/etc/passwd"), Text("in/a.zip"), Text()})
+  for (const Text& path : {data + "/in/../../etc/passwd", data + "/out/bin", data, data + "-other/a", data + "/in/..",
+                           data + "/in/", Text("/etc/passwd"), Text("in/a.zip"), Text()})
     EXPECT_FALSE(kor_safe_path(path.c_str())) << path;
 }
 
 TEST(HostTools, ReadOnlyWholeNumbers) {
   int32_t number = 7;
-  for (const char* bad : {"", " 1", "1 ", "+1", "0x1", "2147483648", "1.0"}) EXPECT_FALSE(Kor::StringToInt(bad, number)) << bad;
+  for (const char* bad : {"", " 1", "1 ", "+1", "0x1", "2147483648", "1.0"})
+    EXPECT_FALSE(Kor::StringToInt(bad, number)) << bad;
   EXPECT_EQ(number, 7);
   EXPECT_TRUE(Kor::StringToInt("-2147483648", number));
   EXPECT_EQ(number, INT32_MIN);

@@ -51,7 +51,8 @@ TEST(HoverLinks, ComeToTheMeetingFromTheMainClient) {
   };
   host.service().HandleMessageFromPt(kHoverApps, R"({"data": [{"hover_domain_list": ["docs.example"]}, 7,
       {"id": "by-domain", "hover_domain_list": ["docs.example"]},
-      {"id": "by-pattern", "internal_hover_patterns": [")" + platform::Base64Encode("/doc/[0-9]+") + R"("]}]})");
+      {"id": "by-pattern", "internal_hover_patterns": [")" +
+                                                     platform::Base64Encode("/doc/[0-9]+") + R"("]}]})");
   EXPECT_EQ(appOf("https://docs.example/"), "by-domain");
   EXPECT_EQ(appOf("https://other.example/doc/1"), "by-pattern");
   host.service().HandleMessageFromPt(kHoverApps, R"({"data": []})");

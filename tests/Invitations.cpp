@@ -74,7 +74,10 @@ TEST_F(Invitations, CarryThePagesWords) {
 
 // The picture goes into the chat first. When it doesn't get there, the invitation goes without it.
 TEST_F(Invitations, WaitForTheirPicture) {
-  const struct { uint32_t to; bool arrives; } cases[] = {{0, true}, {Meeting::UserId(2), true}, {0, false}};  // 0: all
+  const struct {
+    uint32_t to;
+    bool arrives;
+  } cases[] = {{0, true}, {Meeting::UserId(2), true}, {0, false}};  // 0: all
   for (const auto& [to, arrives] : cases) {
     Meeting::Lock()->invitations.clear();
     Meeting::Lock()->transfers.clear();
@@ -152,12 +155,16 @@ TEST_F(Invitations, OfAWebinarsAttendeeReachNobody) {
 }
 
 TEST_F(Invitations, GoToTheOwnerAsFarAsTheMeetingAllows) {
-  const struct { uint32_t sharingLevel; int owner; bool isOwnerHost; const char* error; } cases[] = {
+  const struct {
+    uint32_t sharingLevel;
+    int owner;
+    bool isOwnerHost;
+    const char* error;
+  } cases[] = {
       {1, 2, false, ""},       // to anybody
       {1, 9, false, "10026"},  // the owner is not here
       {3, 2, false, "10027"},  // to hosts only
-      {3, 2, true, ""},
-      {0, 2, true, "10027"},
+      {3, 2, true, ""},       {0, 2, true, "10027"},
   };
   for (const auto& c : cases) {
     Change([&](platform::MeetingRoom& room) {

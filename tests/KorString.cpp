@@ -17,7 +17,9 @@ TEST(KorString, ComparesAsTheMapsNeedIt) {
 }
 
 TEST(KorString, ReplacesEachOccurrenceOnce) {
-  struct { const char *text, *pattern, *replacement, *expected; } cases[] = {
+  struct {
+    const char *text, *pattern, *replacement, *expected;
+  } cases[] = {
       {"aaa", "a", "aa", "aaaaaa"}, {"aaa", "", "b", "aaa"}, {"a-b-c", "-", nullptr, "abc"}, {"abab", "ab", "b", "bb"}};
   for (const auto& c : cases) {
     Text text = c.text;
@@ -27,7 +29,9 @@ TEST(KorString, ReplacesEachOccurrenceOnce) {
 }
 
 TEST(KorString, TrimsFourKindsOfBlanksOnly) {
-  struct { const char *text, *expected; } cases[] = {{" \t\r\nx y \n", "x y"}, {"\v x", "\v x"}, {" \t ", ""}, {"", ""}};
+  struct {
+    const char *text, *expected;
+  } cases[] = {{" \t\r\nx y \n", "x y"}, {"\v x", "\v x"}, {" \t ", ""}, {"", ""}};
   for (const auto& c : cases) {
     Text text = c.text;
     text.Trim();

@@ -43,19 +43,33 @@ TEST_F(LauncherPages, SayWhoIsAskingAndWithWhichClient) {
   std::map<Text, Text> headers = loads[0].headers;
   EXPECT_FALSE(headers["qx-quol-app-action-cap"].IsEmpty());
   headers.erase("qx-quol-app-action-cap");
-  const std::map<Text, Text> expected = {
-      {"x-quol-app-context", "signed-context"}, {"x-quol-app-auth", "key-1"}, {"x-quol-app-device-nonce", "nonce"},
-      {"x-quol-app-feature-option", "1788394700772"}, {"x-app-option", "3,70"}, {"QX-WEBVIEW", "1.0"}, {"QX-CAP", "cap"},
-      {"QX-PROP", "prop"}, {"QX-CID", "client-id"}, {"QX-DID", "device-id"}, {"QX-CV", "7.2.1.88430"},
-      {"QX-PRODUCT", "desktop"}, {"QX-OS", "mac"}};
+  const std::map<Text, Text> expected = {{"x-quol-app-context", "signed-context"},
+                                         {"x-quol-app-auth", "key-1"},
+                                         {"x-quol-app-device-nonce", "nonce"},
+                                         {"x-quol-app-feature-option", "1788394700772"},
+                                         {"x-app-option", "3,70"},
+                                         {"QX-WEBVIEW", "1.0"},
+                                         {"QX-CAP", "cap"},
+                                         {"QX-PROP", "prop"},
+                                         {"QX-CID", "client-id"},
+                                         {"QX-DID", "device-id"},
+                                         {"QX-CV", "7.2.1.88430"},
+                                         {"QX-PRODUCT", "desktop"},
+                                         {"QX-OS", "mac"}};
   EXPECT_EQ(headers, expected);
   EXPECT_FALSE(host.Logged("key-1") || host.Logged("signed-context"));
 }
 
 TEST_F(LauncherPages, TellTheFeaturesOfTheirEnvironment) {
-  struct { quol_apps::VExaRunningEnv env; uint64_t flags; const char* mask; } cases[] = {
-      {0, 0, "1788394700772"}, {0, VexaUserRecord::kAutoOpenApps | VexaUserRecord::kFeatureOption36, "1857248395236"},
-      {1, 0, "1238638886884"}, {2, 0, "1247228821476"}, {30, 0, "1242933854180"}};
+  struct {
+    quol_apps::VExaRunningEnv env;
+    uint64_t flags;
+    const char* mask;
+  } cases[] = {{0, 0, "1788394700772"},
+               {0, VexaUserRecord::kAutoOpenApps | VexaUserRecord::kFeatureOption36, "1857248395236"},
+               {1, 0, "1238638886884"},
+               {2, 0, "1247228821476"},
+               {30, 0, "1242933854180"}};
   ModuleLock::Hold hold;
   for (const auto& c : cases) {
     VexaUserRecord user;
@@ -125,7 +139,10 @@ TEST_F(MeetingLauncher, AsksForNewTokensAfterTooManyRefreshes) {
   SetUser(user);
   QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
   ModuleLock::Hold hold;
-  struct { uint32_t refreshes; const char *first, *second; } cases[] = {{2, "", ""}, {3, "2", ""}, {9, "2", ""}};
+  struct {
+    uint32_t refreshes;
+    const char *first, *second;
+  } cases[] = {{2, "", ""}, {3, "2", ""}, {9, "2", ""}};
   for (const auto& c : cases) {
     cache->mAuthFeatureOptionCount = c.refreshes;
     EXPECT_EQ(cache->GetAuthFeatureOption(1), c.first) << c.refreshes;

@@ -47,8 +47,11 @@ struct LocalPackages : tests::HostTest {
   LocalPackages() {
     app.clientId = "local";
     app.sdkBitArray = "6";  // openUrl and getRunningContext
-    app.staticResourceConf = {.downloadUrl = kUrl, .latestVersion = "5", .supportedVersion = "3",
-                              .fileSHA256 = HexDigest("package 5"), .needResourceDownloaded = true,
+    app.staticResourceConf = {.downloadUrl = kUrl,
+                              .latestVersion = "5",
+                              .supportedVersion = "3",
+                              .fileSHA256 = HexDigest("package 5"),
+                              .needResourceDownloaded = true,
                               .htmlUrl = "https://cdn.example.com/{version}/index.html"};
     platform::WebServer::Lock()->files[kUrl] = "package 5";
     Configure();
@@ -65,8 +68,9 @@ struct LocalPackages : tests::HostTest {
   // As the client opens an app that has no web view yet.
   tests::Page Open(const Text& hashRoute = {}) {
     platform::WebView* view = platform::WebView::Create();
-    host.ui->On(&quol_apps::IVexaServiceUISink::PrepareOpenInWebview,
-                [view](const Text&, const quol_apps::VexaContext&, Text& webviewId, Text&) { webviewId = view->GetWebviewId(); });
+    host.ui->On(
+        &quol_apps::IVexaServiceUISink::PrepareOpenInWebview,
+        [view](const Text&, const quol_apps::VexaContext&, Text& webviewId, Text&) { webviewId = view->GetWebviewId(); });
     quol_apps::OpenAppParam param("local", 0, 0);
     param.SetExtra(quol_apps::OpenExtra::HashRoute, hashRoute);
     Text requestId;
@@ -137,9 +141,14 @@ TEST_F(LocalPackages, GiveWayToASoundUpdateOnly) {
   platform::WebServer::Lock()->holdsDownloads = true;
   Store("package 4", 4);
   const std::string huge(20971521, 'x');
-  const struct { std::string sent, announced; bool signsOff; int version; } cases[] = {
-      {"forged", "package 5", false, 4}, {huge, huge, false, 4}, {"package 5", "package 5", true, 4},
-      {"package 5", "package 5", false, 5}};
+  const struct {
+    std::string sent, announced;
+    bool signsOff;
+    int version;
+  } cases[] = {{"forged", "package 5", false, 4},
+               {huge, huge, false, 4},
+               {"package 5", "package 5", true, 4},
+               {"package 5", "package 5", false, 5}};
   for (const auto& c : cases) {
     app.staticResourceConf.fileSHA256 = HexDigest(c.announced);
     Configure();
@@ -213,8 +222,12 @@ TEST_F(LocalPackages, LeaveNoDownloadBehindThatTheClientEndedIn) {
 }
 
 TEST_F(LocalPackages, CountByTheirVersion) {
-  struct { bool forceUpgrade; uint64_t cached; int expected; } cases[] = {
-      {false, 2, 3}, {false, 3, 2}, {false, 4, 2}, {false, 5, 1}, {false, 6, 1}, {true, 4, 3}, {true, 5, 1}, {true, 6, 3}};
+  struct {
+    bool forceUpgrade;
+    uint64_t cached;
+    int expected;
+  } cases[] = {{false, 2, 3}, {false, 3, 2}, {false, 4, 2}, {false, 5, 1},
+               {false, 6, 1}, {true, 4, 3},  {true, 5, 1},  {true, 6, 3}};
   for (const auto& c : cases) {
     app.staticResourceConf.forceUpgrade = c.forceUpgrade;
     Configure();
@@ -276,7 +289,10 @@ TEST_F(LocalPackages, MayCallWhatTheirConfigurationLists) {
   quol_apps::J2CAPIInfo call;
   call.appId = "local";
   call.webviewId = page.id();
-  struct { const char* name; bool isAllowed; } cases[] = {
+  struct {
+    const char* name;
+    bool isAllowed;
+  } cases[] = {
       {"config", true}, {"openUrl", true}, {"getRunningContext", true}, {"getSupportedJsApis", false}, {"shareApp", false}};
   for (const auto& c : cases) {
     call.funcName = c.name;

@@ -89,7 +89,8 @@ TEST_F(MainThread, RunsALoopThatHasNoThreadUntilItIsReleased) {
     calls.push_back(platform::IsMainThread());
     if (calls.size() > 1) return;
     ml_async_post(self);
-    while (platform::RunOne()) {}
+    while (platform::RunOne()) {
+    }
     EXPECT_EQ(calls.size(), 1u) << "calls never overlap";
   });
   ml_async_set_data(wakeUp, &calls);

@@ -35,9 +35,9 @@ TEST_F(MarketplaceNews, ReachesEverybodyWhomItConcerns) {
     int code;
     bool toMeeting, toPages;
   } kNews[] = {
-      {"/quolapps/disable", 4038, true, true},   {"/quolapps/enable", 4042, true, true},
+      {"/quolapps/disable", 4038, true, true},      {"/quolapps/enable", 4042, true, true},
       {"/quolapps/preapproval", 4045, true, false}, {"/quolapps/enable", 4035, false, false},
-      {"/quolapps/enable", 9999, false, false},  {"/quolapps/unknown", 4038, false, false},
+      {"/quolapps/enable", 9999, false, false},     {"/quolapps/unknown", 4038, false, false},
   };
   for (const auto& news : kNews) {
     SCOPED_TRACE(std::string(news.name) + std::to_string(news.code));

@@ -333,9 +333,8 @@ TEST_F(MediaStreamApps, StartOnArrivalAsFarAsTheHostLetsThem) {
     room.lvsxApps = {{"plain", 1, 0, 0}, {"authorized", 1, 0, 0}, {"listed", 1, 0, 1}, {"off", 0, 0, 1}};
     room.lvsxStartModes = {0, {{"authorized", 2}}};
   });
-  const std::pair<HostSetting, std::multiset<Text>> kCases[] = {{kOff, {"ids=listed"}},
-                                                                {kOn, {"ids=plain,authorized,listed"}},
-                                                                {kAsk, {"ids=authorized", "ids=plain", "ids=listed"}}};
+  const std::pair<HostSetting, std::multiset<Text>> kCases[] = {
+      {kOff, {"ids=listed"}}, {kOn, {"ids=plain,authorized,listed"}}, {kAsk, {"ids=authorized", "ids=plain", "ids=listed"}}};
   size_t seen = 0;
   for (const auto& [setting, queries] : kCases) {
     Meeting::Lock()->Here().app.lvsxMode = setting;

@@ -1,6 +1,5 @@
 // The bridge's library comes whole, in part or not at all, and a second meeting follows the first.
 #include "tests/support/MeetingTest.h"
-
 #include "vExa/meeting/VexaMeetingBridgeMgr.h"
 
 namespace {

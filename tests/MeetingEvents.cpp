@@ -36,23 +36,29 @@ TEST_F(MeetingEvents, TellWhatHappenedInThePagesWords) {
        R"({"participantUUID": ")" + uuid + R"("})"},
       {"onCloudRecording", [](Service& meeting) { meeting.TriggerJsEventOnCloudRecording(10); },
        R"({"action": "connecting"})"},
-      {"onMeetingViewChange", [](Service& meeting) { meeting.TriggerJsEventOnMeetingViewChange(4); }, R"({"fullScreen": true})"},
+      {"onMeetingViewChange", [](Service& meeting) { meeting.TriggerJsEventOnMeetingViewChange(4); },
+       R"({"fullScreen": true})"},
       {"onMeetingViewChange", [](Service& meeting) { meeting.TriggerJsEventOnMeetingViewChange(22); },
        R"({"followHostsVideoOrder": false})"},
       {"onGalleryPageChange", [](Service& meeting) { meeting.TriggerJsEventOnGalleryPageChange(2, 5); },
        R"({"newPage": 2, "totalPages": 5})"},
       {"onMeetingConfigChanged",
-       [](Service& meeting) { meeting.TriggerJsEventOnMeetingConfigChanged({3, 7, {}, {"room-1"}, {}}); },
+       [](Service& meeting) {
+         meeting.TriggerJsEventOnMeetingConfigChanged({3, 7, {}, {"room-1"}, {}});
+       },
        R"({"change": "breakoutRoomsUpdated", "breakoutRoomUUIDs": ["room-1"]})"},
       {"onHighlightedUserChange", [&](Service& meeting) { meeting.TriggerJsEventOnHighlightedUserChange(adaId); },
        R"({"participantId": )" + id + R"(, "participantUUID": ")" + uuid + R"("})"},
       {"onParticipantChange",
-       [&](Service& meeting) { meeting.OnParticipantChange({{adaId, adaUUID, "Ada", 0, "attendee"}}); },
+       [&](Service& meeting) {
+         meeting.OnParticipantChange({{adaId, adaUUID, "Ada", 0, "attendee"}});
+       },
        R"({"participants": [{"participantId": )" + id + R"(, "participantUUID": ")" + uuid +
            R"(", "screenName": "Ada", "status": "leave", "role": "attendee"}]})"},
       {"onWaitingRoomParticipantJoin", [](Service& meeting) { meeting.OnWaitingRoomParticipantJoin("uuid-9", "Cy", true); },
        R"({"participant": {"action": "putFromMainMeeting", "participantUUID": "uuid-9", "screenName": "Cy"}})"},
-      {"qxOnSummarySwithChange", [](Service& meeting) { meeting.OnQuerySummarySwitchChange(true, true); }, R"({"enable": true})"},
+      {"qxOnSummarySwithChange", [](Service& meeting) { meeting.OnQuerySummarySwitchChange(true, true); },
+       R"({"enable": true})"},
   };
   std::string names;
   for (const auto& event : kEvents) names += std::string(names.empty() ? "\"" : ", \"") + event.name + "\"";
@@ -78,7 +84,8 @@ TEST_F(MeetingEvents, TellWhatHappenedInThePagesWords) {
 TEST_F(MeetingEvents, IAmTheSpeakerOrNoLonger) {
   Page page = Open("app-1", "\"onMyActiveSpeakerChange\"");
   const auto speaks = [&](int person) {
-    meeting().TriggerJsEventOnActiveSpeakerChange({{"someone", Meeting::ParticipantUUID(person), Meeting::UserId(person), 1}});
+    meeting().TriggerJsEventOnActiveSpeakerChange(
+        {{"someone", Meeting::ParticipantUUID(person), Meeting::UserId(person), 1}});
     std::string heard;
     for (const Json::Value& event : page.Events("onMyActiveSpeakerChange")) heard += event["status"].asString() + " ";
     return heard;
@@ -121,12 +128,10 @@ TEST_F(MeetingEvents, FollowMeFromRoomToRoom) {
   using Place = platform::MeetingPlace;
   Page page = Open("app-1", "\"onBreakoutRoomChange\"");
   (*Meeting::Lock())[Place::Main].item.newBreakoutRooms = true;
-  const std::pair<Place, std::string> kWay[] = {{Place::NewRoom, "join uuid-of-new "},
-                                                {Place::GreenRoom, "leave uuid-of-new "},
-                                                {Place::ClassicRoom, "join uuid-of-classic "},
-                                                {Place::NewRoom, "leave uuid-of-classic join uuid-of-new "},
-                                                {Place::WaitingRoom, "leave uuid-of-new "},
-                                                {Place::Main, ""}};
+  const std::pair<Place, std::string> kWay[] = {
+      {Place::NewRoom, "join uuid-of-new "},         {Place::GreenRoom, "leave uuid-of-new "},
+      {Place::ClassicRoom, "join uuid-of-classic "}, {Place::NewRoom, "leave uuid-of-classic join uuid-of-new "},
+      {Place::WaitingRoom, "leave uuid-of-new "},    {Place::Main, ""}};
   for (const auto& [place, expected] : kWay) {
     const size_t before = page.Events("onBreakoutRoomChange").size();
     Meeting::MoveMe(place);
@@ -144,8 +149,8 @@ TEST_F(MeetingEvents, FollowMeFromRoomToRoom) {
 TEST_F(MeetingEvents, AnAppOpensByItselfOrNoLonger) {
   Page page = Open("app-1", "\"onAutoOpenStateChange\"");
   for (const char* change : {"app-1 true true", "app-1 true true", "app-1 false false", "app-1 true false"})
-    host.service().HandleMessageFromPt(4, std::string(R"({"reqId": "", "type": "setAutoOpenedInMeeting", "settingValue": ")") +
-                                              change + "\"}");
+    host.service().HandleMessageFromPt(
+        4, std::string(R"({"reqId": "", "type": "setAutoOpenedInMeeting", "settingValue": ")") + change + "\"}");
   const auto events = page.Events("onAutoOpenStateChange");
   ASSERT_EQ(events.size(), 2u);
   EXPECT_EQ(events[0]["autoOpen"], true);

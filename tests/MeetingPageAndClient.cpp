@@ -77,7 +77,9 @@ TEST_F(MeetingPageAndClient, AnAppThatOpensByItselfCanBeTurnedOff) {
 
 TEST_F(MeetingPageAndClient, TheMainClientKnowsTheUsersFormats) {
   Change([](MeetingRoom& room) { room.info.loginAccountId = "account", room.info.infoText = "web.example.com"; });
-  const struct { const char *settings, *told; } cases[] = {
+  const struct {
+    const char *settings, *told;
+  } cases[] = {
       {R"({"dateFormat": "d.M.y", "shortDateFormat": 1, "is24TimeFormat": false, "isLogEnabled": true})",
        R"({"dateFormat": "d.M.y", "hourUnit": "12", "logClient": true, "webDomain": "web.example.com"})"},
       {R"({"dateFormat": "d.M.y", )", R"({"webDomain": "web.example.com"})"},
@@ -107,9 +109,15 @@ TEST_F(MeetingPageAndClient, TheHostIsAskedBeforeThePageLeavesOrJoins) {
           {"joinMeeting", R"({"newHost": "", "joinURL": "https://meet/1"})", ""}});
   EXPECT_TRUE(Prompts().empty());
 
-  const struct { const char* api; Text newHost; uint32_t question; const char* name; } cases[] = {
-      {"leaveMeeting", ada, 2, "Ada"}, {"leaveMeeting", "", 3, ""},
-      {"joinMeeting", ada, 6, "Ada"}, {"joinMeeting", "", 7, ""}};
+  const struct {
+    const char* api;
+    Text newHost;
+    uint32_t question;
+    const char* name;
+  } cases[] = {{"leaveMeeting", ada, 2, "Ada"},
+               {"leaveMeeting", "", 3, ""},
+               {"joinMeeting", ada, 6, "Ada"},
+               {"joinMeeting", "", 7, ""}};
   Json::Value arguments = Parse(R"({"joinURL": "https://meet/2"})");
   for (const auto& c : cases) {
     arguments["newHost"] = c.newHost.Str();
@@ -128,12 +136,13 @@ TEST_F(MeetingPageAndClient, ThePageLeavesAsTheUsersRoleAllows) {
   enum Scene { kHostAlone, kHostWithAda, kGuest, kMeetingRefuses };
   enum Outcome { kStays, kWindowAsks, kLeaves, kHandsOver };
   const char *nobody = R"({"newHost": ""})", *ada = R"({"newHost": "{participant-2}"})";
-  const struct { Scene scene; const char *args, *error; Outcome outcome; } cases[] = {
-      {kHostAlone, nobody, "", kLeaves},
-      {kHostWithAda, nobody, "", kWindowAsks},
-      {kHostWithAda, ada, "", kHandsOver},
-      {kGuest, ada, "10209", kLeaves},
-      {kMeetingRefuses, ada, "10207", kStays},
+  const struct {
+    Scene scene;
+    const char *args, *error;
+    Outcome outcome;
+  } cases[] = {
+      {kHostAlone, nobody, "", kLeaves}, {kHostWithAda, nobody, "", kWindowAsks}, {kHostWithAda, ada, "", kHandsOver},
+      {kGuest, ada, "10209", kLeaves},   {kMeetingRefuses, ada, "10207", kStays},
   };
   const VexaUserRecordPtr user = Meeting::Lock()->Here().userRecord;
   for (const auto& c : cases) {

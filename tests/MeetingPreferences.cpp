@@ -10,7 +10,11 @@ using MeetingPreferences = tests::MeetingPages;
 
 TEST_F(MeetingPreferences, AToolTipIsShownOnce) {
   constexpr uint32_t kNotServed = 5;
-  const struct { uint32_t (IVexaService::*wasShown)(); void (IVexaService::*show)(); const char* key; } tips[] = {
+  const struct {
+    uint32_t (IVexaService::*wasShown)();
+    void (IVexaService::*show)();
+    const char* key;
+  } tips[] = {
       {&IVexaService::GetCollapseToolTipPromptState, &IVexaService::SetCollapseToolTipPromptState,
        "com.quol.client.vexa.meeting.collapse.toolTipPromptState"},
       {&IVexaService::GetCollaborateToolTipPromptState, &IVexaService::SetCollaborateToolTipPromptState,

@@ -26,7 +26,9 @@ struct Navigations : tests::HostTest {
 TEST_F(Navigations, AsksTheMarketplaceAboutForeignHostsOnly) {
   EXPECT_TRUE(Opens("https://APP-1.example.com/other.html"));
   EXPECT_TRUE(host.marketplace.Sent<quol_apps::MyMarketplaceVexaCheckDomain>().empty());
-  host.marketplace.Add({.id = "app-1", .name = "app-1", .homeUrl = "https://app-1.example.com/index.html",
+  host.marketplace.Add({.id = "app-1",
+                        .name = "app-1",
+                        .homeUrl = "https://app-1.example.com/index.html",
                         .domains = {"app-1.example.com", "partner.example"}});
   EXPECT_TRUE(Opens("https://partner.example/a"));
   EXPECT_FALSE(Opens("https://evil.example/b"));
@@ -80,7 +82,9 @@ TEST_F(Navigations, ShowsIframesByTheAppsDomains) {
 
 // An app that the marketplace does not check embeds whom it likes, but for the service's own pages.
 TEST_F(Navigations, KeepsTheServiceOutOfUncheckedApps) {
-  host.marketplace.Add({.id = "app-1", .name = "app-1", .homeUrl = "https://app-1.example.com/index.html",
+  host.marketplace.Add({.id = "app-1",
+                        .name = "app-1",
+                        .homeUrl = "https://app-1.example.com/index.html",
                         .context = tests::Parse(R"({"features": {"feature_option": 1}})")});
   host.apps().RefreshApp(page.id(), 1, {});
   host.Run();
@@ -88,18 +92,17 @@ TEST_F(Navigations, KeepsTheServiceOutOfUncheckedApps) {
   const struct {
     std::string url;
     bool shown;
-  } cases[] = {{"https://other.example/frame", true},
-               {"https://" + service + "/frame", false},
-               {"https://sub." + service + "/frame", false},
-               {"https://sub." + service + "./frame", false},
-               {"https://" + service + ":8443/frame", false},
-               {"http://" + service + "/frame", false}};
+  } cases[] = {{"https://other.example/frame", true},         {"https://" + service + "/frame", false},
+               {"https://sub." + service + "/frame", false},  {"https://sub." + service + "./frame", false},
+               {"https://" + service + ":8443/frame", false}, {"http://" + service + "/frame", false}};
   for (const auto& test : cases) EXPECT_EQ(page.view().OnIframe(test.url), test.shown) << test.url;
 }
 
 // The script of a new document names the app's domains; one with a quote would be a script of its own.
 TEST_F(Navigations, GivesEachDocumentItsDomainsAndNothingElse) {
-  host.marketplace.Add({.id = "app-1", .name = "app-1", .homeUrl = "https://app-1.example.com/index.html",
+  host.marketplace.Add({.id = "app-1",
+                        .name = "app-1",
+                        .homeUrl = "https://app-1.example.com/index.html",
                         .domains = {"good.example", "*.wild.example", "x'];alert(1);['", Text("a.com\0b", 7)}});
   host.apps().RefreshApp(page.id(), 1, {});
   host.Run();
@@ -131,7 +134,9 @@ TEST_F(Navigations, OpensWindowsForAppsThatMay) {
   EXPECT_FALSE(page.view().OnWindowOpen({.url = "https://a.example/"}).handled);
   EXPECT_EQ(page.Events("qxOnOpenLink").size(), 1u);
 
-  host.marketplace.Add({.id = "app-1", .name = "app-1", .homeUrl = "https://app-1.example.com/index.html",
+  host.marketplace.Add({.id = "app-1",
+                        .name = "app-1",
+                        .homeUrl = "https://app-1.example.com/index.html",
                         .context = tests::Parse(R"({"features": {"feature_option": 128}})")});
   host.apps().RefreshApp(page.id(), 1, {});
   host.Run();

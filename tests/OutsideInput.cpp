@@ -58,9 +58,8 @@ TEST_F(OutsideInput, ALargeMessageMayHoldLongTextsButNotAMillionValues) {
   host.RegisterApi("m", "drawImage", [&](const Text&, const JsApiCallInfo&) { ++calls; });
   Page page = host.OpenPage();
   const std::string zeros = Repeated("0,", 1'000'000) + "0";
-  const std::pair<std::string, int> cases[] = {{R"({"a":"\"/)" + zeros + R"("})", 1},
-                                               {R"({"a":"\\","b":[)" + zeros + "]}", 0},
-                                               {R"({/*"*/"a":[)" + zeros + "]}", 0}};
+  const std::pair<std::string, int> cases[] = {
+      {R"({"a":"\"/)" + zeros + R"("})", 1}, {R"({"a":"\\","b":[)" + zeros + "]}", 0}, {R"({/*"*/"a":[)" + zeros + "]}", 0}};
   for (const auto& [data, expected] : cases) {
     page.Post(Message("drawImage", data));
     host.Run();

@@ -21,7 +21,11 @@ using PageAndClient = tests::PageTest;
 
 TEST_F(PageAndClient, AConfigurationTakesWhatIsOfItsType) {
   Page page = host.OpenApp("app-1");
-  const struct { const char *arguments, *error; std::set<Text> names; int32_t width, height; } cases[] = {
+  const struct {
+    const char *arguments, *error;
+    std::set<Text> names;
+    int32_t width, height;
+  } cases[] = {
       {R"({"js_api_lists": []})", "", {}, -1, -1},
       {R"({"js_api_lists": ["a", 1, "b", "a"], "size": {"width": "100", "height": 200}})", "", {"a", "b"}, -1, 200},
       {R"({"js_api_lists": "a", "size": {"width": 100}})", "10002", {}, 0, 0},
@@ -113,8 +117,7 @@ TEST_F(PageAndClient, TellsThePageAboutTheClient) {
 TEST_F(PageAndClient, AWindowActionIsDoneByWhoeverHandlesIt) {
   Page page = host.OpenApp("app-1");
   page.Call("config", Parse(R"({"js_api_lists": ["closeApp", "bringAppToFront", "sendAppToBackground", "appPopout"]})"));
-  host.ui->On(&IVexaServiceUISink::DoAppWindowAction,
-              [](const auto&...) { return JsSdkApiResult(10247, {}, {}); });
+  host.ui->On(&IVexaServiceUISink::DoAppWindowAction, [](const auto&...) { return JsSdkApiResult(10247, {}, {}); });
   host.sink->On(&IVexaSink::OnJ2cCloseApp, [](const Text&, bool& handled) { return handled = true, 0; });
   host.sink->On(&IVexaSink::OnJ2cSendAppToForeground, [](const Text&, bool& handled) { return handled = true, 0; });
 
@@ -165,7 +168,9 @@ TEST_F(PageAndClient, AnswersWhatThePageMayKnow) {
   platform::Telemetry::SetLogService(3, "https://log.example.com/", 2);
   platform::Telemetry::SetClientInfo({.clientType = "mac", .osVersion = "14"});
   Page page = OpenPage();
-  const struct { const char *api, *arguments, *error, *member, *value; } cases[] = {
+  const struct {
+    const char *api, *arguments, *error, *member, *value;
+  } cases[] = {
       {"qxGetLanguage", "{}", "", "language", "en-US"},
       {"qxGetUserInfo", "{}", "", "userName", "User One"},
       {"qxGetPAAPLogServiceInfo", "{}", "", "url", "https://log.example.com/"},
@@ -184,7 +189,9 @@ TEST_F(PageAndClient, AnswersWhatThePageMayKnow) {
   for (const auto& c : cases) {
     Reply reply = page.Call(c.api, Parse(c.arguments));
     EXPECT_EQ(reply.error(), c.error) << c.api << c.arguments;
-    if (c.member) { EXPECT_EQ(reply.result()[c.member], c.value) << c.api << "." << c.member; }
+    if (c.member) {
+      EXPECT_EQ(reply.result()[c.member], c.value) << c.api << "." << c.member;
+    }
   }
   EXPECT_TRUE(page.Call("qxGetVexaRequestInfo").result().isMember("launcherHeaders"));
 }
@@ -301,7 +308,11 @@ TEST_F(PageAndClient, WordsForAPictureGoToTheService) {
 
 TEST_F(PageAndClient, AMenuShowsWhatTheUserMayDo) {
   Page page = OpenPage();
-  const struct { const char *items, *error; std::vector<int32_t> shown; const char* shareLink; } cases[] = {
+  const struct {
+    const char *items, *error;
+    std::vector<int32_t> shown;
+    const char* shareLink;
+  } cases[] = {
       {R"([{"name": " CopyShareLink ", "data": {"link": "l"}}, {"name": "other"}, {"name": "closeApp"}])", "", {1, 5}, "l"},
       {R"([{"name": "appDetails"}, {"name": "share", "data": {"link": "s"}}])", "", {3, 6}, "s"},
       {R"([{"name": "copyShareLink"}, {"name": "closeApp"}])", "10002", {}, ""},

@@ -1,7 +1,6 @@
 // What an app sees of the other apps, and says to them.
 #include "platform/PtApp.h"
 #include "tests/support/PageTest.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/core/ModuleLock.h"
 #include "vExa/jssdk/ApiRecords.h"
 #include "vExa/launcher/QuolAppDataCache.h"
@@ -16,7 +15,11 @@ using tests::Parse;
 using PageAndOtherApps = tests::PageTest;
 
 TEST_F(PageAndOtherApps, HandsAnOpenToTheClient) {
-  const struct { VExaRunningEnv env; const char* arguments; int32_t action, source, purpose; } cases[] = {
+  const struct {
+    VExaRunningEnv env;
+    const char* arguments;
+    int32_t action, source, purpose;
+  } cases[] = {
       {0, R"({"action": " OPEN ", "appId": "app-2", "source": "Dock"})", 1, 1, 13},
       {0, R"({"action": "open", "appId": "app-2", "isVexaQuickLaunchEnabled": false})", 1, 0, 16},
       {0, R"({"action": "closeAll"})", 3, 0, 13},
@@ -36,7 +39,8 @@ TEST_F(PageAndOtherApps, HandsAnOpenToTheClient) {
     EXPECT_EQ(reply.error(), "");
   }
   Page page = OpenPage();
-  for (const char* arguments : {R"({"appId": "app-2"})", R"({"action": "start", "appId": "app-2"})", R"({"action": "open"})"})
+  for (const char* arguments :
+       {R"({"appId": "app-2"})", R"({"action": "start", "appId": "app-2"})", R"({"action": "open"})"})
     EXPECT_EQ(page.Call("openApp", Parse(arguments)).error(), "10002") << arguments;
 }
 

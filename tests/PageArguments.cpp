@@ -34,15 +34,15 @@ struct PageArguments : tests::PageTest {};
 TEST_F(PageArguments, OfAnotherTypeAreMissing) {
   platform::MainClient::Lock()->meetingState = 2;
   tests::Page page = OpenPage();
-  for (const Argument& argument : std::initializer_list<Argument>{
-           {"openUrl", "url", Json::stringValue},
-           {"openUrlSession", "url", Json::stringValue},
-           {"showNotification", "title", Json::stringValue, R"({"message": "m"})"},
-           {"setAuthResult", "clientId", Json::stringValue},
-           {"setAuthCancel", "clientId", Json::stringValue},
-           {"leaveMeeting", "newHost", Json::stringValue},
-           {"joinMeeting", "joinURL", Json::stringValue, R"({"newHost": ""})"},
-           {"setAutoOpenState", "autoOpen", Json::booleanValue}})
+  for (const Argument& argument :
+       std::initializer_list<Argument>{{"openUrl", "url", Json::stringValue},
+                                       {"openUrlSession", "url", Json::stringValue},
+                                       {"showNotification", "title", Json::stringValue, R"({"message": "m"})"},
+                                       {"setAuthResult", "clientId", Json::stringValue},
+                                       {"setAuthCancel", "clientId", Json::stringValue},
+                                       {"leaveMeeting", "newHost", Json::stringValue},
+                                       {"joinMeeting", "joinURL", Json::stringValue, R"({"newHost": ""})"},
+                                       {"setAutoOpenState", "autoOpen", Json::booleanValue}})
     RefuseOtherTypes(page, argument);
 }
 

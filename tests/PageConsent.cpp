@@ -51,8 +51,10 @@ TEST_F(PageConsent, FailsWhereNobodyCanBeAsked) {
 
 // The main client is in no meeting: it joins by itself.
 TEST_F(PageConsent, JoinsAMeeting) {
-  const struct { bool joins; const char *newHost, *error; } cases[] = {
-      {true, "", ""}, {true, "somebody", "10209"}, {false, "", "10210"}};
+  const struct {
+    bool joins;
+    const char *newHost, *error;
+  } cases[] = {{true, "", ""}, {true, "somebody", "10209"}, {false, "", "10210"}};
   for (const auto& c : cases) {
     platform::MainClient::Lock()->joinsMeetings = c.joins;
     Json::Value arguments;
@@ -87,7 +89,13 @@ TEST_F(PageConsent, LaunchesTheAppInTheMeetingThatItNames) {
   platform::MainClient::Lock()->meetingState = 2;
   platform::MainClient::Lock()->currentMeeting = "here";
   using enum ConsentItem;
-  const struct { const char* url; bool joins; ConsentItem item; const char* error; size_t openedSoFar; } cases[] = {
+  const struct {
+    const char* url;
+    bool joins;
+    ConsentItem item;
+    const char* error;
+    size_t openedSoFar;
+  } cases[] = {
       {"", true, LaunchInCurrentMeeting, "", 1},
       {"here", true, LaunchInCurrentMeeting, "", 2},
       {"elsewhere", true, LaunchInNewMeeting, "", 2},
@@ -141,7 +149,8 @@ TEST_F(PageConsentForTheOtherProcess, LeavesTheMeeting) {
 
 // The page hears of it when the client is in the other meeting, after this one has ended.
 TEST_F(PageConsentForTheOtherProcess, JoinsAnotherMeeting) {
-  tests::Reply reply = page.Call("joinMeeting", tests::Parse(R"({"newHost": "", "joinURL": "https://meet.example.com/j/2"})"));
+  tests::Reply reply =
+      page.Call("joinMeeting", tests::Parse(R"({"newHost": "", "joinURL": "https://meet.example.com/j/2"})"));
   Answer(28, Sent(28), R"({"result": 0, "isHost": 0})");
   Decide(0);
   Answer(32, Sent(27), R"({"runningEnv": 0, "jsError": 0})");

@@ -131,8 +131,8 @@ TEST_F(NextApp, IsAnotherPageEvenWhenTheFormerAppComesBack) {
 
 TEST_F(NextApp, IsNotAskedToInstallTheFormer) {
   const auto asks = [&](const Text& appId) {
-    VexaInterfaceImpl::GetInstance()->PumpMsg_InstallApp({appId, kLaunchModeInClientInstall, "https://m/i", {}, {}, {},
-                                                          page.id()});
+    VexaInterfaceImpl::GetInstance()->PumpMsg_InstallApp(
+        {appId, kLaunchModeInClientInstall, "https://m/i", {}, {}, {}, page.id()});
     host.Run();
     return host.sink->Calls(&IVexaSink::OnRequestInstallApp).size();
   };
@@ -301,10 +301,18 @@ struct GonePage : tests::MeetingPageTest, testing::WithParamInterface<Road> {
   void Leave(const Page& leaving) {
     host.Run();
     switch (GetParam()) {
-      case Road::Closed: leaving.view().Close(); break;
-      case Road::Cleared: host.apps().ClearAppCommonInst(leaving.id()); break;
-      case Road::Replaced: host.apps().OpenApp(leaving.id(), {"app-1", 0, 1}, host.sink.get()); break;
-      case Road::ReportedClosed: host.service().TriggerJsEventOpenCloseApp("app-2", leaving.id(), false); break;
+      case Road::Closed:
+        leaving.view().Close();
+        break;
+      case Road::Cleared:
+        host.apps().ClearAppCommonInst(leaving.id());
+        break;
+      case Road::Replaced:
+        host.apps().OpenApp(leaving.id(), {"app-1", 0, 1}, host.sink.get());
+        break;
+      case Road::ReportedClosed:
+        host.service().TriggerJsEventOpenCloseApp("app-2", leaving.id(), false);
+        break;
     }
     host.Run();
   }

@@ -28,7 +28,9 @@ TEST_F(PageInMeeting, ReadsWhereItRuns) {
     meeting->Here().inst.canControlQuestion = false;
     meeting->Here().details.optionSwitches |= MeetingDetailsInfo::kFirstChannel;
   }
-  const struct { const char *api, *result; } cases[] = {
+  const struct {
+    const char *api, *result;
+  } cases[] = {
       {"getMeetingContext", R"({"meetingID": "1234567890", "meetingTopic": "Topic of main"})"},
       {"getMeetingJoinUrl", R"({"joinUrl": "https://meet.example.com/j/main"})"},
       {"getRecordingContext", R"({"cloudRecordingStatus": "stopped"})"},
@@ -86,10 +88,13 @@ TEST_F(PageInMeeting, APageBesideACollaborationHasTheBasicApisOnly) {
 }
 
 TEST_F(PageInMeeting, RecordsOnlyAsTheStateAllows) {
-  const struct { uint32_t state; const char *action, *error; } cases[] = {
-      {0, "start", ""},      {0, "stop", "10025"},    {0, "pause", "10025"}, {1, " Pause ", ""}, {1, "stop", ""},
-      {1, "resume", "10025"}, {2, "resume", ""},       {2, "stop", ""},       {2, "pause", "10025"}, {10, "stop", "10025"},
-      {10, "start", "10025"}, {1, "record", "10002"},
+  const struct {
+    uint32_t state;
+    const char *action, *error;
+  } cases[] = {
+      {0, "start", ""},      {0, "stop", "10025"},   {0, "pause", "10025"},  {1, " Pause ", ""},
+      {1, "stop", ""},       {1, "resume", "10025"}, {2, "resume", ""},      {2, "stop", ""},
+      {2, "pause", "10025"}, {10, "stop", "10025"},  {10, "start", "10025"}, {1, "record", "10002"},
   };
   std::vector<uint32_t> asked;
   for (const auto& c : cases) {
@@ -108,7 +113,10 @@ TEST_F(PageInMeeting, RecordsOnlyAsTheStateAllows) {
 
 // What cannot be done is refused before the user is asked.
 TEST_F(PageInMeeting, AsksForMyMediaOnlyWhereSomethingWouldChange) {
-  const struct { bool hasCamera, isOn, isConnected, isMuted; const char *video, *audio; } cases[] = {
+  const struct {
+    bool hasCamera, isOn, isConnected, isMuted;
+    const char *video, *audio;
+  } cases[] = {
       {false, false, false, true, "10076", "10077"},
       {true, true, true, false, "10079", "10081"},
       {true, false, true, true, "", ""},

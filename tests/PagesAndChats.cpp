@@ -55,7 +55,9 @@ TEST_F(PagesAndChats, AMessageGoesToTheConversation) {
   Page page = OpenInChat("session");
   EXPECT_EQ(page.Call("sendMessageToChat", Parse(R"({"message": 5})")).error(), "10228");
   const Json::Value message = Parse(R"({"message": "hello"})");
-  const struct { const char *result, *error, *answer; } cases[] = {
+  const struct {
+    const char *result, *error, *answer;
+  } cases[] = {
       {R"({"result": {"xmppError": 0, "sessionId": "session", "msgId": "m"}})", "",
        R"({"result": [{"channelId": "session", "messageId": "m"}]})"},
       {R"({"result": {"xmppError": 0, "msgId": "m"}})", "", R"({"result": [{"messageId": "m"}]})"},
@@ -158,7 +160,8 @@ TEST_F(PagesAndChats, AnAppOfTheClientsOwnKnowsWhatItWasOpenedFor) {
   user.appRecords["app-1"].clientId = "app-1";
   for (const VExaRunningEnv env : {kMainClientEnv, kChatEnv}) platform::MainClient::SetUserRecord(env, user);
   platform::SetWebViewSettings(
-      {.hybridApps = {{7, {.appId = "app-1", .url = "https://local.example/app", .configuredNames = {"qxGetOpenAppParam"}}}}});
+      {.hybridApps = {
+           {7, {.appId = "app-1", .url = "https://local.example/app", .configuredNames = {"qxGetOpenAppParam"}}}}});
   Page page = host.OpenApp({"app-1", kOpenByHost, kChatEnv, {}, "compose"});
   EXPECT_EQ(page.Call("qxGetOpenAppParam").result(), Parse(R"({"action": "compose"})"));
 }
@@ -182,9 +185,10 @@ TEST_F(PagesAndChats, ATabGoesToTheConversationThatOpenedThePicker) {
 
 // An app that is opened for a link may show more of it.
 TEST_F(PagesAndChats, ALinkIsKnownToItsApp) {
-  VexaInterfaceImplV2::GetInstance().SetHoverApps(
-      {{.id = "app-1", .name = "Docs", .view_post = "https://docs.example.com/v",
-        .hover_domain_list = {"docs.example.com"}}});
+  VexaInterfaceImplV2::GetInstance().SetHoverApps({{.id = "app-1",
+                                                    .name = "Docs",
+                                                    .view_post = "https://docs.example.com/v",
+                                                    .hover_domain_list = {"docs.example.com"}}});
   platform::MainClient::Lock()->resolvedUrls["https://docs.example.com/v"] = "https://eu.docs.example.com/v";
   EXPECT_EQ(OpenInChat("session").Call("getHoverContext").result(), Parse(R"({"link": "https://docs.example.com/1",
       "biz_name": "Docs", "uris": {"view_post": "https://eu.docs.example.com/v"}})"));

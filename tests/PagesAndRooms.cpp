@@ -152,9 +152,9 @@ struct InterruptedMeeting : VexaConfAppDelegate {
 TEST_P(PagesAndRooms, SurviveAMeetingThatGoesDuringTheCall) {
   InterruptedMeeting meeting;
   Meeting::Lock()->refuses = true;
-  for (const char* api : {"createBreakoutRooms", "addBreakoutRoom", "deleteBreakoutRoom", "renameBreakoutRoom",
-                          "openBreakoutRooms", "closeBreakoutRooms", "configureBreakoutRooms",
-                          "assignParticipantToBreakoutRoom"}) {
+  for (const char* api :
+       {"createBreakoutRooms", "addBreakoutRoom", "deleteBreakoutRoom", "renameBreakoutRoom", "openBreakoutRooms",
+        "closeBreakoutRooms", "configureBreakoutRooms", "assignParticipantToBreakoutRoom"}) {
     meeting.meanwhile = [this] { host.module().SetConfAppDelegate(nullptr); };
     host.module().SetConfAppDelegate(&meeting);
     EXPECT_NE(Try(api, R"({"assign": "manually", "numberOfRooms": 1, "name": "x", "uuid": "1", "participantId": "1"})"), "");

@@ -53,7 +53,8 @@ TEST_F(Reactions, AreFoundByAnyName) {
 }
 
 TEST_F(Reactions, OfTheToolbarAreKnownByEmojiAndName) {
-  for (const char* known : {"👏", "❤️", " Open_Mouth\n", "tada"}) EXPECT_TRUE(host.service().IsKnownEmoji(known)) << known;
+  for (const char* known : {"👏", "❤️", " Open_Mouth\n", "tada"})
+    EXPECT_TRUE(host.service().IsKnownEmoji(known)) << known;
   for (const char* other : {"🐻", "bear", "👍🏿", ""}) EXPECT_FALSE(host.service().IsKnownEmoji(other)) << other;
 }
 

@@ -28,8 +28,8 @@ struct RoomSystemApps : tests::HostTest {
     std::vector<Json::Value> contexts;
     std::vector<Text> tokensOf;
   } client;
-  const std::map<Text, Text> headers = {{"context", "of the room"}, {"themeMode", "dark"}, {"launchTrackingId", "7"},
-                                        {"x-room", "1"}};
+  const std::map<Text, Text> headers = {
+      {"context", "of the room"}, {"themeMode", "dark"}, {"launchTrackingId", "7"}, {"x-room", "1"}};
 };
 
 TEST_F(RoomSystemApps, AreAskedForAsItsUser) {

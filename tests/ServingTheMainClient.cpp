@@ -57,7 +57,8 @@ TEST_F(ServingTheMainClient, SaysWhoWouldBeTheNextHost) {
 TEST_F(ServingTheMainClient, LeavesForAnotherMeeting) {
   const auto join = [&](const char* more) {
     return Ask(kSwitchMeeting, std::string(R"({"reqId": "r", "funcName": "joinMeeting", "appId": "app-1", "appName": "One",
-                                               "joinURL": "https://meet/2", "leaveMeetingType": )") + more + "}");
+                                               "joinURL": "https://meet/2", "leaveMeetingType": )") +
+                                   more + "}");
   };
   auto sent = join(R"(6, "guid": "nobody")");  // nobody to hand over to: I stay
   ASSERT_EQ(sent.size(), 3u);

@@ -110,7 +110,10 @@ TEST_F(ServingTheMeeting, TellsItWhenTheAppIsClosedOrGetsNoWebViewBeforeItIsConn
                 [=](const Text&, const VexaContext&, Text& webviewId, Text&) { webviewId = given; });
     return Sent([&] { host.service().OnConfMessageReceived(8, R"({"appId": "app-1", "srcWebviewId": "w"})"); });
   };
-  const struct { bool isReady; const char* messages; } cases[] = {
+  const struct {
+    bool isReady;
+    const char* messages;
+  } cases[] = {
       {false, R"([[11, {"appId": "app-1"}], [9, {"appId": "app-1", "connected": false, "targetWebviewId": "w"}]])"},
       {true, R"([[11, {"appId": "app-1"}]])"},
   };

@@ -1,11 +1,10 @@
 // The main client and the meeting, each a process of its own with its own module.
+#include <gmock/gmock.h>
 #include <poll.h>
 #include <signal.h>
 #include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
-
-#include <gmock/gmock.h>
 
 #include <fstream>
 
@@ -88,7 +87,9 @@ class TwoProcesses : public testing::Test {
   }
 
   void TearDown() override {
-    if (mMeeting > 0) { EXPECT_TRUE(EndMeeting()); }
+    if (mMeeting > 0) {
+      EXPECT_TRUE(EndMeeting());
+    }
   }
 
   std::optional<Host> host;
@@ -242,7 +243,9 @@ TEST_F(TwoProcesses, APageOfTheMainClientChangesTheMeetingsAudio) {
   Page page = host->OpenPage();
   EXPECT_EQ(Ask(page, "setAudioSettings", R"({"speakerDeviceId": "unknown"})").error(), "10002");
   EXPECT_EQ(Ask(page, "setAudioSettings", R"({"speakerDeviceId": "speaker-2", "microphoneDeviceId": "mic-2",
-                                              "outputVolume": 20, "backgroundNoiseSuppression": "high"})").error(), "");
+                                              "outputVolume": 20, "backgroundNoiseSuppression": "high"})")
+                .error(),
+            "");
   EXPECT_THAT(LastPrompt(*host).audioSettings, ElementsAre(1, 2, 3, 11));
   EXPECT_THAT(LastPrompt(*host).audioDevices, FieldsAre("speaker-2", "Speaker Two", "mic-2", "Microphone Two", 20));
   const Json::Value settings = Ask(page, "getAudioSettings").result();
@@ -311,8 +314,7 @@ TEST_F(TwoProcesses, TheMeetingsWindowAsksForWhatTheMainClientKeeps) {
     EXPECT_THAT(cleared, FieldsAre(asked, std::to_string(Kor::Time::Now().ToMicroseconds() / 1000000), 0));
     EXPECT_THAT(Told(host, &UI::OnUserSettingResult, [&] { service.GetClearCacheTime(next()); }),
                 FieldsAre(asked, std::get<1>(cleared), 0));
-    EXPECT_THAT(Told(host, &UI::OnUserSettingResult, [&] { service.GetKeepAppsOpen(next()); }),
-                FieldsAre(asked, "true", 1));
+    EXPECT_THAT(Told(host, &UI::OnUserSettingResult, [&] { service.GetKeepAppsOpen(next()); }), FieldsAre(asked, "true", 1));
     EXPECT_THAT(Told(host, &UI::OnUserSettingResult, [&] { service.GetAutoOpenAppsFeature(next()); }),
                 FieldsAre(asked, "true", 2));
     EXPECT_THAT(Told(host, &UI::OnManageUrlResult, [&] { service.GetManageUrl(url, next()); }),

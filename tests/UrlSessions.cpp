@@ -47,7 +47,9 @@ TEST_F(UrlSessions, ThePageKnowsWhatItIsFor) {
 }
 
 TEST_F(UrlSessions, TheAppHearsOnceHowItEnded) {
-  const struct { const char *arguments, *end; } cases[] = {
+  const struct {
+    const char *arguments, *end;
+  } cases[] = {
       {R"({"result": true, "message": "done"})", R"({"endBy": "api", "result": true, "message": "done"})"},
       {R"({"result": 1, "message": 2})", R"({"endBy": "api", "result": false, "message": ""})"},
       {"null", R"({"endBy": "api", "result": false, "message": ""})"},

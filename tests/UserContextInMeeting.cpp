@@ -43,7 +43,8 @@ TEST_F(UserContextInMeeting, TheLauncherIsRefreshedAsSoonAsItListens) {
   const auto expectRefreshes = [&](size_t count, const char* when) {
     EXPECT_EQ(launcher.Events("onMyUserContextChange").size(), count) << when;
     EXPECT_THAT(host.ui->Calls(&IVexaServiceUISink::RefreshLauncherApp),
-                testing::AllOf(testing::SizeIs(count), testing::Each(testing::FieldsAre("launcher")))) << when;
+                testing::AllOf(testing::SizeIs(count), testing::Each(testing::FieldsAre("launcher"))))
+        << when;
   };
 
   host.service().NotifyLauncherAppRefreshOnMyUserContextChange("launcher", launcher.id());
@@ -77,9 +78,11 @@ TEST_F(UserContextInMeeting, AnAppOfAnotherStatusOpensAgainThreeTimesInARow) {
 
 // The marketplace's mode is 0, "launch".
 TEST_F(UserContextInMeeting, AnAppThatIsShownInAnotherModeOpensAgain) {
-  const struct { int32_t shownMode, purpose; size_t opens; } cases[] = {
-      {-1, kOpenByHost, 0}, {0, kOpenByHost, 0}, {1, kOpenByHost, 1}, {1, kOpenByDeepLink, 1},
-      {1, kOpenById, 0}, {1, kOpenToRefresh, 0}, {1, kOpenByConnect, 0}};
+  const struct {
+    int32_t shownMode, purpose;
+    size_t opens;
+  } cases[] = {{-1, kOpenByHost, 0}, {0, kOpenByHost, 0},    {1, kOpenByHost, 1},   {1, kOpenByDeepLink, 1},
+               {1, kOpenById, 0},    {1, kOpenToRefresh, 0}, {1, kOpenByConnect, 0}};
   for (const auto& c : cases) {
     host.ui->On(&IVexaServiceUISink::GetAppLaunchMode, [shown = c.shownMode](const Text&, int32_t& mode) { mode = shown; });
     const size_t before = OpenedAgain();

@@ -93,8 +93,8 @@ const End kEnds[] = {
      kEverything},
     {"AppIsRemoved", kMeeting, [](auto& host, auto&) { TellRemoved(host, "app-1"); }, kToken, kEvents},
     {"AnotherAppIsRemoved", kMeeting, [](auto& host, auto&) { TellRemoved(host, "app-2"); }, kNothing, kEverything},
-    {"NextUser", kMeeting, [](auto& host, auto&) { host.service().TriggerJsEventOnPtStatusChange(0, "ada", "ben"); },
-     kToken, kEvents},
+    {"NextUser", kMeeting, [](auto& host, auto&) { host.service().TriggerJsEventOnPtStatusChange(0, "ada", "ben"); }, kToken,
+     kEvents},
 };
 
 TEST_P(WhatIsForgotten, HasToBeGotAgain) {

@@ -128,17 +128,27 @@ void IAmNoHost(Scene&) {
   Change([](MeetingRoom& room) { room.status = {}; });
 }
 
-void TheWaitingRoomIsOn(Scene&) { Change([](MeetingRoom& room) { room.waitingRoom.isOn = true; }); }
+void TheWaitingRoomIsOn(Scene&) {
+  Change([](MeetingRoom& room) { room.waitingRoom.isOn = true; });
+}
 void AdaWaits(Scene& scene) {
   TheWaitingRoomIsOn(scene);
   Meeting::MovePerson(kAda, platform::MeetingPlace::WaitingRoom);
 }
-void IHearAda(Scene&) { Change([](MeetingRoom& room) { room.audioLevels[Meeting::UserId(kAda)] = 1; }); }
-void AdaMayRecord(Scene&) { Meeting::ChangePerson(kAda, [](ConfUser& ada) { ada.localRecordingState = 1; }); }
+void IHearAda(Scene&) {
+  Change([](MeetingRoom& room) { room.audioLevels[Meeting::UserId(kAda)] = 1; });
+}
+void AdaMayRecord(Scene&) {
+  Meeting::ChangePerson(kAda, [](ConfUser& ada) { ada.localRecordingState = 1; });
+}
 template <int person>
-void IsMuted(Scene&) { Meeting::ChangePerson(person, [](ConfUser& user) { user.audio.muted = 1; }); }
+void IsMuted(Scene&) {
+  Meeting::ChangePerson(person, [](ConfUser& user) { user.audio.muted = 1; });
+}
 template <int person>
-void IsUnseen(Scene&) { Meeting::ChangePerson(person, [](ConfUser& user) { user.video.isSending = 0; }); }
+void IsUnseen(Scene&) {
+  Meeting::ChangePerson(person, [](ConfUser& user) { user.video.isSending = 0; });
+}
 
 // --- How one knows that it has happened
 

@@ -136,7 +136,8 @@ struct IVexasEventSink {
 
   // Documents of outside services.
   virtual void OnDocPropertyChanged(uint32_t shareSourceId, uint32_t value, const quol_apps::CollaborateEntry& document) {}
-  virtual void OnThirdPartyDocCollaborationGrantResult(uint32_t shareSourceId, uint32_t value, bool collaborate, const Text& reason) {}
+  virtual void OnThirdPartyDocCollaborationGrantResult(uint32_t shareSourceId, uint32_t value, bool collaborate,
+                                                       const Text& reason) {}
   virtual void OnThirdPartyDocCollaborationCredentialsRequested(uint32_t shareSourceId, const Text& url) {}
   virtual void OnDocCredentialsResponded(uint32_t viewerId, const Text& url, const Text& email) {}
   virtual void HandleOnParticipantChangeForDoc(uint32_t userId) {}

@@ -5,8 +5,8 @@
 // the room that its conference instance is at that moment. What a call changes, an event reports later, never within it.
 #pragma once
 
-#include "platform/meeting/ConfRecords.h"
 #include "platform/UserRecord.h"
+#include "platform/meeting/ConfRecords.h"
 
 // The numbered commands of a conference instance. The argument is a user id where nothing else is said.
 enum class ConfCommand : uint32_t {

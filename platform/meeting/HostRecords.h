@@ -106,7 +106,12 @@ struct KorLVSXRequestInfo {
 
 // One of the user's background images or videos.
 struct HostBackgroundItem {
-  enum Kind : uint32_t { kDefaultImage = 0, kImage = 1, kDefaultVideo = 2, kVideo = 3 };  // the client brings the default ones
+  enum Kind : uint32_t {
+    kDefaultImage = 0,
+    kImage = 1,
+    kDefaultVideo = 2,
+    kVideo = 3
+  };  // the client brings the default ones
 
   Text id;
   Text name;

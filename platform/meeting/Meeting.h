@@ -124,8 +124,8 @@ struct MeetingState {
   MeetingRoom& Here();  // the one that I am in
 
   std::set<MeetingObject> missing;
-  bool refuses = false;             // nothing that is asked for is done
-  std::set<uint32_t> refusedIds;    // nor what is asked for these users and attendees
+  bool refuses = false;           // nothing that is asked for is done
+  std::set<uint32_t> refusedIds;  // nor what is asked for these users and attendees
 
   Text ownerAccountId;
   int64_t startTime = 0;
@@ -199,7 +199,7 @@ struct MeetingState {
   uint32_t nextRequest = 1;
   std::vector<uint32_t> tokenRequests;  // for the user's meeting token; a test or the client answers the module
   std::function<void(uint32_t requestNumber)> answerToken;  // the client, on the main thread
-  std::vector<Text> tokenCallKeys;      // for the user-info token; answered through the bridge's event
+  std::vector<Text> tokenCallKeys;                          // for the user-info token; answered through the bridge's event
 };
 
 class Meeting {
@@ -220,7 +220,7 @@ class Meeting {
   static void MovePerson(int person, MeetingPlace place);
   static void MoveMe(MeetingPlace place) { MovePerson(1, place); }
   static void ChangePerson(int person, const std::function<void(ConfUser&)>& change);  // in every room
-  static int AddAttendee(const Text& name);  // of a webinar
+  static int AddAttendee(const Text& name);                                            // of a webinar
 
   static uint32_t UserId(int person, MeetingPlace place = MeetingPlace::Main);
   static uint32_t NodeId(int person, MeetingPlace place = MeetingPlace::Main);

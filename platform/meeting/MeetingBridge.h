@@ -8,9 +8,9 @@
 #pragma once
 
 #include "platform/Telemetry.h"
+#include "platform/UserRecord.h"
 #include "platform/meeting/BridgeSinks.h"
 #include "platform/meeting/ConfRecords.h"
-#include "platform/UserRecord.h"
 
 namespace Kor {
 

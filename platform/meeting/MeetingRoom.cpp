@@ -766,8 +766,10 @@ bool Room::SendCommand(ConfCommand command, uint32_t argument) {
   };
 
   switch (command) {
-    case ConfCommand::AllowToTalk: return talk(true);
-    case ConfCommand::DisallowToTalk: return talk(false);
+    case ConfCommand::AllowToTalk:
+      return talk(true);
+    case ConfCommand::DisallowToTalk:
+      return talk(false);
     case ConfCommand::MakeHost: {
       if (!ById(argument)) return false;
       auto room = Lock();
@@ -781,17 +783,27 @@ bool Room::SendCommand(ConfCommand command, uint32_t argument) {
       const uint32_t state = command == ConfCommand::AllowLocalRecording;
       return ChangeUser(argument, [=](ConfUser& user) { user.localRecordingState = state; });
     }
-    case ConfCommand::RaiseMyHand: return raiseHand(1);
-    case ConfCommand::LowerMyHand: return raiseHand(0);
-    case ConfCommand::PutIntoWaitingRoom: return waiting(true);
+    case ConfCommand::RaiseMyHand:
+      return raiseHand(1);
+    case ConfCommand::LowerMyHand:
+      return raiseHand(0);
+    case ConfCommand::PutIntoWaitingRoom:
+      return waiting(true);
     case ConfCommand::AdmitFromWaitingRoom:
-    case ConfCommand::AdmitFromBreakoutRoom: return waiting(false);
-    case ConfCommand::Mute: return ChangeUser(argument, [](ConfUser& user) { user.audio.muted = 1; });
-    case ConfCommand::Unmute: return ChangeUser(argument, [](ConfUser& user) { user.audio.muted = 0; });
-    case ConfCommand::MuteAll: return muteAll(1);
-    case ConfCommand::UnmuteAll: return muteAll(0);
-    case ConfCommand::StopVideo: return ChangeUser(argument, [](ConfUser& user) { user.video.isSending = 0; });
-    case ConfCommand::AskToStartVideo: return static_cast<bool>(ById(argument));
+    case ConfCommand::AdmitFromBreakoutRoom:
+      return waiting(false);
+    case ConfCommand::Mute:
+      return ChangeUser(argument, [](ConfUser& user) { user.audio.muted = 1; });
+    case ConfCommand::Unmute:
+      return ChangeUser(argument, [](ConfUser& user) { user.audio.muted = 0; });
+    case ConfCommand::MuteAll:
+      return muteAll(1);
+    case ConfCommand::UnmuteAll:
+      return muteAll(0);
+    case ConfCommand::StopVideo:
+      return ChangeUser(argument, [](ConfUser& user) { user.video.isSending = 0; });
+    case ConfCommand::AskToStartVideo:
+      return static_cast<bool>(ById(argument));
   }
   return false;
 }

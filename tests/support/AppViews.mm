@@ -22,16 +22,26 @@
   [heard addObject:result];
 }
 
-- (void)onLauncherOpen:(QXVExaOpenLauncherResult*)result { [heard addObject:result]; }
-- (NSDictionary*)getExtraRequestHeader { return headers; }
-- (void)onJ2cSendAppToBackground { [heard addObject:@"background"]; }
-- (void)onProductTokenExpired:(int32_t)type { [heard addObject:[NSString stringWithFormat:@"token %d", type]]; }
+- (void)onLauncherOpen:(QXVExaOpenLauncherResult*)result {
+  [heard addObject:result];
+}
+- (NSDictionary*)getExtraRequestHeader {
+  return headers;
+}
+- (void)onJ2cSendAppToBackground {
+  [heard addObject:@"background"];
+}
+- (void)onProductTokenExpired:(int32_t)type {
+  [heard addObject:[NSString stringWithFormat:@"token %d", type]];
+}
 
 - (void)onChatAppStatusChange:(NSString*)appId action:(int32_t)action {
   [heard addObject:[NSString stringWithFormat:@"chat '%@' %d", appId, action]];
 }
 
-- (BOOL)onCustomButtonInDownloadViewClicked { return YES; }
+- (BOOL)onCustomButtonInDownloadViewClicked {
+  return YES;
+}
 
 @end
 

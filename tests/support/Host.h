@@ -31,7 +31,7 @@ namespace tests {
 
 struct HostOptions {
   int process = Kor::kMainClientProcess;  // in the meeting's process a meeting has started, with me alone in it
-  bool bundle = false;  // load the bundle, not the objects that are linked into the tests
+  bool bundle = false;                    // load the bundle, not the objects that are linked into the tests
 };
 
 struct PageOptions {

@@ -65,7 +65,7 @@ struct DeepLinkInfo {
 struct VexaJoinNewMeetingInfo {
   Text appId;
   Text joinURL;
-  Text reqId;                     // the page's call that waits for it
+  Text reqId;                                  // the page's call that waits for it
   VExaRunningEnv runningEnv = kMainClientEnv;  // with this one the call waits in this process
   int32_t jsError = 0;
 };

@@ -29,9 +29,9 @@ class DelegateRelay : public Delegate {
 
 // An operation of a relay: its name and the number of its parameters. The types are the interface's, and a row that is
 // missing or wrong does not compile.
-#define RELAY(name, count)                                                                                      \
-  SignatureOf<decltype(&Interface::name)>::Result name(RELAY_LIST_##count(RELAY_PARAMETER, name)) override {    \
-    return RELAY_PASS(&Interface::name, RELAY_LIST_##count(RELAY_ARGUMENT, name));                              \
+#define RELAY(name, count)                                                                                   \
+  SignatureOf<decltype(&Interface::name)>::Result name(RELAY_LIST_##count(RELAY_PARAMETER, name)) override { \
+    return RELAY_PASS(&Interface::name, RELAY_LIST_##count(RELAY_ARGUMENT, name));                           \
   }
 #define RELAY_PASS(operation, ...) mSlot.Pass(operation __VA_OPT__(, ) __VA_ARGS__)
 #define RELAY_PARAMETER(name, i) std::tuple_element_t<i, SignatureOf<decltype(&Interface::name)>::Parameters> argument##i

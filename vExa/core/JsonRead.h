@@ -25,7 +25,7 @@ inline bool ReadValue(const Json::Value& value, Text& out) {
 }
 // A truth value or a number that fits the target's type.
 template <class T>
-  requires std::is_arithmetic_v<T>
+requires std::is_arithmetic_v<T>
 bool ReadValue(const Json::Value& value, T& out) {
   if (!value.is<T>()) return false;
   out = value.as<T>();

@@ -48,7 +48,7 @@ class ModuleLock {
   static bool IsHeld();
 
   // A thread's visit lasts from its first door until it has left the module again; visits are numbered as they begin.
-  static uint64_t NewestVisit();  // with the lock
+  static uint64_t NewestVisit();         // with the lock
   static bool CameInBy(uint64_t visit);  // this thread is in the module, with that visit or an older one
 
   // Gives the lock up until the other threads that are in the module now have left it, those in a call to the host included.
@@ -63,9 +63,9 @@ concept OneOf = (std::same_as<T, Kinds> || ...);
 
 // What the host gives to the module and may take back, and delete, at any time. Only a SinkSlot can keep one.
 template <class T>
-concept HostSink = OneOf<T, IAppMessageHandler, IConfAppDelegate, ILvsxUISink, IPtAppDelegate, IVexaCommonUISink,
-                         IVexaJSHandler, IVexaServiceGlobalSink, IVexaServiceUISink, IVexaSink, IVexaWebviewDelegate,
-                         IWPXAppsListCallback>;
+concept HostSink =
+    OneOf<T, IAppMessageHandler, IConfAppDelegate, ILvsxUISink, IPtAppDelegate, IVexaCommonUISink, IVexaJSHandler,
+          IVexaServiceGlobalSink, IVexaServiceUISink, IVexaSink, IVexaWebviewDelegate, IWPXAppsListCallback>;
 
 // The sinks that the host has given and not taken back, and the calls to them that are under way. For HostPtr and SinkSlot.
 class GivenSinks {
@@ -129,8 +129,9 @@ class HostPtr {
 
  private:
   template <class P, class Bare = std::remove_cvref_t<P>>
-  static constexpr bool kCopied = std::is_lvalue_reference_v<P> && std::is_const_v<std::remove_reference_t<P>> &&
-                                  std::copy_constructible<Bare> && !std::is_abstract_v<Bare>;
+  static constexpr bool kCopied =
+      std::is_lvalue_reference_v<P>&& std::is_const_v<std::remove_reference_t<P>>&& std::copy_constructible<Bare> &&
+      !std::is_abstract_v<Bare>;
   template <class P>
   using Kept = std::conditional_t<kCopied<P>, std::remove_cvref_t<P>, P>;
 

@@ -35,9 +35,8 @@ void VexaInterfaceImpl::RemoveRunningAppsByWebviewId(const Text& webviewId) {
 
 // Their events, and their calls that wait for the user. The other calls go on, as far as they can without a page.
 void VexaInterfaceImpl::DropWhatWaitsForGonePages() {
-  std::erase_if(mPendingCalls, [&](const auto& waiting) {
-    return !waiting.second->eventName.IsEmpty() && IsGone(waiting.second->Page());
-  });
+  std::erase_if(mPendingCalls,
+                [&](const auto& waiting) { return !waiting.second->eventName.IsEmpty() && IsGone(waiting.second->Page()); });
   if (mParts.jsSdkHandler) mParts.jsSdkHandler->EndPromptsOfGonePages();
 }
 

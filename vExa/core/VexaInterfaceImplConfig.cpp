@@ -95,7 +95,8 @@ JsSdkApiResult VexaInterfaceImpl::AcceptJsConfig(const VerifyJsConfigInfo& reque
   if (env == kMeetingEnv) {
     HostPtr<IVexaServiceUISink> sink = sdk.GetVexaServiceUISink(env);
     if (sink.Call(&IVexaServiceUISink::QueryConfiguredApp, request, request.webviewId))
-      sink.Call(&IVexaServiceUISink::OnConfiguredApp, VexaAppInstanceInfo{request.appId, {}, kMainClientEnv, request.webviewId, 1});
+      sink.Call(&IVexaServiceUISink::OnConfiguredApp,
+                VexaAppInstanceInfo{request.appId, {}, kMainClientEnv, request.webviewId, 1});
   }
   JsSdkApiResult result(JsError::Ok, {}, {});
   if (mDataCache) result.result = mDataCache->ComposeRunRenderingContextJson(env, request.appId, request.webviewId, reply);

@@ -192,11 +192,13 @@ int VexaInterfaceImpl::TriggerJsEventToAnApp(const VexaAppInstanceInfo& target, 
   }
   event.pageSerial = mLivePages.SerialOf(target.appId, target.webviewId);
   switch (CheckJsCallVerifyCache(target.appId, scope.webviewId, scope.env, name)) {
-    case kRunNow: return send("Js event execute local, appId: ");
+    case kRunNow:
+      return send("Js event execute local, appId: ");
     case kThrottled:
       Log(kLogInfo, "TriggerJsEventToAnApp") << "Js event execute Throttle, appId: " << target.appId << ", Name:" << name;
       return 0;
-    case kVerify: break;
+    case kVerify:
+      break;
   }
 
   Text hybridAppId = target.appId;

@@ -99,7 +99,8 @@ void VexaInterfaceImpl::OnGetMyMeetingUserToken(const Text& token, int result, u
   Log(kLogInfo, "OnGetMyMeetingUserToken")
       << ", token is empty:" << token.IsEmpty() << ", result:" << result << ", reqId:" << requestNumber;
   OnMeetingToken(token, requestNumber);
-  if (VexaServiceHelperConf* meeting = GetMeetingHelper()) meeting->OnMeetingUserToken(requestNumber, result ? token : Text());
+  if (VexaServiceHelperConf* meeting = GetMeetingHelper())
+    meeting->OnMeetingUserToken(requestNumber, result ? token : Text());
 }
 
 bool VexaInterfaceImpl::RegisterAppMessageHandler(int actionId, IAppMessageHandler* handler) {

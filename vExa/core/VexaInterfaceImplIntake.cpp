@@ -71,11 +71,16 @@ bool JsSdkMessageToNativeFuncInfo(const Text& message, J2CAPIInfo& call) {
 // How the log puts it; the code alone stands for the others.
 const char* ReasonOfRefusal(int32_t code) {
   switch (code) {
-    case JsError::TooManyWaitingCalls: return ", exceed JsApiMaxPendingNum";
-    case JsError::OnlyInMeeting: return ", not in a meeting";
-    case JsError::NotInSidecar: return ", Sidecar mode not support";
-    case JsError::NotInLocalMetadata: return ", not configured in Metadata";
-    default: return ", refused";
+    case JsError::TooManyWaitingCalls:
+      return ", exceed JsApiMaxPendingNum";
+    case JsError::OnlyInMeeting:
+      return ", not in a meeting";
+    case JsError::NotInSidecar:
+      return ", Sidecar mode not support";
+    case JsError::NotInLocalMetadata:
+      return ", not configured in Metadata";
+    default:
+      return ", refused";
   }
 }
 
@@ -130,8 +135,10 @@ bool VexaInterfaceImpl::JsSdkCall(const JsSdkCallParam& param, const Text& reque
   // Only now does a hybrid page have its app's id, and it ends with that app.
   if (call.appId != sender.appId && !IsGone(sender)) call.pageSerial = mLivePages.SerialOf(call.appId, call.webviewId);
   switch (hybrid) {
-    case HybridAnswer::NotHybrid: break;
-    case HybridAnswer::Refused: return Refuse(requestId, call, JsError::NotInLocalMetadata, "[jsAPI:" + call.funcName + "]");
+    case HybridAnswer::NotHybrid:
+      break;
+    case HybridAnswer::Refused:
+      return Refuse(requestId, call, JsError::NotInLocalMetadata, "[jsAPI:" + call.funcName + "]");
     case HybridAnswer::Allowed:
       return call.funcName == "config" ? AnswerLocalConfig(requestId, call) : Dispatch(requestId, record);
   }

@@ -25,15 +25,24 @@ constexpr int32_t kTrackedLabApp = 21;
 // How telemetry names the place where the tracked lab app was opened; 0 for a place that does not count.
 int32_t TelemetryPlaceOf(int32_t appLocation) {
   switch (appLocation) {
-    case 6: return 85;
-    case 7: return 86;
-    case 8: return 87;
-    case 9: return 58;
-    case 10: return 59;
-    case 11: return 60;
-    case 13: return 88;
-    case 14: return 71;
-    default: return 0;
+    case 6:
+      return 85;
+    case 7:
+      return 86;
+    case 8:
+      return 87;
+    case 9:
+      return 58;
+    case 10:
+      return 59;
+    case 11:
+      return 60;
+    case 13:
+      return 88;
+    case 14:
+      return 71;
+    default:
+      return 0;
   }
 }
 
@@ -157,7 +166,8 @@ bool VexaInterfaceImpl::ChecksLaunchMode(const VexaContext& context) {
   switch (context.openPurpose) {
     case kOpenAgain:
     case kOpenById:
-    case kOpenToRefresh: return false;
+    case kOpenToRefresh:
+      return false;
     case kOpenByConnect:
       Log(kLogInfo, "JSAPI:connect") << ", OpenApp_By_Connect and update connect state! appId = " << context.appId;
       return false;
@@ -165,7 +175,8 @@ bool VexaInterfaceImpl::ChecksLaunchMode(const VexaContext& context) {
       if (context.errorCode == 0 && context.installUrl.IsEmpty()) return true;
       Log(kLogInfo, "OnGetAppContextDone") << ", OpenApp_By_DeepLink, appId:" << context.appId;
       return false;
-    default: return true;
+    default:
+      return true;
   }
 }
 

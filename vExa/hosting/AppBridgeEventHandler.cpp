@@ -147,8 +147,7 @@ void AppBridgeEventHandler::Subscribe() {
   door.target = this;
   const HostPtr<IWebViewEventHub> hub = EventHub();
   for (const Event& event : kEvents)
-    if (!event.mainClientOnly || !mIsConf)
-      hub.Call(&IWebViewEventHub::RegisterEventHandler, event.group, event.name, &door);
+    if (!event.mainClientOnly || !mIsConf) hub.Call(&IWebViewEventHub::RegisterEventHandler, event.group, event.name, &door);
 }
 
 void AppBridgeEventHandler::OnEventReceived(const WebViewEventRecord& event) {

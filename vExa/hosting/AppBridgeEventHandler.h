@@ -73,7 +73,7 @@ class AppBridgeEventHandler {
   bool TakeInviteeRequest(const Text& inviteeRequestId, Text& request);
 
   const bool mIsConf;
-  std::unordered_map<Text, PendingEmailLookup> mPendingEmailLookups;  // by request id
+  std::unordered_map<Text, PendingEmailLookup> mPendingEmailLookups;   // by request id
   std::map<Text, PendingInviteeEmailRequest> mPendingInviteeRequests;  // by the meeting's id; main client only
 };
 

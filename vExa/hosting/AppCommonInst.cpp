@@ -165,8 +165,7 @@ bool AppCommonInst::OpenHybridApp(const AppOpen& open) {
     return false;
   }
   Log(kLogInfo, "OpenHybridApp") << ", opened by tolvawebview. index:" << hybrid.index;
-  if (IsChatEnv(open.param.runningEnv))
-    VexaInterfaceImpl::GetInstance()->SaveChatContextOfOpenParam(open.param);
+  if (IsChatEnv(open.param.runningEnv)) VexaInterfaceImpl::GetInstance()->SaveChatContextOfOpenParam(open.param);
   return true;
 }
 

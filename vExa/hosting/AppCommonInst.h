@@ -161,7 +161,7 @@ class AppCommonInst {
   PagePtr mShown = std::make_shared<AppPage>();
   int32_t mLaunchMode = kLaunchModeUnknown;  // of the latest context that counted
   bool mAllowsWindows = false;               // what the web view has been told
-  Text mRequestingWebviewId;  // the page that asked for the install or authorisation shown here
+  Text mRequestingWebviewId;                 // the page that asked for the install or authorisation shown here
 };
 
 }  // namespace quol_apps

@@ -225,7 +225,8 @@ int32_t AppMessageHandler::OnActionReceived(const AppBridgeActionRecord& record,
   const auto handler = mHandlers.find(id);
   if (handler == mHandlers.end()) return 0;
   return HostPtr(handler->second)
-      .Call(&IAppMessageHandler::HandleAppMessage, id, VexaUtil::JsonToString(params), action.callId, action.sender.webviewId);
+      .Call(&IAppMessageHandler::HandleAppMessage, id, VexaUtil::JsonToString(params), action.callId,
+            action.sender.webviewId);
 }
 
 }  // namespace quol_apps

@@ -25,7 +25,7 @@ enum OpenPurpose : int32_t {
   kOpenToRefresh = 12,
   kOpenByPage = 13,
   kOpenAgain = 14,
-  kOpenAndKeep = 15,  // a sign-off does not end it
+  kOpenAndKeep = 15,             // a sign-off does not end it
   kOpenWithoutQuickLaunch = 16,  // by a page
   kOpenToReload = 20,
   kOpenAutomatically = 21,

@@ -12,7 +12,7 @@ using quol_apps::QXVExaSink;
 @implementation QXVExa
 
 @synthesize appViewDelegate = mDelegate, appSink = mSink, tolvaWebview = mWebview, appConfig = mConfiguration,
-    appContainerView = mContainer;
+            appContainerView = mContainer;
 
 - (id)initWithConfiguration:(QXVExaConfiguration*)configuration {
   if (!(self = [super init])) return nil;
@@ -81,15 +81,21 @@ using quol_apps::QXVExaSink;
                                                 sink:mSink];
 }
 
-- (void)refreshApp:(int32_t)type { [[QXVExaAPIAdapter sharedInstance] refreshApp:type webViewID:[self webViewId]]; }
+- (void)refreshApp:(int32_t)type {
+  [[QXVExaAPIAdapter sharedInstance] refreshApp:type webViewID:[self webViewId]];
+}
 
-- (NSString*)webViewId { return [mWebview getGuid]; }
+- (NSString*)webViewId {
+  return [mWebview getGuid];
+}
 
 - (NSPoint)convertWebViewPointToScreen:(NSPoint)point {
   return mWebview ? [mWebview convertWebViewPointToScreen:point] : NSZeroPoint;
 }
 
-- (void)addCustomButtonInDownloadView:(id)button { [mWebview addCustomButtonInDownloadView:button]; }
+- (void)addCustomButtonInDownloadView:(id)button {
+  [mWebview addCustomButtonInDownloadView:button];
+}
 
 - (BOOL)onCustomButtonInDownloadViewClicked:(id)button {
   const auto delegate = platform::Strong<id>::Retain(mDelegate);  // it may let go of this view

@@ -62,7 +62,9 @@ uint64_t SizeOfFile(const Text& path) {
   return adapter;
 }
 
-- (IVexaModuleAPI*)vexaModuleAPI { return mModule; }
+- (IVexaModuleAPI*)vexaModuleAPI {
+  return mModule;
+}
 
 - (void)setVexaModuleAPI:(IVexaModuleAPI*)module {
   mModule = module;
@@ -87,7 +89,9 @@ uint64_t SizeOfFile(const Text& path) {
   return api ? api->GetVexaCommonApi(true) : nullptr;
 }
 
-- (IVexaService*)getVexaService:(int32_t)type { return nullptr; }
+- (IVexaService*)getVexaService:(int32_t)type {
+  return nullptr;
+}
 
 // The facade for a call about `subject`: a web view, an app or a request. Null when the call is dropped.
 - (IVexaCommon*)facadeFor:(NSString*)subject call:(SEL)call {

@@ -222,11 +222,11 @@ class VexaInterfaceImplV2 : public IVexaCommon, public ITolvaWebViewInstSink, pu
   // By web view, the sinks whose instance is about to be made. Only the open that added an entry takes it out.
   std::multimap<Text, IVexaSink*> mComingSinks;
   std::map<RequestType, std::unordered_map<Text, Text>> mRequests;  // request id -> web view
-  std::unordered_map<Text, Text> mBridgeCallAppIds;  // request id -> app id
+  std::unordered_map<Text, Text> mBridgeCallAppIds;                 // request id -> app id
   HoverAppState mHoverAppState = HoverAppState::NotRequested;
   std::vector<HoverLinkAppInfo> mHoverApps;
   std::map<IVexaServiceGlobalSink*, std::set<Text>> mGlobalSinks;  // -> its request ids
-  std::map<Text, OpenAppParam> mPreOpenParams;  // by request id
+  std::map<Text, OpenAppParam> mPreOpenParams;                     // by request id
   bool mLauncherTokenDone = false;
   std::map<Text, Text> mRenderingContexts;  // app web view -> off-screen one
   std::set<Text> mNonAppWebviews;

@@ -167,9 +167,8 @@ bool VexaInterfaceImplV2::FindInternalHoverAppInfo(const Text& hoverUrl, HoverLi
   if (!webService || !VexaUtil::GetHttpsHostAndPort(hoverUrl, host)) return false;
   const std::vector<HoverLinkAppInfo> apps = mHoverApps;
   for (const HoverLinkAppInfo& candidate : apps) {
-    const bool byPattern = std::ranges::any_of(candidate.internal_hover_patterns, [&](const Text& pattern) {
-      return webService->IsRegexMatch(hoverUrl, pattern);
-    });
+    const bool byPattern = std::ranges::any_of(
+        candidate.internal_hover_patterns, [&](const Text& pattern) { return webService->IsRegexMatch(hoverUrl, pattern); });
     const bool byDomain = !byPattern && std::ranges::any_of(candidate.hover_domain_list, [&](const Text& domain) {
       return domain.CompareNoCase(host) == 0;
     });

@@ -34,8 +34,8 @@ bool VexaInterfaceImplV2::OnRequestInstallApp(const VexaAuthInfo& info) {
   }
   bool handled = false;
   Text newWebviewId;
-  sink.Call(&IVexaSink::OnRequestInstallApp, info.webviewId, InstallRequest{info.appId, info.installUrl},
-            handled, newWebviewId);
+  sink.Call(&IVexaSink::OnRequestInstallApp, info.webviewId, InstallRequest{info.appId, info.installUrl}, handled,
+            newWebviewId);
   auto opened = GetAppCommonInst(newWebviewId);
   if (handled && opened) opened->SetRequestingWebviewId(info.webviewId);
   return handled;
@@ -84,14 +84,15 @@ void VexaInterfaceImplV2::OnGetVexaAuthInfo(const Text& requestId, VExaRunningEn
   }
   VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env);
   if (!helper) return;
-  if (hasCode) helper->TriggerJsEventOnAuthorized(result);
-  else HostPtr(helper->GetVexaUISink()).Call(&IVexaServiceUISink::OnVexaAuthInfo, requestId, success, info);
+  if (hasCode)
+    helper->TriggerJsEventOnAuthorized(result);
+  else
+    HostPtr(helper->GetVexaUISink()).Call(&IVexaServiceUISink::OnVexaAuthInfo, requestId, success, info);
 }
 
-bool VexaInterfaceImplV2::HandleVexaAuthorizeResult(const J2CAPIInfo& call, const AuthResultInfo& info,
-                                                    VExaRunningEnv env) {
-  Log(kLogInfo, "HandleVexaAuthorizeResult") << " appId:" << info.clientId << ", authWebviewId:" << info.authWebviewId
-                                             << ", result:" << info.result;
+bool VexaInterfaceImplV2::HandleVexaAuthorizeResult(const J2CAPIInfo& call, const AuthResultInfo& info, VExaRunningEnv env) {
+  Log(kLogInfo, "HandleVexaAuthorizeResult")
+      << " appId:" << info.clientId << ", authWebviewId:" << info.authWebviewId << ", result:" << info.result;
   auto instance = GetAppCommonInst(call.webviewId);
   const Text asker = instance ? instance->RequestingWebviewId() : Text();
   const AppSinkPtr sink = GetAppSink(asker);

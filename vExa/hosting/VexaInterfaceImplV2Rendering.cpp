@@ -72,9 +72,8 @@ Text VexaInterfaceImplV2::GetLayersCefWebviewId(const Text& webviewId) const {
 }
 
 bool VexaInterfaceImplV2::IsRenderingWebView(const Text& webviewId) const {
-  return !webviewId.IsEmpty() && std::ranges::any_of(mRenderingContexts, [&](const auto& context) {
-    return context.second == webviewId;
-  });
+  return !webviewId.IsEmpty() &&
+         std::ranges::any_of(mRenderingContexts, [&](const auto& context) { return context.second == webviewId; });
 }
 
 void VexaInterfaceImplV2::ClearRenderingContext(const Text& appWebviewId) {
@@ -86,15 +85,13 @@ void VexaInterfaceImplV2::ClearRenderingContext(const Text& appWebviewId) {
   if (IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate()) meeting->StopRenderingContextForControllerMode();
   const HostPtr<ITolvaWebView> webview = GetTolvaWebViewById(renderingWebviewId);
   if (webview)
-    HostPtr(Kor::GetTolvaWebViewPrivService())
-        .Call(&ITolvaWebViewPrivService::CloseChildTolvaWebView, webview.Get(), 1, 1);
+    HostPtr(Kor::GetTolvaWebViewPrivService()).Call(&ITolvaWebViewPrivService::CloseChildTolvaWebView, webview.Get(), 1, 1);
   GetRenderingContextHandler(kMeetingEnv).Call(&IVexaServiceUISink::NotifyVirtualBackgroundChange, kStateRenderingContext);
 }
 
 void VexaInterfaceImplV2::EndRenderingContextOfRenderingWebView(const Text& renderingWebviewId) {
-  const auto found = std::ranges::find(mRenderingContexts, renderingWebviewId, [](const auto& context) {
-    return context.second;
-  });
+  const auto found =
+      std::ranges::find(mRenderingContexts, renderingWebviewId, [](const auto& context) { return context.second; });
   ClearRenderingContext(found == mRenderingContexts.end() ? Text() : Text(found->first));
 }
 

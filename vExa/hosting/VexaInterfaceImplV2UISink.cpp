@@ -136,8 +136,7 @@ OpenAppResult VexaInterfaceImplV2::FillOpenAppResult(const VexaContext& context)
   const bool needsInstall = !context.installUrl.IsEmpty();
   const bool isError = context.errorCode != 0;
   const bool isLocal = context.IsLocalResource() || !context.HtmlUrl.IsEmpty();
-  result.canOpenApp =
-      !isError && context.launchMode != kLaunchModeDetail && context.launchMode != kLaunchModeBrowserDetail;
+  result.canOpenApp = !isError && context.launchMode != kLaunchModeDetail && context.launchMode != kLaunchModeBrowserDetail;
   result.bSuccess = context.HasPage() || needsInstall || isLocal || context.launchMode == kLaunchModeErrorPage;
   result.isLocalLoad = isLocal;
   switch (context.openPurpose) {
@@ -155,9 +154,8 @@ OpenAppResult VexaInterfaceImplV2::FillOpenAppResult(const VexaContext& context)
 
 void VexaInterfaceImplV2::OnGetAppContextDone(const Text& requestId, VExaRunningEnv env, const VexaContext& context) {
   ModuleLock::Hold lock;
-  Log(kLogInfo, "OnGetAppContextDone") << ", reqId:" << requestId << ", runningEnv:" << env
-                                       << ", appId:" << context.appId << ", name:" << context.displayName
-                                       << ", purpose:" << context.openPurpose;
+  Log(kLogInfo, "OnGetAppContextDone") << ", reqId:" << requestId << ", runningEnv:" << env << ", appId:" << context.appId
+                                       << ", name:" << context.displayName << ", purpose:" << context.openPurpose;
   const Text webviewId = GetWebviewIdByReqId(RequestType::AppOpen, requestId, true);
   if (webviewId.IsEmpty()) return OnPreOpenContextDone(requestId, env, context);
   Log(kLogInfo, "OnGetAppContextDone") << ", webviewId:" << webviewId;

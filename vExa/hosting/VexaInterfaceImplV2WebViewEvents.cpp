@@ -114,8 +114,8 @@ void VexaInterfaceImplV2::OnNavigateStart(ITolvaWebView* webview, const Text& ur
              ReplaceLauncherNavigation(*instance, page, url)) {
     allowState = kNavigateRefuse;
   }
-  Log(kLogInfo, "OnNavigateStart") << ", url:" << kMasked << ", reqId:" << requestId
-                                   << ", allowNavigateState:" << allowState << ", handled:" << handled;
+  Log(kLogInfo, "OnNavigateStart") << ", url:" << kMasked << ", reqId:" << requestId << ", allowNavigateState:" << allowState
+                                   << ", handled:" << handled;
 }
 
 int32_t VexaInterfaceImplV2::DecideNavigation(AppCommonInst& instance, const AppPage& page, const Text& url,
@@ -146,8 +146,10 @@ int32_t VexaInterfaceImplV2::DecideNavigation(AppCommonInst& instance, const App
   VexaInterfaceImpl::GetInstance()->VerifyUrl(info, state, checkId);
   if (state == kUrlPending && IsRenderingWebView(info.webviewId)) {
     // The page draws the meeting's picture and cannot wait.
-    if (VexaUtil::IsUrlHostInDomainList(page.GetAllowedDomainsForApp(), url)) state = kUrlAllowed;
-    else instance.Log403ErrorToDevToolsConsole(url);
+    if (VexaUtil::IsUrlHostInDomainList(page.GetAllowedDomainsForApp(), url))
+      state = kUrlAllowed;
+    else
+      instance.Log403ErrorToDevToolsConsole(url);
   }
   if (state == kUrlPending) {
     requestId = checkId;
@@ -201,8 +203,7 @@ bool VexaInterfaceImplV2::MayShowIframe(AppCommonInst& instance, const Text& url
   bool allowed;
   if (page->IsLauncherApp()) {
     allowed = HostPtr(Kor::GetTolvaWebViewService()).Call(&ITolvaWebViewService::IsUrlAllowedByService, url) ||
-              page->IsSameHostAsApp(url) ||
-              VexaUtil::SameHttpsHost(url, instance.Webview().Call(&ITolvaWebView::GetUrl));
+              page->IsSameHostAsApp(url) || VexaUtil::SameHttpsHost(url, instance.Webview().Call(&ITolvaWebView::GetUrl));
   } else {
     UrlInfo parsed;
     if (!parsed.ParseUrl(url) || parsed.GetHost().IsEmpty() || parsed.IsLocalHost()) return false;

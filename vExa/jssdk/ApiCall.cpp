@@ -1,8 +1,8 @@
 #include "vExa/jssdk/ApiCall.h"
 
 #include "platform/Guid.h"
-#include "vExa/core/Log.h"
 #include "vExa/core/IVexaJSRegister.h"
+#include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/JsApiTable.h"
@@ -37,9 +37,7 @@ IConfAppDelegate* ApiCall::Meeting() const { return VexaInterfaceImpl::GetConfAp
 
 IPtAppDelegate* ApiCall::MainClient() const { return VexaInterfaceImpl::GetPtAppDelegate(); }
 
-VexaServiceHelper* ApiCall::Services() const {
-  return QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(runningEnv);
-}
+VexaServiceHelper* ApiCall::Services() const { return QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(runningEnv); }
 
 VexaServiceHelperConf* ApiCall::MeetingServices() const { return VexaInterfaceImpl::GetMeetingHelper(); }
 

@@ -21,7 +21,7 @@ struct JsApiCallInfo {
   Text jsCallId;  // the page's own text for this call: only for what the page or a peer reads, never a key or a path of ours
   Text moduleName;
   Text funcName;
-  Text params;  // the arguments, as JSON text
+  Text params;                              // the arguments, as JSON text
   uint32_t isAppConnectedAfterMeeting = 0;  // 1: a meeting app that the main client serves once the meeting is over
   uint32_t popup = 0;                       // the marketplace wants the user asked
   bool hasUnreadableData = false;           // the page sent "data" that is no object, so `params` is empty

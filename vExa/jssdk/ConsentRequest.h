@@ -89,10 +89,10 @@ struct JsCallConsentRequest {
   ConsentItem consentItem = ConsentItem::None;
   ConsentDecision rememberedDecision = ConsentDecision::None;
 
-  bool needsConsent = true;       // cleared for what needs no prompt
-  bool rememberDecision = false;  // set by the host with the user's answer
-  bool hostPerforms = false;      // once allowed, the host carries the call out and reports back
-  bool forMeetingProcess = false; // called in the main client, carried out by the meeting process
+  bool needsConsent = true;        // cleared for what needs no prompt
+  bool rememberDecision = false;   // set by the host with the user's answer
+  bool hostPerforms = false;       // once allowed, the host carries the call out and reports back
+  bool forMeetingProcess = false;  // called in the main client, carried out by the meeting process
 
   // What the prompt shows, and what the host needs to carry the call out.
   Text screenName;                                           // whom the call is about, or the new name

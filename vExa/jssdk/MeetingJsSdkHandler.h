@@ -33,9 +33,9 @@ class MeetingJsSdkHandler final : public Kor::CTimerProc {
   Body j2cGetMeetingParticipants, j2cSetScreenName, j2cSetParticipantScreenName, j2cAllowParticipantToRecord,
       j2cGetMeetingParticipantsEmail, j2cRemoveParticipant, j2cSendKeypadControls, j2cQxGetMeetingInviteesDetails;
   // WaitingRoom.cpp
-  Body j2cGetWaitingRoomState, j2cSetWaitingRoomState, j2cPutParticipantToWaitingRoom,
-      j2cAdmitParticipantFromWaitingRoom, j2cGetWaitingRoomParticipants, j2cRemoveWebinarAttendees,
-      j2cAllowAttendeesToSpeak, j2cDisallowAttendeesToSpeak, j2cQxPromoteToPanelist, j2cQxChangeToAttendee;
+  Body j2cGetWaitingRoomState, j2cSetWaitingRoomState, j2cPutParticipantToWaitingRoom, j2cAdmitParticipantFromWaitingRoom,
+      j2cGetWaitingRoomParticipants, j2cRemoveWebinarAttendees, j2cAllowAttendeesToSpeak, j2cDisallowAttendeesToSpeak,
+      j2cQxPromoteToPanelist, j2cQxChangeToAttendee;
   // ParticipantMedia.cpp
   Body j2cToggleParticipantMediaAudio, j2cToggleParticipantMediaVideo, j2cSetIncomingParticipantAudioState,
       j2cGetIncomingParticipantAudioState, j2cTakeMyPhoto, j2cTakeParticipantPhoto;
@@ -131,14 +131,14 @@ class MeetingJsSdkHandler final : public Kor::CTimerProc {
   bool TrySpotlightUser(const PendingSpotlightRequest& request, int32_t& code);
   bool TakeSpotlightRequest(const Text& requestId);
   void DropSpotlightRequests(const std::vector<Text>& requestIds);
-  Body FinishAddParticipantSpotlight, FinishClearImage, FinishDrawParticipant, FinishDeleteVideoFilter,
-      FinishShareApp, FinishInviteEverybody;
+  Body FinishAddParticipantSpotlight, FinishClearImage, FinishDrawParticipant, FinishDeleteVideoFilter, FinishShareApp,
+      FinishInviteEverybody;
   Body FinishScreenName, FinishAllowParticipantToRecord, FinishParticipantsEmail, FinishWaitingRoomOn, FinishWaitingRoomOff,
       FinishWaitingRoomMove, FinishParticipantMediaAudio, FinishParticipantMediaVideo, FinishIncomingParticipantAudioState;
 
   std::map<Text, PendingCameraRequest> mCameraRequests;  // by request id, until the user has answered
   std::vector<PendingSpotlightRequest> mSpotlightRequests;
-  RunLoopTimer mSpotlightTimer;                         // runs until the meeting follows the host's video order
+  RunLoopTimer mSpotlightTimer;                             // runs until the meeting follows the host's video order
   std::map<Text, CollaborateRequest> mCollaborateRequests;  // by app id, as the next one
   std::map<Text, RunLoopTimer> mInvitationTimers;
   std::vector<Text> mInvitationThumbnails;

@@ -26,10 +26,14 @@ constexpr const char *kStopped = "stopped", *kStarted = "started", *kPaused = "p
 
 const char* GetCloudRecordingStatusText(IConfAppDelegate& meeting) {
   switch (meeting.GetCloudRecordingStatus()) {
-    case IConfAppDelegate::kRecordingStarted: return kStarted;
-    case IConfAppDelegate::kRecordingPaused: return kPaused;
-    case IConfAppDelegate::kRecordingConnecting: return kConnecting;
-    default: return kStopped;
+    case IConfAppDelegate::kRecordingStarted:
+      return kStarted;
+    case IConfAppDelegate::kRecordingPaused:
+      return kPaused;
+    case IConfAppDelegate::kRecordingConnecting:
+      return kConnecting;
+    default:
+      return kStopped;
   }
 }
 
@@ -42,8 +46,8 @@ constexpr struct {
 } kReaders[] = {
     {"getMeetingContext", R"({"meetingID": "", "meetingTopic": ""})",
      [](ApiCall& call, Meeting& meeting) {
-       return call.Ok(Object({{"meetingID", ToJson(meeting.GetMeetingNumber())},
-                              {"meetingTopic", ToJson(meeting.GetMeetingTopic())}}));
+       return call.Ok(
+           Object({{"meetingID", ToJson(meeting.GetMeetingNumber())}, {"meetingTopic", ToJson(meeting.GetMeetingTopic())}}));
      }},
     {"qxGetMeetingContext", nullptr,
      [](ApiCall& call, Meeting& meeting) {
@@ -82,8 +86,8 @@ constexpr struct {
      }},
     {"qxGetMeetingUUID", nullptr,
      [](ApiCall& call, Meeting& meeting) {
-       return call.Ok(Object({{"meetingID", ToJson(meeting.GetMeetingUUID())},
-                              {"meetingUUID", ToJson(meeting.GetMainMeetingUUID())}}));
+       return call.Ok(
+           Object({{"meetingID", ToJson(meeting.GetMeetingUUID())}, {"meetingUUID", ToJson(meeting.GetMainMeetingUUID())}}));
      }},
     {"getMeetingChatContext", nullptr,
      [](ApiCall& call, Meeting& meeting) {
@@ -116,8 +120,8 @@ constexpr struct {
 }  // namespace
 
 int MeetingJsSdkHandler::j2cReadMeeting(ApiCall& call) {
-  auto reader = std::find_if(std::begin(kReaders), std::end(kReaders),
-                             [&](const auto& entry) { return call.funcName == entry.api; });
+  auto reader =
+      std::find_if(std::begin(kReaders), std::end(kReaders), [&](const auto& entry) { return call.funcName == entry.api; });
   if (reader == std::end(kReaders)) return call.Fail(JsError::NoSuchApi);
   if (IConfAppDelegate* meeting = call.Meeting()) return reader->read(call, *meeting);
   return reader->withoutMeeting ? call.Ok(Text(reader->withoutMeeting)) : call.Fail(JsError::Failed);

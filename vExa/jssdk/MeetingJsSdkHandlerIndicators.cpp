@@ -114,8 +114,13 @@ std::optional<tqv::timer_update_data_t> FindRecord(IConfAppDelegate& meeting, co
 
 // The meeting fills in the setter.
 tqv::timer_update_data_t MakeRecord(const DynamicIndicatorInfo& indicator, uint64_t senderTime, const Text& data) {
-  return {indicator.appId, 0, indicator.type, indicator.action, Kor::UInt64ToString(senderTime),
-          Kor::UInt64ToString(indicator.timeSync), data};
+  return {indicator.appId,
+          0,
+          indicator.type,
+          indicator.action,
+          Kor::UInt64ToString(senderTime),
+          Kor::UInt64ToString(indicator.timeSync),
+          data};
 }
 
 int SendUpdate(ApiCall& call, VexaServiceHelperConf& services, const tqv::timer_update_data_t& record) {

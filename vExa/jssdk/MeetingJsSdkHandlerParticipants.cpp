@@ -11,9 +11,12 @@ namespace quol_apps {
 
 const char* GetRoleWord(uint32_t role) {
   switch (role) {
-    case MeetingRole::kHost: return "host";
-    case MeetingRole::kCoHost: return "coHost";
-    case MeetingRole::kPanelist: return "panelist";
+    case MeetingRole::kHost:
+      return "host";
+    case MeetingRole::kCoHost:
+      return "coHost";
+    case MeetingRole::kPanelist:
+      return "panelist";
   }
   return "attendee";
 }

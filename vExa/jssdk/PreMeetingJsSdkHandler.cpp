@@ -98,8 +98,7 @@ int PreMeetingJsSdkHandler::LaunchAppInMeeting(ApiCall& call) {
   if (state == PtMeetingState::kNoMeeting || elsewhere)
     return JoinMeetingFor(call.appId, joinUrl) ? call.Ok() : call.Fail(JsError::LaunchInMeetingFailed);
   if (state == PtMeetingState::kOnTheWay) mPendingLaunchAppId = call.appId;
-  if (state == PtMeetingState::kInMeeting)
-    call.Sink().Call(&IVexaServiceUISink::OpenAppInCurrentMeeting, call.appId, false);
+  if (state == PtMeetingState::kInMeeting) call.Sink().Call(&IVexaServiceUISink::OpenAppInCurrentMeeting, call.appId, false);
   return call.Ok();
 }
 

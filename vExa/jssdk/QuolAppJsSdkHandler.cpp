@@ -2,8 +2,8 @@
 
 #include <utility>
 
-#include "vExa/core/Log.h"
 #include "vExa/core/IVexaJSRegister.h"
+#include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/JsApiTable.h"

@@ -39,8 +39,7 @@ void QuolAppJsSdkHandler::ForgetConsents(VExaRunningEnv env, const Text& appId) 
 }
 
 void QuolAppJsSdkHandler::ForgetMeetingConsents() {
-  std::erase_if(mRememberedConsents,
-                [](const auto& entry) { return IsMeetingEnv(std::get<VExaRunningEnv>(entry.first)); });
+  std::erase_if(mRememberedConsents, [](const auto& entry) { return IsMeetingEnv(std::get<VExaRunningEnv>(entry.first)); });
 }
 
 int QuolAppJsSdkHandler::BeginJsCallConsent(ApiCall& call, JsCallConsentRequest& request) {
@@ -92,7 +91,8 @@ void QuolAppJsSdkHandler::ForgetCall(const Text& requestId, int32_t code) {
 // Each family knows its own APIs and leaves the others alone.
 int QuolAppJsSdkHandler::RunContinuations(ApiCall& call, ConsentItem item, const Text& hostText) {
   return mPreMeetingHandler->ContinueJsCallAfterConsent(call, item, hostText) &&
-         mMeetingHandler->ContinueJsCallAfterConsent(call, item, hostText) && mCommonHandler->ContinueJsCallAfterConsent(call, item);
+         mMeetingHandler->ContinueJsCallAfterConsent(call, item, hostText) &&
+         mCommonHandler->ContinueJsCallAfterConsent(call, item);
 }
 
 void QuolAppJsSdkHandler::OnJsSdkCallConsentResultFromUI(const Text& requestId, int32_t error,
@@ -115,8 +115,7 @@ void QuolAppJsSdkHandler::OnJsSdkCallConsentResultFromUI(const Text& requestId, 
 
 void QuolAppJsSdkHandler::OnJsSdkCallReturnFromUI(const Text& requestId, int32_t error, const Text& text,
                                                   const JsCallUIResult& result) {
-  Log(kLogInfo, "OnJsSdkCallReturnFromUI")
-      << " ,JsCallErrorType = " << error << " , action = " << result.action << " ";
+  Log(kLogInfo, "OnJsSdkCallReturnFromUI") << " ,JsCallErrorType = " << error << " , action = " << result.action << " ";
   J2CAPIInfo waiting;
   if (!VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, waiting)) return;
   ApiCall call(*this, requestId, waiting);

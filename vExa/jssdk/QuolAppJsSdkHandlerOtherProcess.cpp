@@ -25,7 +25,8 @@ int QuolAppJsSdkHandler::ContinueInMeetingProcess(ApiCall& call, const JsCallCon
   if (IsOneOf(call.funcName, {"setVirtualBackground", "removeVirtualBackground"})) {
     int32_t action = VexaServiceHelperPt::kRemoveVB;
     if (call.funcName == "setVirtualBackground")
-      action = request.consentItem == ConsentItem::SetBackground ? VexaServiceHelperPt::kSetVB : VexaServiceHelperPt::kSetBlur;
+      action =
+          request.consentItem == ConsentItem::SetBackground ? VexaServiceHelperPt::kSetVB : VexaServiceHelperPt::kSetBlur;
     VexaServiceHelperPt* services = call.MainClientServices();
     const bool sent = services && services->SendIpcToConfToSetVB(call.requestId, action, request);
     return sent ? call.Later() : call.Fail(JsError::Failed);

@@ -30,8 +30,8 @@ class VExaCommonJsSdkHandler {
   // Actions.cpp
   Body j2cShowAppInvitationDialog, j2cQxOpenUrl, j2cQxOpenSettings, j2cQxShowActionMenu, j2cLeaveMeeting, j2cJoinMeeting;
   // Info.cpp
-  Body j2cQxGetLanguage, j2cQxGetChatInfo, j2cQxGetUserInfo, j2cQxGetClientInfo,
-      j2cQxGetPAAPLogServiceInfo, j2cGetHoverContext, j2cQxGetQuolApiDomain;
+  Body j2cQxGetLanguage, j2cQxGetChatInfo, j2cQxGetUserInfo, j2cQxGetClientInfo, j2cQxGetPAAPLogServiceInfo,
+      j2cGetHoverContext, j2cQxGetQuolApiDomain;
   // Resources.cpp
   Body j2cQxGetStaticResourceConfiguration, j2cQxGetOpenAppParam, j2cQxTextToImage, j2cQxShowConsentDialog;
   // Chat.cpp
@@ -86,8 +86,8 @@ class VExaCommonJsSdkHandler {
   int AskMeetingSwitch(ApiCall& call, ConsentItem item, const Text& newHostName, const JoinLeaveMeetingInfo& info);
   Text NewBackgroundFile(const Text& requestId);  // where the call's picture lies until the call ends
 
-  std::map<Text, Text> mSetVBTempFiles;               // request id -> temporary picture
-  std::map<Text, UrlSessionInfo> mUrlSessions;            // web request id -> window
+  std::map<Text, Text> mSetVBTempFiles;                      // request id -> temporary picture
+  std::map<Text, UrlSessionInfo> mUrlSessions;               // web request id -> window
   std::map<Text, JoinLeaveMeetingInfo> mMeetingSwitchInfos;  // request id -> where to
 };
 

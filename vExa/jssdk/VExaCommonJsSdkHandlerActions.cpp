@@ -28,7 +28,8 @@ bool FindNewHost(IConfAppDelegate& meeting, JoinLeaveMeetingInfo& info, Text& na
 
 // The word of the list that the text is, whatever its case.
 Text FindWord(const Text& text, std::initializer_list<const char*> words, const char* otherwise) {
-  const auto found = std::find_if(words.begin(), words.end(), [&](const char* word) { return text.CompareNoCase(word) == 0; });
+  const auto found =
+      std::find_if(words.begin(), words.end(), [&](const char* word) { return text.CompareNoCase(word) == 0; });
   return found == words.end() ? otherwise : *found;
 }
 
@@ -44,7 +45,8 @@ int32_t ReadInvitationDialog(const ApiCall& call, InvitationDialogInfo& info) {
   Text word;
   call.args.Read("dialogHeading", info.dialogHeading);
   if (info.dialogHeading.GetLength() > kLongestHeading) return JsError::DialogHeadingTooLong;
-  if (call.args.Read("dialogButtonText", word)) info.dialogButtonText = FindWord(word, {"Invite", "Share", "Send", "OK"}, "");
+  if (call.args.Read("dialogButtonText", word))
+    info.dialogButtonText = FindWord(word, {"Invite", "Share", "Send", "OK"}, "");
   call.args.Read("messageText", info.messageText);
   if (info.messageText.GetLength() > kLongestMessage) return JsError::MessageTextTooLong;
   if (call.args.Read("primaryButtonText", word)) info.primaryButtonText = NormalizeAcceptButtonText(word);
@@ -118,8 +120,7 @@ bool ReadActionMenu(const ApiCall& call, ActionMenuInfo& menu) {
   const Json::Value* items = FindMember(call.args.Json(), "menuItems");
   return call.args.ReadNonEmpty("appId", menu.appId) && call.args.Read("appName", menu.appName) && position &&
          ReadCoordinate(*position, "x", menu.x) && ReadCoordinate(*position, "y", menu.y) && items && items->isArray() &&
-         std::all_of(items->begin(), items->end(),
-                     [&](const Json::Value& item) { return AddMenuItem(call, item, menu); }) &&
+         std::all_of(items->begin(), items->end(), [&](const Json::Value& item) { return AddMenuItem(call, item, menu); }) &&
          !menu.items.empty();
 }
 

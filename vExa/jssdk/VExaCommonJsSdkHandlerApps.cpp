@@ -38,7 +38,8 @@ int32_t ReadWord(const CallArgs& args, const char* key, const Word (&words)[coun
   Text text;
   args.Read(key, text);
   text.Trim();
-  const auto found = std::find_if(words, words + count, [&](const Word& word) { return text.CompareNoCase(word.word) == 0; });
+  const auto found =
+      std::find_if(words, words + count, [&](const Word& word) { return text.CompareNoCase(word.word) == 0; });
   return found == words + count ? 0 : found->value;
 }
 
@@ -105,7 +106,8 @@ bool SendInMeeting(const ApiCall& call) {
 int VExaCommonJsSdkHandler::j2cGetMyOpenedAppList(ApiCall& call) {
   const bool isLab = call.runningEnv == kLabEnv;
   std::vector<VexaAppInstanceInfo> instances;
-  call.Sink().Call(isLab ? &IVexaServiceUISink::GetOpenedAppInstanceList : &IVexaServiceUISink::GetAppInstanceList, instances);
+  call.Sink().Call(isLab ? &IVexaServiceUISink::GetOpenedAppInstanceList : &IVexaServiceUISink::GetAppInstanceList,
+                   instances);
 
   QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
   Json::Value answer;
@@ -133,7 +135,8 @@ int VExaCommonJsSdkHandler::j2cOpenApp(ApiCall& call) {
   J2COpenAppParam app;
   app.action = ReadWord(call.args, "action", kActions);
   call.args.Read("appId", app.appId);
-  if (!app.action || (app.appId.IsEmpty() && app.action != J2COpenAppParam::CloseAll)) return call.Fail(JsError::BadArguments);
+  if (!app.action || (app.appId.IsEmpty() && app.action != J2COpenAppParam::CloseAll))
+    return call.Fail(JsError::BadArguments);
   bool quickLaunch = true;
   call.args.Read("isVexaQuickLaunchEnabled", quickLaunch);
   app.openPurpose = quickLaunch ? kOpenByPage : kOpenWithoutQuickLaunch;

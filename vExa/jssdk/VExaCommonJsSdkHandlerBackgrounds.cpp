@@ -39,8 +39,8 @@ Text ComposeVirtualBackgroundName(const Text& appDisplayName) {
                                             "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
   const Kor::Time::Exploded today = Kor::Time::Now().Explode(true);
   Text name;
-  name.Format("Set by %s_%s %d %d", appDisplayName.c_str(), kMonths[std::clamp(today.month, 1, 12) - 1],
-              today.dayOfMonth, today.year);
+  name.Format("Set by %s_%s %d %d", appDisplayName.c_str(), kMonths[std::clamp(today.month, 1, 12) - 1], today.dayOfMonth,
+              today.year);
   return name;
 }
 

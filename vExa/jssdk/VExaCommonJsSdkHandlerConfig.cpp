@@ -54,8 +54,7 @@ int VExaCommonJsSdkHandler::j2cConfig(ApiCall& call) {
 
 int VExaCommonJsSdkHandler::j2cGetSupportedJsApis(ApiCall& call) {
   if (call.appId.IsEmpty() || call.curUrl.IsEmpty()) return call.Fail(JsError::Failed);
-  const Text context =
-      QuolAppDataCache::GetInstance()->GetRunningContextName(call.runningEnv, call.appId, call.webviewId);
+  const Text context = QuolAppDataCache::GetInstance()->GetRunningContextName(call.runningEnv, call.appId, call.webviewId);
   if (context == "inCollaborateSidecar") return call.Ok(ComposeSupportedApisJson(BasicJsApiList()));
   return AskMarketplace(call, [&](VexaWebApiAccessor& accessor, const Text& webRequestId) {
     return accessor.JsGetSupportedApisRequest({call.appId, call.curUrl, call.runningEnv, call.jsCallId}, webRequestId);

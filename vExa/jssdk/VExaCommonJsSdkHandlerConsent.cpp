@@ -90,9 +90,12 @@ constexpr struct {
   const char* api;
   int (*finish)(Handler&, ApiCall&);
 } kContinuations[] = {
-    {"removeVirtualBackground", RemoveBackground}, {"getVirtualBackgroundData", ReadBackground},
-    {"deleteVirtualBackground", DeleteBackground}, {"joinMeeting", SwitchMeeting},
-    {"leaveMeeting", SwitchMeeting},               {"setAutoOpenState", SetAutoOpenState},
+    {"removeVirtualBackground", RemoveBackground},
+    {"getVirtualBackgroundData", ReadBackground},
+    {"deleteVirtualBackground", DeleteBackground},
+    {"joinMeeting", SwitchMeeting},
+    {"leaveMeeting", SwitchMeeting},
+    {"setAutoOpenState", SetAutoOpenState},
 };
 
 }  // namespace

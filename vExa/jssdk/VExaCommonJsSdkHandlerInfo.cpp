@@ -25,10 +25,14 @@ const char* LauncherPlace(const Text& webviewId, VExaRunningEnv env) {
   OpenLauncherParam launcher;
   if (!VexaInterfaceImplV2::GetInstance().GetOpenLauncherParam(webviewId, launcher)) return nullptr;
   switch (launcher.purpose) {
-    case kLauncherHome: return "DOCK";
-    case kLauncherMeetingSource: return "POPOVER";
-    case kLauncherChannel: return "CHANNEL";
-    default: return "LAUNCHER";
+    case kLauncherHome:
+      return "DOCK";
+    case kLauncherMeetingSource:
+      return "POPOVER";
+    case kLauncherChannel:
+      return "CHANNEL";
+    default:
+      return "LAUNCHER";
   }
 }
 
@@ -95,14 +99,19 @@ int VExaCommonJsSdkHandler::j2cQxGetChatInfo(ApiCall& call) {
   VexaChatContext chat;
   if (!cache->GetChatContext(call.appId, call.runningEnv, chat)) return call.Fail(JsError::Failed);
   Json::Value info;
-  for (const auto& [name, text] : {std::pair{"action_id", &chat.action_id}, {"message_id", &chat.message_id},
-                                   {"thread_id", &chat.thread_id}, {"session_id", &chat.session_id},
-                                   {"trigger_id", &chat.trigger_id}, {"typ", &chat.typ}, {"of", &chat.of},
+  for (const auto& [name, text] : {std::pair{"action_id", &chat.action_id},
+                                   {"message_id", &chat.message_id},
+                                   {"thread_id", &chat.thread_id},
+                                   {"session_id", &chat.session_id},
+                                   {"trigger_id", &chat.trigger_id},
+                                   {"typ", &chat.typ},
+                                   {"of", &chat.of},
                                    {"customPayload", &chat.customPayload},
                                    {"phone_sms_extension", &chat.phone_sms_extension}})
     info[name] = ToJson(*text);
   OpenAppParam opened;
-  if (VexaInterfaceImplV2::GetInstance().GetOpenAppParam(call.webviewId, opened)) info["client_id"] = ToJson(opened.auxText1);
+  if (VexaInterfaceImplV2::GetInstance().GetOpenAppParam(call.webviewId, opened))
+    info["client_id"] = ToJson(opened.auxText1);
   if (IsMeetingEnv(call.runningEnv)) {
     if (IConfAppDelegate* meeting = call.Meeting()) info["user_id"] = ToJson(meeting->GetMyAccountUserId());
   } else if (IPtAppDelegate* client = call.MainClient()) {

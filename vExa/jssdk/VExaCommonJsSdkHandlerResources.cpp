@@ -58,8 +58,7 @@ int VExaCommonJsSdkHandler::j2cQxShowConsentDialog(ApiCall& call) {
                       call.args.Read("btnYes", question.yesButton) && call.args.Read("btnNo", question.noButton);
   if (!isRead) return call.Fail(JsError::BadArguments);
   call.args.Read("showRemember", question.showRemember);
-  return AskConsent(call, ConsentItem::QuestionOfApp,
-                    [&](JsCallConsentRequest& request) { request.question = question; });
+  return AskConsent(call, ConsentItem::QuestionOfApp, [&](JsCallConsentRequest& request) { request.question = question; });
 }
 
 }  // namespace quol_apps

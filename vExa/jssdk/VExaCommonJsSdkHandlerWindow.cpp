@@ -48,8 +48,7 @@ int VExaCommonJsSdkHandler::HandleAppWindowAction(ApiCall& call, const AppWindow
       code = sink.Call(&IVexaSink::OnJ2cSendAppToForeground, call.webviewId, handled);
     if (action.action == AppWindowActionInfo::SendToBackground)
       code = sink.Call(&IVexaSink::OnJ2cSendAppToBackground, call.webviewId, handled);
-    if (action.action == AppWindowActionInfo::Close)
-      code = sink.Call(&IVexaSink::OnJ2cCloseApp, call.webviewId, handled);
+    if (action.action == AppWindowActionInfo::Close) code = sink.Call(&IVexaSink::OnJ2cCloseApp, call.webviewId, handled);
     call.Answer(code);
   }
   if (!handled) {
@@ -82,9 +81,7 @@ int VExaCommonJsSdkHandler::j2cSendAppToBackground(ApiCall& call) {
   return HandleAppWindowAction(call, {AppWindowActionInfo::SendToBackground});
 }
 
-int VExaCommonJsSdkHandler::j2cCloseApp(ApiCall& call) {
-  return HandleAppWindowAction(call, {AppWindowActionInfo::Close});
-}
+int VExaCommonJsSdkHandler::j2cCloseApp(ApiCall& call) { return HandleAppWindowAction(call, {AppWindowActionInfo::Close}); }
 
 int VExaCommonJsSdkHandler::j2cQxGoToLauncher(ApiCall& call) {
   const VExaRunningEnv env = call.runningEnv == kMeetingEnv ? kMeetingEnv : kMainClientEnv;

@@ -39,7 +39,7 @@ struct VexaAppFeatureInfo {
   int32_t startCollaborateV2 = 0;
   int32_t endCollaborateV2 = 0;
   int64_t collaborateFeatureOption = 0;  // CollaborateFeatureOption
-  int64_t featureOption = 0;  // AppFeatureOption
+  int64_t featureOption = 0;             // AppFeatureOption
 };
 
 // An app of the meeting that is connected with its instance in the main client.

@@ -82,11 +82,12 @@ void QuolAppDataCache::SetShareLink(VExaRunningEnv env, const Text& appId, const
 
 void QuolAppDataCache::UpdateConnectedAppStatus(VExaRunningEnv env, const Text& appId, const Text& sourceId,
                                                 const Text& targetId, const Text& currentUrl, int32_t state) {
-  Log(kLogInfo, "UpdateConnectedAppStatus") << "runEnv:" << env << ",appId:" << appId << ",srdId:" << sourceId
-                                            << ",targetId:" << targetId << ",curUrlSize:" << currentUrl.GetLength()
-                                            << ",state:" << state;
+  Log(kLogInfo, "UpdateConnectedAppStatus")
+      << "runEnv:" << env << ",appId:" << appId << ",srdId:" << sourceId << ",targetId:" << targetId
+      << ",curUrlSize:" << currentUrl.GetLength() << ",state:" << state;
   if (appId.IsEmpty()) return;
-  if (!mConnectStatus.Find(appId, env)) return mConnectStatus.Set(appId, env, {appId, sourceId, targetId, currentUrl, state});
+  if (!mConnectStatus.Find(appId, env))
+    return mConnectStatus.Set(appId, env, {appId, sourceId, targetId, currentUrl, state});
   if (state == 0) return mConnectStatus.Erase(appId, env);
   VexaConnectStatus& status = mConnectStatus.At(appId, env);
   if (!sourceId.IsEmpty()) status.sourceId = sourceId;

@@ -126,7 +126,8 @@ Json::Value ComposeLaunchContext(VExaRunningEnv env, const OpenPurposeInfo& open
 Text GetUserAgent(const Text& webviewId, VExaRunningEnv env) {
   auto& facade = VexaInterfaceImplV2::GetInstance();
   Text userAgent;
-  if (HostPtr<IVexaServiceUISink> sink = facade.GetRenderingContextHandler(env); sink && facade.IsOldLayersCefWebview(webviewId)) {
+  if (HostPtr<IVexaServiceUISink> sink = facade.GetRenderingContextHandler(env);
+      sink && facade.IsOldLayersCefWebview(webviewId)) {
     userAgent = sink.Call(&IVexaServiceUISink::GetWebviewUserAgent, webviewId);
     Log(kLogInfo, "GetOriginalUserAgent") << " webviewId:" << webviewId << "userAgent:" << userAgent;
   }
@@ -173,7 +174,8 @@ Text QuolAppDataCache::GetRunningContextName(VExaRunningEnv env, const Text& app
   IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
   if (meeting && meeting->IsWebinar()) return "inWebinar";
   if (GetServiceHelperByEnv(kMeetingEnv) && facade.IsAppOfPurpose24(webviewId)) return "inCollaborateSidecar";
-  if (GetServiceUISink(kMeetingEnv).Call(&IVexaServiceUISink::IsAppInCollaborateMode, appId, webviewId)) return "inCollaborate";
+  if (GetServiceUISink(kMeetingEnv).Call(&IVexaServiceUISink::IsAppInCollaborateMode, appId, webviewId))
+    return "inCollaborate";
   return meeting && meeting->IsInWaitingRoom() ? "inWaitingRoom" : "inMeeting";
 }
 
@@ -234,7 +236,8 @@ Text QuolAppDataCache::ComposeRunRenderingContextJson(VExaRunningEnv env, const 
   if (!meeting || apis.empty()) return VexaUtil::JsonToString(response);
 
   if (isVideoKnown && IsNameInApiList("getVideoState", apis)) video["state"] = videoOn != 0;
-  if (uint32_t muted = 0, connected = 0; IsNameInApiList("getAudioState", apis) && meeting->GetMyAudioStatus(muted, connected))
+  if (uint32_t muted = 0, connected = 0;
+      IsNameInApiList("getAudioState", apis) && meeting->GetMyAudioStatus(muted, connected))
     media["audio"]["state"] = muted == 0;
   if (IsNameInApiList("runRenderingContext", apis) && meeting->IsLayersApiV1Enabled()) {
     constexpr int kTargetWidth = 1280, kTargetHeight = 720;

@@ -9,8 +9,8 @@
 #include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IPtAppDelegate.h"
-#include "vExa/webservice/QuolAppWebService.h"
 #include "vExa/webservice/IWebServiceDelegate.h"
+#include "vExa/webservice/QuolAppWebService.h"
 
 namespace quol_apps {
 namespace {
@@ -70,7 +70,8 @@ QuolAppDataCache::Headers QuolAppDataCache::GetLauncherHeaders(const Text& conte
   Log(kLogInfo, "GetLauncherHeaders") << "auth is empty: " << key.IsEmpty();
   headers["x-quol-app-feature-option"] = GetFeatureOptionMask(env);
   if (!deviceNonce.IsEmpty()) headers["x-quol-app-device-nonce"] = deviceNonce;
-  if (env == kMeetingEnv && IsUserMeetingTokenEnabled(kMeetingEnv)) headers["x-quol-app-user-meeting-token"] = GetUserMeetingToken();
+  if (env == kMeetingEnv && IsUserMeetingTokenEnabled(kMeetingEnv))
+    headers["x-quol-app-user-meeting-token"] = GetUserMeetingToken();
   if (IsMeetingLauncherSource(env)) headers["x-quol-app-launcher-source"] = "2";
   AddClientHeaders({}, env, headers);
   return headers;
@@ -134,7 +135,8 @@ VexaContext QuolAppDataCache::ComposeLauncherContextWithToken(VExaRunningEnv env
 Text QuolAppDataCache::ComposeLauncherInfoJson(VExaRunningEnv env, const Text& meetingToken, const Text& webviewId) {
   Json::Value info(Json::objectValue);
   OpenLauncherParam launcher;
-  if (VexaInterfaceImplV2::GetInstance().GetOpenLauncherParam(webviewId, launcher)) info["channelId"] = ToJson(launcher.channelId);
+  if (VexaInterfaceImplV2::GetInstance().GetOpenLauncherParam(webviewId, launcher))
+    info["channelId"] = ToJson(launcher.channelId);
   info["launcherSource"] = IsMeetingLauncherSource(env) ? "2" : "";
   info["featureOption"] = ToJson(GetFeatureOptionMask(env));
   if (IsMeetingEnv(env)) {

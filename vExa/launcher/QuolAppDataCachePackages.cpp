@@ -123,8 +123,8 @@ QuolAppDataCache::PackageStatus QuolAppDataCache::CheckLocalVexaResource(const T
   const uint64_t latest = ToVersion(conf.latestVersion), supported = ToVersion(conf.supportedVersion);
   for (;;) {
     const LocalResourceVersionInfo cached = GetLocalResourceVersion(appId);
-    Log(kLogInfo, "CheckLocalVexaResource") << " appId:" << appId << ", cached:" << cached.version << ", latest:" << latest
-                                            << ", supported:" << supported;
+    Log(kLogInfo, "CheckLocalVexaResource")
+        << " appId:" << appId << ", cached:" << cached.version << ", latest:" << latest << ", supported:" << supported;
     if (conf.forceUpgrade ? cached.version != latest : cached.version < supported) return refuse(kPackageIsInvalid);
     const Text digest = VexaUtil::CalcSha256(path);
     // The digest takes its time, and a download may have brought another package meanwhile.
@@ -136,7 +136,8 @@ QuolAppDataCache::PackageStatus QuolAppDataCache::CheckLocalVexaResource(const T
 }
 
 bool QuolAppDataCache::IsLocalResourceApp(const Text& appId, const Text& webviewId) const {
-  if (const auto shown = VexaInterfaceImplV2::GetInstance().GetAppCommonInst(webviewId)) return shown->Context().IsLocalResource();
+  if (const auto shown = VexaInterfaceImplV2::GetInstance().GetAppCommonInst(webviewId))
+    return shown->Context().IsLocalResource();
   VexaAppListItem head;
   return QuolAppWebService::GetInstance()->GetCachedAppListItem(appId, head) && head.isLocalResource != 0;
 }

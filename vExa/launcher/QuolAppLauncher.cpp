@@ -15,8 +15,8 @@
 #include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/webservice/GetAppContextParam.h"
-#include "vExa/webservice/QuolAppWebService.h"
 #include "vExa/webservice/IWebServiceDelegate.h"
+#include "vExa/webservice/QuolAppWebService.h"
 
 namespace quol_apps {
 namespace {
@@ -169,7 +169,8 @@ std::set<Text> DecodeApiNames(const Text& sdkBitArray) {
     uint64_t bits = 0;
     Kor::StringToUInt64(words[words.size() - 1 - i], bits);
     for (int b = 0; b < kJsApiIdsPerWord; ++b)
-      if (const char* name = (bits >> b & 1) != 0 ? FindJsApiName(static_cast<int32_t>(i * kJsApiIdsPerWord + b + 1)) : nullptr)
+      if (const char* name =
+              (bits >> b & 1) != 0 ? FindJsApiName(static_cast<int32_t>(i * kJsApiIdsPerWord + b + 1)) : nullptr)
         names.insert(name);
   }
   return names;
@@ -239,7 +240,8 @@ bool QuolAppLauncher::OpenStaticResourceApp(const OpenAppParam& param, const Tex
 }
 
 QuolAppLauncher::PackageAnswer QuolAppLauncher::PrepareStaticResource(const Text& appId, VExaRunningEnv env,
-                                                                      const StaticResourceConf& conf, const Text& requestId) {
+                                                                      const StaticResourceConf& conf,
+                                                                      const Text& requestId) {
   QuolAppWebService* web = QuolAppWebService::GetInstance();
   VexaResourceDownloadInfo download;
   download.appId = appId;
@@ -265,7 +267,8 @@ QuolAppLauncher::PackageAnswer QuolAppLauncher::PrepareStaticResource(const Text
     }
   }
   download.waiters[0].isWaiting = conf.needResourceDownloaded;
-  const bool willCome = isDownloading ? web->AddDownloadingVexaResourceVector(download) : web->DownloadVexaResource(download);
+  const bool willCome =
+      isDownloading ? web->AddDownloadingVexaResourceVector(download) : web->DownloadVexaResource(download);
   return willCome && conf.needResourceDownloaded ? kWaitForPackage : kOpenFromRemote;
 }
 

@@ -154,12 +154,12 @@ class QuolAppLauncher {
   void AnswerWuxCalls();
 
   std::map<Text, std::shared_ptr<const OpenAppParam>> mPendingResourceOpens;  // by request id
-  std::map<uint32_t, GetMeetingTokenInfo> mPendingMeetingTokenInfos;                 // by the meeting's request number
+  std::map<uint32_t, GetMeetingTokenInfo> mPendingMeetingTokenInfos;          // by the meeting's request number
   std::map<uint32_t, Text> mEarlyTokens;  // answers that came before their number was known here
   int mTokenRequestsUnderWay = 0;
   std::map<uint64_t, RefreshWuxInfo> mPendingWuxRefreshes;  // by ticket
-  bool mWUXReady = true;          // false from the start of a refresh until one succeeds
-  Kor::Time mWuxRefreshDeadline;  // of the refresh that is under way; one that takes longer is not counted on
+  bool mWUXReady = true;                                    // false from the start of a refresh until one succeeds
+  Kor::Time mWuxRefreshDeadline;                // of the refresh that is under way; one that takes longer is not counted on
   std::map<Text, ParkedOpen> mPendingWuxOpens;  // by request id
   std::set<Text> mWuxWaitingJsCalls;            // request ids
   uint64_t mLastTicket = 0;

@@ -37,7 +37,9 @@ GetMeetingTokenPurpose TokenPurposeOfAttr(uint32_t kind) {
 
 bool QuolAppLauncher::RequestLauncherContext(VExaRunningEnv env, const Text& requestId, VexaContext& context) {
   context = Cache().GetEnvLauncherContext(env);
-  const auto deliver = [this, requestId](const Text& token, uint32_t) { DeliverLauncherContext(token, requestId, kMeetingEnv); };
+  const auto deliver = [this, requestId](const Text& token, uint32_t) {
+    DeliverLauncherContext(token, requestId, kMeetingEnv);
+  };
   if (env == kMeetingEnv && GetMyMeetingUserToken(env, kTokenForLauncherContext, deliver)) return true;
   context = ComposeLauncherContext(env, {});
   return false;
@@ -60,7 +62,8 @@ LauncherContextAnswer QuolAppLauncher::PrepareLauncherContext(VExaRunningEnv env
              : LauncherContextAnswer::AtHand;
 }
 
-bool QuolAppLauncher::AttachLauncherToken(VExaRunningEnv env, const Text& requestId, const Text& appId, VexaContext& context) {
+bool QuolAppLauncher::AttachLauncherToken(VExaRunningEnv env, const Text& requestId, const Text& appId,
+                                          VexaContext& context) {
   context = Cache().GetEnvLauncherContextForApp(appId, env);
   const auto deliver = [this, appId, requestId](const Text& token, uint32_t) {
     DeliverAppDetailContext(token, appId, requestId, kMeetingEnv);
@@ -70,20 +73,23 @@ bool QuolAppLauncher::AttachLauncherToken(VExaRunningEnv env, const Text& reques
   return false;
 }
 
-void QuolAppLauncher::DeliverAppDetailContext(const Text& token, const Text& appId, const Text& requestId, VExaRunningEnv env) {
+void QuolAppLauncher::DeliverAppDetailContext(const Text& token, const Text& appId, const Text& requestId,
+                                              VExaRunningEnv env) {
   VexaContext context = Cache().ComposeLauncherContextWithToken(env, appId, token);
   VexaServiceHelper* helper = Cache().GetServiceHelperByEnv(env);
   if (appId.IsEmpty() || !helper) return;
   if (helper->TakePendingOpen(requestId)) context.openPurpose = kOpenByDeepLink;
   Log(kLogInfo, "OnGetVexaDetailUrl") << ", appId: " << appId << " reqId: " << requestId << "homeUrl: " << kMasked;
-  HostPtr<IVexaServiceUISink>(helper->GetVexaUISink()).Call(&IVexaServiceUISink::OnOpenAppContextReady, appId, context, requestId);
+  HostPtr<IVexaServiceUISink>(helper->GetVexaUISink())
+      .Call(&IVexaServiceUISink::OnOpenAppContextReady, appId, context, requestId);
 }
 
 bool QuolAppLauncher::RequestLauncherToken(const Text& token, VExaRunningEnv env, const Text& lobbyToken) {
   const VExaRunningEnv userEnv = IsMeetingEnv(env) ? kMeetingEnv : env;
   const bool isSignedInUser = Cache().IsAttendeeMeetingTokenAllowed(userEnv) || !Cache().IsMeetingGuestUser(userEnv);
   return QuolAppWebService::GetInstance()->GetMarketplaceLauncherToken(
-      token, isSignedInUser, Cache().GetUserRecord(env)->contextText, env, Cache().GetAuthFeatureOption(userEnv), lobbyToken, {});
+      token, isSignedInUser, Cache().GetUserRecord(env)->contextText, env, Cache().GetAuthFeatureOption(userEnv), lobbyToken,
+      {});
 }
 
 void QuolAppLauncher::LaunchCollaborateOrPushApp(const Text& token, const Text& requestId, const Text& appId, int type,

@@ -9,8 +9,8 @@
 #include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/launcher/QuolAppLauncher.h"
 #include "vExa/meeting/IConfAppDelegate.h"
-#include "vExa/webservice/QuolAppWebService.h"
 #include "vExa/webservice/IWebServiceDelegate.h"
+#include "vExa/webservice/QuolAppWebService.h"
 
 namespace quol_apps {
 namespace {
@@ -20,7 +20,9 @@ constexpr uint64_t kWuxRefreshMs = 30000;
 constexpr uint64_t kTokenWaitMs = 120000, kSharedTokenWaitMs = 30000;
 
 // For these purposes one request serves all who wait.
-bool IsShared(GetMeetingTokenPurpose purpose) { return purpose == kTokenForLauncherContext || purpose == kTokenForAppDetail; }
+bool IsShared(GetMeetingTokenPurpose purpose) {
+  return purpose == kTokenForLauncherContext || purpose == kTokenForAppDetail;
+}
 
 void Stop(const std::shared_ptr<QuolTask>& timeout) {
   if (timeout) timeout->Stop(0);
@@ -28,7 +30,8 @@ void Stop(const std::shared_ptr<QuolTask>& timeout) {
 
 }  // namespace
 
-bool QuolAppLauncher::GetMyMeetingUserToken(VExaRunningEnv env, GetMeetingTokenPurpose purpose, MeetingTokenCallback answer) {
+bool QuolAppLauncher::GetMyMeetingUserToken(VExaRunningEnv env, GetMeetingTokenPurpose purpose,
+                                            MeetingTokenCallback answer) {
   IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
   if (!IsMeetingEnv(env) || !meeting) return false;
   for (auto& [number, request] : mPendingMeetingTokenInfos) {

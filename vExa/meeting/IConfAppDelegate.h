@@ -124,7 +124,7 @@ class IConfAppDelegate {
   virtual bool HasUserCoHostPrivilege(uint32_t userId) = 0;
   virtual bool IsUserAttendeeByConf(uint32_t userId) = 0;
   virtual bool IsUserAttendeeByMeeting(uint32_t userId) = 0;
-  static constexpr uint32_t kMyRole = 0;  // in place of a user id
+  static constexpr uint32_t kMyRole = 0;              // in place of a user id
   virtual uint32_t GetUserRole(uint32_t userId) = 0;  // a MeetingRole
   virtual bool IsUserWebinarAttendee(uint32_t userId) = 0;
   virtual Text GetParticipantUUIDOrMine(uint32_t userId) = 0;
@@ -140,7 +140,7 @@ class IConfAppDelegate {
   virtual uint32_t GetMyAppActionMask(bool inWebinar) = 0;
   virtual bool SendIpcToPt(int32_t messageType, const Text& json) = 0;
   virtual VexaUserRecordPtr GetMeetingUserRecord() = 0;  // never null
-  virtual uint32_t GetMeetingAppServiceState() = 0;  // a VexaEnableState
+  virtual uint32_t GetMeetingAppServiceState() = 0;      // a VexaEnableState
   virtual bool IsMeetingEnvReady() = 0;
   virtual bool GetRenderSize(uint32_t& width, uint32_t& height) = 0;
   virtual Text GetConfMgrText() = 0;
@@ -194,14 +194,14 @@ class IConfAppDelegate {
   virtual bool IsMyVideoSending() = 0;
   virtual bool SendAppInvitationToUser(const VexaShareInfo& invitation, const Text& notice, uint32_t chatMsgType,
                                        uint32_t userId) = 0;
-  virtual uint32_t GetConfStatus() = 0;  // a ConfStatus
+  virtual uint32_t GetConfStatus() = 0;                             // a ConfStatus
   virtual bool GetMyMeetingUserToken(uint32_t& requestNumber) = 0;  // the token comes to the core's OnGetMyMeetingUserToken
   virtual uint32_t GetMyUserStateCode() = 0;
   virtual bool CanControlCloudRecording() = 0;
   virtual bool GetMeetingAppSetting(uint32_t selector) = 0;  // 0: I may start a collaboration; 1: I may end one
   virtual float GetUserAudioLevel(uint32_t userId) = 0;
   virtual bool IsSharingComputerAudio() = 0;  // sound alone, without a screen
-  virtual bool IsScreenShareRunning() = 0;  // mine
+  virtual bool IsScreenShareRunning() = 0;    // mine
   virtual bool RemoveVirtualBackground() = 0;
   enum CloudRecordingStatus : uint32_t { kRecordingStarted = 1, kRecordingPaused = 2, kRecordingConnecting = 10 };
   virtual uint32_t GetCloudRecordingStatus() = 0;  // any other value: stopped
@@ -241,7 +241,7 @@ class IConfAppDelegate {
   virtual bool SetHighFidelityMusic(bool on) = 0;
   virtual bool IsHighFidelityMusicEnabled() = 0;
   virtual bool SetBackgroundNoiseSuppression(int32_t level) = 0;
-  virtual uint32_t GetBackgroundNoiseSuppression(uint64_t reserved) = 0;  // 0 auto, 1 low, 2 medium, 3 high
+  virtual uint32_t GetBackgroundNoiseSuppression(uint64_t reserved) = 0;         // 0 auto, 1 low, 2 medium, 3 high
   virtual bool SelectSpeakerDevice(const Text& deviceId, const Text& name) = 0;  // two empty texts: the system's default
   virtual bool SelectSpeakerDeviceEx(const Text& deviceId, const Text& name) = 0;
   virtual bool SelectMicrophoneDevice(const Text& deviceId, const Text& name) = 0;
@@ -323,7 +323,7 @@ class IConfAppDelegate {
   virtual bool GetVirtualBackgroundItem(const Text& itemId, VirtualBackgroundItem& item) = 0;
   virtual bool GetVirtualBackgroundItemByPath(const Text& imagePath, VirtualBackgroundItem& item) = 0;
   virtual bool GetSelectedVirtualBackgroundType(const Text& itemId) = 0;  // true for an image
-  virtual bool IsShareWithApp() = 0;  // the screen is shared, and with the apps' layers
+  virtual bool IsShareWithApp() = 0;                                      // the screen is shared, and with the apps' layers
   virtual int32_t GetMeetingLanguages(std::set<Text>& languages) = 0;
   virtual std::vector<MeetingInviteeInfo> GetMeetingInviteesList() = 0;
   virtual std::map<uint32_t, CollaborateEntry> GetMeetingAppOwnerMap() = 0;  // by share source id
@@ -386,7 +386,7 @@ class IConfAppDelegate {
   virtual bool GetLvsxAANList(std::vector<LvsxAppStatusInfo>& reports) = 0;
   virtual bool GetLvsxAppInstanceList(std::vector<LvsxAppInstanceEntry>& instances) = 0;
   virtual uint32_t GetLvsxMeetingOption() = 0;  // 0: the host is not in the meeting
-  virtual uint32_t GetMyLvsxUserValue() = 0;  // not 0: as if the host were not there
+  virtual uint32_t GetMyLvsxUserValue() = 0;    // not 0: as if the host were not there
   virtual uint32_t RequestLvsxPermission(const Text& appId, uint32_t appFeatureOptions) = 0;
   virtual bool RespondLvsxAppRequest(uint32_t ownerIndex, const Text& appId, uint32_t appFeatureOptions,
                                      uint32_t answer) = 0;

@@ -24,9 +24,12 @@ struct Step {
 };
 enum WantedState : uint32_t { kNoState = 0, kStart = 1, kStartAgain = 2, kPause = 3, kStop = 4, kResume = 5, kDismiss = 6 };
 constexpr Step kSteps[] = {
-    {kActionDismiss, kAnswerDropped, kDismiss}, {kActionWithdraw, kAnswerTaken, kNoState},
-    {kActionStop, kNoAnswer, kStop},            {kActionPause, kNoAnswer, kPause},
-    {kActionResume, kNoAnswer, kResume},        {kActionStart, kNoAnswer, kStart},
+    {kActionDismiss, kAnswerDropped, kDismiss},
+    {kActionWithdraw, kAnswerTaken, kNoState},
+    {kActionStop, kNoAnswer, kStop},
+    {kActionPause, kNoAnswer, kPause},
+    {kActionResume, kNoAnswer, kResume},
+    {kActionStart, kNoAnswer, kStart},
     {kActionStartAgain, kNoAnswer, kStartAgain},
 };
 

@@ -88,7 +88,7 @@ class LvsxRecordBook : public Kor::CTimerProc {
                              uint32_t appFeatureOptions);
   void TakeOver(const LvsxAppStatusInfo& report, uint32_t status);  // the same, with the report's flag and name
   void Erase(const LvsxAppRecord& record);                          // one of `mAppRecords`
-  void StartLvsxStartTimer(const Text& appId, uint32_t owner);  // a running one goes on
+  void StartLvsxStartTimer(const Text& appId, uint32_t owner);      // a running one goes on
 
   LvsxAppRecord* Find(uint32_t owner, const Text& appId);                    // good until the next call to the host
   LvsxAppRecord FindLvsxAppRecord(uint32_t owner, const Text& appId) const;  // an empty record when there is none
@@ -101,13 +101,14 @@ class LvsxRecordBook : public Kor::CTimerProc {
   }
   std::vector<LvsxAppRecord> mAppRecords;
 
-  // The list for the meeting's window, of the streams and `others`: who waits for the host first, then mine, then the latest.
+  // The list for the meeting's window, of the streams and `others`: who waits for the host first, then mine, then the
+  // latest.
   void List(std::vector<LvsxAppRecord> others, std::vector<LvsxAANAppInfo>& apps);
   void ListOwner(uint32_t owner, std::vector<LvsxAANAppInfo>& apps);
 
   // Rules that need no record.
   static bool FindHead(const Text& appId, VexaHead& head);  // what is known of the app's name and icon
-  static uint32_t UserOf(uint32_t owner);  // the owner's user id in the main meeting, or 0
+  static uint32_t UserOf(uint32_t owner);                   // the owner's user id in the main meeting, or 0
   static bool IsMine(uint32_t owner);
   static bool ShouldReportLvsxStatus(const LvsxAppStatusInfo& report);
   static void MapLvsxStateToStatus(uint32_t answer, uint32_t& status);  // without an answer `status` stays

@@ -103,8 +103,11 @@ void VexaMeetingBridgeVexaSinkHandle::OnShareInfoAttrChange(const Text& oldAttr,
     case kAttrCollaborate:
     case kAttrEndCollaborate:
     case kAttrClosedForAll:
-    case kAttrClosedForOthers: event = now; break;
-    default: break;
+    case kAttrClosedForOthers:
+      event = now;
+      break;
+    default:
+      break;
   }
 
   const bool replaces = now.kind == kAttrPushed &&

@@ -63,8 +63,8 @@ void VexaMeetingBridgeVexaSinkHandle::OnDocPropertyChanged(uint32_t shareSourceI
   if (!unknown.empty()) meeting->RequestThirdPartyDocCollaborationCredentials(shareSourceId, unknown);
 }
 
-void VexaMeetingBridgeVexaSinkHandle::OnThirdPartyDocCollaborationGrantResult(uint32_t shareSourceId, uint32_t value, bool collaborate,
-                                                       const Text& reason) {
+void VexaMeetingBridgeVexaSinkHandle::OnThirdPartyDocCollaborationGrantResult(uint32_t shareSourceId, uint32_t value,
+                                                                              bool collaborate, const Text& reason) {
   ModuleLock::Hold hold;
   IConfAppDelegate* meeting = GetMeeting();
   if (!GetConfServiceHelper() || !meeting) return;
@@ -75,7 +75,8 @@ void VexaMeetingBridgeVexaSinkHandle::OnThirdPartyDocCollaborationGrantResult(ui
   GetMeetingUI().Call(&IVexaServiceUISink::OnThirdPartyDocCollaborationGrantResult, sharerId, value, collaborate, reason);
 }
 
-void VexaMeetingBridgeVexaSinkHandle::OnThirdPartyDocCollaborationCredentialsRequested(uint32_t shareSourceId, const Text& url) {
+void VexaMeetingBridgeVexaSinkHandle::OnThirdPartyDocCollaborationCredentialsRequested(uint32_t shareSourceId,
+                                                                                       const Text& url) {
   ModuleLock::Hold hold;
   IConfAppDelegate* meeting = GetMeeting();
   if (!GetConfServiceHelper() || !meeting) return;

@@ -85,7 +85,8 @@ class VexaMeetingBridgeVexaSinkHandle : public QX_MEETING_BRIDGE::IVexasEventSin
   void OnUserAppListChanged(const std::set<Text>& appIds, uint32_t ownerIndex) override;
 
   void OnDocPropertyChanged(uint32_t shareSourceId, uint32_t value, const CollaborateEntry& document) override;
-  void OnThirdPartyDocCollaborationGrantResult(uint32_t shareSourceId, uint32_t value, bool collaborate, const Text& reason) override;
+  void OnThirdPartyDocCollaborationGrantResult(uint32_t shareSourceId, uint32_t value, bool collaborate,
+                                               const Text& reason) override;
   void OnThirdPartyDocCollaborationCredentialsRequested(uint32_t shareSourceId, const Text& url) override;
   void OnDocCredentialsResponded(uint32_t viewerId, const Text& url, const Text& email) override;
   void HandleOnParticipantChangeForDoc(uint32_t userId) override;

@@ -84,7 +84,8 @@ void VexaMeetingBridgeUISinkHandle::OnUserEvent(uint32_t command, uint32_t userI
       if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->OnHostChangeForLvsx();
       TellHostOrCoHostChange();
       break;
-    default: break;
+    default:
+      break;
   }
 }
 
@@ -117,14 +118,18 @@ void VexaMeetingBridgeUISinkHandle::OnConfEvent(uint32_t command, uint64_t value
       helper->ClearMeetingEnvTokens();
       if (VexaServiceHelperConf* same = GetConfServiceHelper()) same->AutoOpenAppsInMeeting();
       break;
-    case kMeetingRejoined: helper->ClearMeetingEnvTokens(); break;
+    case kMeetingRejoined:
+      helper->ClearMeetingEnvTokens();
+      break;
     case kLeadershipModeChanged:
       if (MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler(); handler && value) {
         Log(kLogInfo, "OnLeaderShipModeChanged") << ", value:" << value;
         handler->HandlePendingSpotlightReq();
       }
       break;
-    case kOwnerStatesChanged: helper->OnLvsxOwnerStatesChanged(); break;
+    case kOwnerStatesChanged:
+      helper->OnLvsxOwnerStatesChanged();
+      break;
     case kWaitingRoomChanged:
       if (IsApiListedByAnyRunningApp("onWaitingRoomStateChange") && GetMeeting() && GetMeeting()->HasHostPrivilege()) {
         const Text state = VexaServiceHelperConf::ComposeWaitingRoomStateJson();
@@ -138,8 +143,11 @@ void VexaMeetingBridgeUISinkHandle::OnConfEvent(uint32_t command, uint64_t value
     case kQueryPrivilegeChanged:
       if (GetMeetingJsSdkHandler()) TellQueryPrivilege(static_cast<int32_t>(value));
       break;
-    case kLayoutReset: VexaInterfaceImplV2::GetInstance().ClearAllRenderingContexts(); break;
-    default: break;
+    case kLayoutReset:
+      VexaInterfaceImplV2::GetInstance().ClearAllRenderingContexts();
+      break;
+    default:
+      break;
   }
 }
 

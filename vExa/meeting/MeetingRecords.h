@@ -14,7 +14,7 @@ struct MeetingRole {
   static bool IsHostOrCoHost(uint32_t role) { return role == kHost || role == kCoHost; }
 };
 
-inline constexpr uint32_t kEverybodyButMe = 1;  // whom GetParticipantList lists
+inline constexpr uint32_t kEverybodyButMe = 1;               // whom GetParticipantList lists
 inline constexpr uint32_t kNoFeedback = 0, kRaisedHand = 1;  // of a participant's feedback values
 
 // What I may offer to others: the bits of GetMyAppActionMask.
@@ -112,9 +112,9 @@ struct BreakoutRoomChangeRecord {
   enum SubType : uint32_t { kNone = 0, kAdded, kDeleted, kRenamed };
 
   uint32_t changeType = 0;
-  uint32_t subType = 0;               // of kUpdated
-  Text roomId;                        // of kAssigned, kJoined, kLeft
-  std::vector<Text> roomIds;          // of kCreated and kUpdated
+  uint32_t subType = 0;                // of kUpdated
+  Text roomId;                         // of kAssigned, kJoined, kLeft
+  std::vector<Text> roomIds;           // of kCreated and kUpdated
   std::vector<Text> participantUUIDs;  // of kAssigned, kJoined, kLeft
 };
 

@@ -16,9 +16,12 @@ struct FeedbackName {
   const char* accepted;
   const char* reported;
 };
-constexpr FeedbackName kFeedback[] = {{kNoFeedback, "NONE", "None"}, {kRaisedHand, "RAISEHAND", "RaiseHand"},
-                                      {2, "YES", "Yes"},             {3, "NO", "No"},
-                                      {4, "SPEEDUP", "SpeedUp"},     {5, "SLOWDOWN", "SlowDown"},
+constexpr FeedbackName kFeedback[] = {{kNoFeedback, "NONE", "None"},
+                                      {kRaisedHand, "RAISEHAND", "RaiseHand"},
+                                      {2, "YES", "Yes"},
+                                      {3, "NO", "No"},
+                                      {4, "SPEEDUP", "SpeedUp"},
+                                      {5, "SLOWDOWN", "SlowDown"},
                                       {9, "AWAY", "Away"}};
 
 bool Succeed(const char* method, const Text& what) {
@@ -98,7 +101,8 @@ bool VexaConfAppDelegate::SetFeedbackReaction(const Text& feedback, int32_t& cod
   const auto known = std::ranges::find_if(kFeedback, [&](const FeedbackName& known) { return name == known.accepted; });
   if (known == std::end(kFeedback)) return fail(JsError::Failed, "Failed to get feedback enum.");
   if (known->value == kRaisedHand) {
-    if (!inst.Call(&IConfInst::SendCommand, ConfCommand::RaiseMyHand, 0)) return fail(JsError::Failed, "Failed to raise hand.");
+    if (!inst.Call(&IConfInst::SendCommand, ConfCommand::RaiseMyHand, 0))
+      return fail(JsError::Failed, "Failed to raise hand.");
     return Succeed("SetFeedbackReaction", "Successfully raised hand.");
   }
 

@@ -11,7 +11,9 @@ namespace {
 constexpr uint32_t kSummaryFlag = 1u << 3;  // rides along with the summary's state
 enum QuerySwitch : uint32_t { kQueryOn = 1, kQueryOff = 3 };
 
-bool IsSummaryStarted(const ConfLocalStatus& status) { return (status.summaryState & ~kSummaryFlag) == ConfLocalStatus::kStarted; }
+bool IsSummaryStarted(const ConfLocalStatus& status) {
+  return (status.summaryState & ~kSummaryFlag) == ConfLocalStatus::kStarted;
+}
 bool IsQueryStarted(const ConfLocalStatus& status) { return status.queryState == ConfLocalStatus::kStarted; }
 const char* StateName(bool started) { return started ? "started" : "stopped"; }
 

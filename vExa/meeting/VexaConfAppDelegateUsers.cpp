@@ -351,8 +351,8 @@ std::vector<MeetingInviteeInfo> VexaConfAppDelegate::GetMeetingInviteesList() {
     known->confUserId = confUserId;
     if (!record.encryptedEmail.IsEmpty()) known->encryptedEmail = record.encryptedEmail;
   }
-  Log(kLogInfo, "GetMeetingInviteesList")
-      << ", confUserId: " << kMasked << ", encryptedEmail: " << kMasked << ", invitees:" << invitees.size();
+  Log(kLogInfo, "GetMeetingInviteesList") << ", confUserId: " << kMasked << ", encryptedEmail: " << kMasked
+                                          << ", invitees:" << invitees.size();
   return invitees;
 }
 

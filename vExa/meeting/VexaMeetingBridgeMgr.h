@@ -46,7 +46,7 @@ class VexaMeetingBridgeMgr {
   std::shared_ptr<Bridge> mBridge;  // null while there is none
   std::shared_ptr<Bridge> mEnding;  // unloaded, but other threads may still be asking it
   bool mIsLoading = false;
-  bool mIsUnwanted = false;  // it was unloaded while it was loading
+  bool mIsUnwanted = false;                             // it was unloaded while it was loading
   std::map<IKorConfUIAPI*, IBridgeInst*> mCallerSinks;  // each with the instance that it was given to
 };
 

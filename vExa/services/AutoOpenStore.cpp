@@ -123,7 +123,8 @@ void MergeWebAutoOpenApps(std::vector<AutoOpenAppInfo>& records, const std::vect
   for (AutoOpenAppInfo& app : records) {
     if (!app.isFromWeb || std::ranges::find(webApps, app.appId, &WebAutoOpenInfo::appId) != webApps.end()) continue;
     app.isFromWeb = app.webType = app.isLocked = 0;
-    if (app.localType != kAutoOpenAlways || ownApps >= static_cast<ptrdiff_t>(kMaxAutoOpenApps)) app.localType = kAutoOpenOff;
+    if (app.localType != kAutoOpenAlways || ownApps >= static_cast<ptrdiff_t>(kMaxAutoOpenApps))
+      app.localType = kAutoOpenOff;
   }
   for (const WebAutoOpenInfo& web : webApps) {
     auto app = FindRecord(records, web.appId);

@@ -50,7 +50,7 @@ class IPtAppDelegate {
   // JSON text {"dateFormat", "dateFormatMMdd", "shortDateFormat", "is24TimeFormat", "isLogEnabled"}; may stay untouched.
   virtual void GetDateFormat(Text& settings) = 0;
   virtual bool IsCurrentMeeting(const Text& urlOrNumber) = 0;
-  virtual bool JoinMeeting(const Text& joinUrl) = 0;  // an empty URL starts a new meeting
+  virtual bool JoinMeeting(const Text& joinUrl) = 0;    // an empty URL starts a new meeting
   virtual bool JoinMeetingByLink(const Text& url) = 0;  // false: no such link
   virtual bool OpenUrlInSystemBrowser(const Text& url) = 0;
   virtual void GetPendingMeetingParams(int32_t kind, std::map<Text, Text>& params) = 0;  // adds to the map
@@ -89,7 +89,7 @@ class IPtAppDelegate {
   virtual bool RefreshContactCards(const std::vector<Text>& jids) = 0;
   virtual Text ResolvePtUrl(const Text& url) = 0;
   virtual uint32_t IsStaticResourceFeatureOn(uint64_t flags) = 0;
-  virtual Text GetPtClientText() = 0;  // the web domain
+  virtual Text GetPtClientText() = 0;      // the web domain
   virtual bool IsPtAccountStateTwo() = 0;  // apps may be shared
   virtual Text GetQuolApiDomain() = 0;
   virtual void RunPtUiRequest() = 0;

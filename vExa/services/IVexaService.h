@@ -366,8 +366,7 @@ class IVexaService {
   virtual void ResetMeetingEnvData() {}
   // 250
   virtual void HandleMeetingAttr(const Text& appId, const Text& attr, const Text& collaborateUUID, bool success,
-                                 int32_t code,
-                                 uint32_t kind) {}
+                                 int32_t code, uint32_t kind) {}
   virtual bool PostMessageToConnectApp(const Text& appId, const Text& payloadJson) { return false; }
   virtual void RemoveRunningAppRecord(const Text& appId, const Text& webviewId) {}
   virtual uint32_t Reserved253() { return 0; }

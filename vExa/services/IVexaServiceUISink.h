@@ -171,7 +171,7 @@ class IVexaServiceUISink {
   virtual void OnMeetingAttrRefused(const Text& appId, int32_t code, uint32_t kind, uint32_t number) = 0;
   virtual Text GetInvitationNoticeText() = 0;  // may be empty
   virtual void PromptShareScreen(int32_t& code, const ShareScreenPromptOptions& options) = 0;
-  virtual void StopShareScreen(const Text& requestId) = 0;              // answered later, as the next four
+  virtual void StopShareScreen(const Text& requestId) = 0;  // answered later, as the next four
   virtual void ShowMeetingInvitationDialog(const Text& requestId) = 0;
   virtual void StartSystemBrowserCollaboration(const Text& requestId, const Text& webviewId, const J2CAPIInfo& call,
                                                const Text& fileUrl) = 0;

@@ -72,9 +72,12 @@ bool IsLabSourceApp(const Text& appId) {
 
 const char* FindUserActionCode(int32_t action) {
   switch (action) {
-    case kBackToMyApps: return "backToMyApps";
-    case kBackToDiscover: return "backToDiscover";
-    case kGoToAppDetail: return "goToAppDetail";
+    case kBackToMyApps:
+      return "backToMyApps";
+    case kBackToDiscover:
+      return "backToDiscover";
+    case kGoToAppDetail:
+      return "goToAppDetail";
   }
   return nullptr;
 }

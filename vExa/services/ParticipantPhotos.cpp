@@ -76,8 +76,8 @@ using enum VexaPhotoRequestState;
 constexpr uint64_t kPassInterval = 50;  // ms
 constexpr size_t kMostDownloads = 20;
 constexpr std::ptrdiff_t kMostWaitingOfOneSender = 50;  // a client announces as many as it likes
-constexpr uint32_t kEverybody = 0;         // as the receiver of a message
-constexpr uint32_t kMe = 0;                // as the one on a photo
+constexpr uint32_t kEverybody = 0;                      // as the receiver of a message
+constexpr uint32_t kMe = 0;                             // as the one on a photo
 
 Text ComposePhotoRequestJson(const VexaPhotoMsg& message) {
   Json::Value json;
@@ -193,7 +193,8 @@ bool ParticipantPhotos::FindPhotoRequestOwner(const Text& requestId, VexaAppInst
 }
 
 void ParticipantPhotos::ForgetPage(const Text& appId, const Text& webviewId) {
-  std::erase_if(mPhotoRequestIds, [&](const auto& page) { return page.second.appId == appId && page.second.webviewId == webviewId; });
+  std::erase_if(mPhotoRequestIds,
+                [&](const auto& page) { return page.second.appId == appId && page.second.webviewId == webviewId; });
 }
 
 void ParticipantPhotos::AskForConsent(const Photo& photo, const Text& appName) {
@@ -283,7 +284,8 @@ void ParticipantPhotos::RunPhotoTask() {
 }
 
 void ParticipantPhotos::EndPhotoTask() {
-  const bool hasWork = !mIsClosed && !(mMyPhotoQueue.empty() && mParticipantPhotoQueue.empty() && mPendingPhotoDownloads.empty());
+  const bool hasWork =
+      !mIsClosed && !(mMyPhotoQueue.empty() && mParticipantPhotoQueue.empty() && mPendingPhotoDownloads.empty());
   if (hasWork || !mPhotoTask) return;
   std::exchange(mPhotoTask, nullptr)->Stop(0);
   Log(kLogInfo, "EndPhotoTask");
@@ -310,7 +312,9 @@ void ParticipantPhotos::Advance(Queue& queue) {
       StopCamera();
       if (!mIsClosed) HandOver(*photo);
       break;
-    case kRefused: HandOver(*photo); break;
+    case kRefused:
+      HandOver(*photo);
+      break;
     case kSaved:
     case kBadFrame:
       if (StopCamera() && photo->state == kSaved && !mIsClosed)
@@ -318,7 +322,8 @@ void ParticipantPhotos::Advance(Queue& queue) {
       else
         photo->state = kDone;
       break;
-    default: break;  // it waits for the user or the host
+    default:
+      break;  // it waits for the user or the host
   }
   if (photo->state == kDone) std::erase(queue, photo);
 }

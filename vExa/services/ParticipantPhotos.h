@@ -68,9 +68,9 @@ class ParticipantPhotos {
 
   std::function<HostPtr<IVexaServiceUISink>()> mSink;
   std::map<Text, VexaAppInstanceInfo> mPhotoRequestIds;  // by request id
-  Queue mMyPhotoQueue, mParticipantPhotoQueue;               // photos of me
-  Photo mTakeMyPhotoPipeState;                             // the camera's pipe serves one at a time
-  Queue mPendingPhotoDownloads;                           // photos of others, uploaded by their clients
+  Queue mMyPhotoQueue, mParticipantPhotoQueue;           // photos of me
+  Photo mTakeMyPhotoPipeState;                           // the camera's pipe serves one at a time
+  Queue mPendingPhotoDownloads;                          // photos of others, uploaded by their clients
   HostRequests<Text, bool> mPhotoDownloadsInFlight;
   std::shared_ptr<QuolTask> mPhotoTask;
   bool mIsClosed = false;

@@ -57,7 +57,9 @@ bool SendToPt(ProcessMessage message, const Text& text) {
   return meeting && meeting->SendIpcToPt(static_cast<int32_t>(message), text);
 }
 
-bool SendToConf(ProcessMessage message, const Json::Value& json) { return SendToConf(message, VexaUtil::JsonToString(json)); }
+bool SendToConf(ProcessMessage message, const Json::Value& json) {
+  return SendToConf(message, VexaUtil::JsonToString(json));
+}
 bool SendToPt(ProcessMessage message, const Json::Value& json) { return SendToPt(message, VexaUtil::JsonToString(json)); }
 
 bool AskConf(const Text& requestId, ProcessMessage message, const Json::Value& json) {

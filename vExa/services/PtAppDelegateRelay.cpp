@@ -65,8 +65,6 @@ class Relay final : public DelegateRelay<IPtAppDelegate> {
 
 }  // namespace
 
-std::unique_ptr<IPtAppDelegate> MakeRelay(const DelegateSlot<IPtAppDelegate>& slot) {
-  return std::make_unique<Relay>(slot);
-}
+std::unique_ptr<IPtAppDelegate> MakeRelay(const DelegateSlot<IPtAppDelegate>& slot) { return std::make_unique<Relay>(slot); }
 
 }  // namespace quol_apps

@@ -68,7 +68,9 @@ Text VexaPtAppDelegate::GetCurrentUserName() { return GetPtAppAPI().Call(&IKXPTA
 Text VexaPtAppDelegate::GetCurrentUserAvatarPath() { return GetPtAppAPI().Call(&IKXPTAppAPI::GetUserAvatarPath); }
 Text VexaPtAppDelegate::GetMyEmail() { return GetPtAppAPI().Call(&IKXPTAppAPI::GetUserEmail); }
 bool VexaPtAppDelegate::IsLoggedIn() { return GetPtAppAPI().Call(&IKXPTAppAPI::IsLoggedIn); }
-std::vector<int64_t> VexaPtAppDelegate::GetCurrentUserHeaderList() { return GetPtAppAPI().Call(&IKXPTAppAPI::GetAppOptions); }
+std::vector<int64_t> VexaPtAppDelegate::GetCurrentUserHeaderList() {
+  return GetPtAppAPI().Call(&IKXPTAppAPI::GetAppOptions);
+}
 bool VexaPtAppDelegate::IsNotificationSuppressed() { return FindPtAppAPI().Call(&IKXPTAppAPI::IsNotificationSuppressed); }
 
 VexaUserRecordPtr VexaPtAppDelegate::GetUserRecord(VExaRunningEnv env) {
@@ -122,7 +124,9 @@ Text VexaPtAppDelegate::GetQuolApiDomain() { return GetPtAppAPI().Call(&IKXPTApp
 Text VexaPtAppDelegate::ResolvePtUrl(const Text& url) { return GetPtAppAPI().Call(&IKXPTAppAPI::ResolveUrl, url); }
 bool VexaPtAppDelegate::GetLobbyDomain(Text& domain) { return GetPtAppAPI().Call(&IKXPTAppAPI::GetLobbyDomain, domain); }
 bool VexaPtAppDelegate::GetLobbyToken(Text& token) { return GetPtAppAPI().Call(&IKXPTAppAPI::GetLobbyToken, token); }
-bool VexaPtAppDelegate::OpenUrlInSystemBrowser(const Text& url) { return GetPtAppAPI().Call(&IKXPTAppAPI::OpenUrl, url, kInSystemBrowser); }
+bool VexaPtAppDelegate::OpenUrlInSystemBrowser(const Text& url) {
+  return GetPtAppAPI().Call(&IKXPTAppAPI::OpenUrl, url, kInSystemBrowser);
+}
 
 bool VexaPtAppDelegate::IsPtAccountStateTwo() {
   const auto api = GetPtAppAPI();
@@ -162,8 +166,8 @@ bool VexaPtAppDelegate::IsHuddleNotifyWhenActive(const Text& channelId) {
   return GetPtAppAPI().Call(&IKXPTAppAPI::GetAccountFlag, channelId);
 }
 
-// --- Settings. Older clients kept them in the user's account; they move over when they are first asked for, and the old entry
-// goes only once the new one is written.
+// --- Settings. Older clients kept them in the user's account; they move over when they are first asked for, and the old
+// entry goes only once the new one is written.
 
 bool VexaPtAppDelegate::SetClearCacheTime(const Text& seconds) {
   return GetPtAppAPI().Call(&IKXPTAppAPI::WriteAccountText, kClearCacheTime, seconds);

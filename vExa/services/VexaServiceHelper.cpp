@@ -29,10 +29,14 @@ bool ListensForProcess(uint32_t serviceType) { return serviceType == kMainClient
 
 VExaRunningEnv EnvOfServiceType(uint32_t serviceType) {
   switch (serviceType) {
-    case kMainClientService: return kMainClientEnv;
-    case kMeetingService: return kMeetingEnv;
-    case kPhoneService: return kPhoneEnv;
-    case kContactCenterService: return kContactCenterEnv;
+    case kMainClientService:
+      return kMainClientEnv;
+    case kMeetingService:
+      return kMeetingEnv;
+    case kPhoneService:
+      return kPhoneEnv;
+    case kContactCenterService:
+      return kContactCenterEnv;
   }
   Log(kLogFailure, "GetVExaRunningEnv") << ", unknown service type! type=" << serviceType;
   return kMainClientEnv;

@@ -37,8 +37,8 @@ class VexaServiceHelper : public IVexaService {
   // --- Its life
   // What it begins with at the host. The constructors call nobody, so that whoever makes a helper can store it first.
   virtual void Start();
-  // Leaves everything through which others find this helper; once more does no harm. Whoever deletes it calls this first, and
-  // waits for those who are inside. The destructor of each class begins with it all the same.
+  // Leaves everything through which others find this helper; once more does no harm. Whoever deletes it calls this first,
+  // and waits for those who are inside. The destructor of each class begins with it all the same.
   virtual void Retire();
   VExaRunningEnv GetVExaRunningEnv() override;
   void SetVexaUISink(IVexaServiceUISink* sink) override;

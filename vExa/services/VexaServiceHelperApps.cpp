@@ -209,7 +209,8 @@ bool VexaServiceHelper::OnGetAppContextDone(const Text& requestId, VExaRunningEn
     case kOpenForCollaboration:
     case kOpenAfterAuthorization:
     case kOpenForPush:
-      if (runningEnv == kContactCenterEnv) param.SetExtra(OpenExtra::CcQueueId, Cache()->GetContactCenterAppText(context.appId, runningEnv));
+      if (runningEnv == kContactCenterEnv)
+        param.SetExtra(OpenExtra::CcQueueId, Cache()->GetContactCenterAppText(context.appId, runningEnv));
       hasWebview = OpenInPreparedWebview(id, context, param);
       break;
 
@@ -355,10 +356,9 @@ void VexaServiceHelper::OnGetVexaHead(const Text& requestId, const VexaHead& hea
   json["appId"] = ToJson(head.appId);
   json["displayname"] = ToJson(head.displayName);
   json["icon"] = ToJson(head.iconDownloadPath);
-  Log(kLogInfo, "OnGetVexaHead")
-      << ", OnGetVexaHead, appId: " << head.appId << ", appDisplayName: " << head.displayName
-      << ", iconDownloadPath: " << kMasked << ", isBetaApp: " << head.isBetaApp << ", reqId: " << requestId
-      << ", companyName: " << head.companyName;
+  Log(kLogInfo, "OnGetVexaHead") << ", OnGetVexaHead, appId: " << head.appId << ", appDisplayName: " << head.displayName
+                                 << ", iconDownloadPath: " << kMasked << ", isBetaApp: " << head.isBetaApp
+                                 << ", reqId: " << requestId << ", companyName: " << head.companyName;
   Sink().Call(&IVexaServiceUISink::OnGetVexaHeadDone, requestId, head);
   Core()->SendAppBridgeEvent(kEvOnGetAppInfo, VexaUtil::JsonToString(json));
 }
@@ -431,7 +431,8 @@ bool VexaServiceHelper::CheckAppInstallState(const Text& appId, Text& requestId)
   return isAsked;
 }
 
-uint32_t VexaServiceHelper::GetWPXAppsListInfoInQueue(const Text& reference, const Text& queue, IWPXAppsListCallback* callback) {
+uint32_t VexaServiceHelper::GetWPXAppsListInfoInQueue(const Text& reference, const Text& queue,
+                                                      IWPXAppsListCallback* callback) {
   ModuleLock::Hold hold;
   mWPXAppsListCallback = callback;
   VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor();
@@ -453,9 +454,8 @@ void VexaServiceHelper::OnGetMeetingTokenFail(const Text& appId, VExaRunningEnv 
   IVexaServiceUISink* sink = helper ? helper->GetVexaUISink() : nullptr;
   if (!sink) return;
   Log(kLogFailure, "OnGetMeetingTokenFail") << ", getmeetingToken fail, appId: " << appId << " purpose: " << openPurpose;
-  static const std::set<uint32_t> kReportedPurposes = {
-      kTokenForOpen,     kTokenForPushedApp,  kTokenForCollaboration,
-      kTokenForPushAttr, kTokenForClosedAttr, kTokenForCollaborateAttr};
+  static const std::set<uint32_t> kReportedPurposes = {kTokenForOpen,     kTokenForPushedApp,  kTokenForCollaboration,
+                                                       kTokenForPushAttr, kTokenForClosedAttr, kTokenForCollaborateAttr};
   if (kReportedPurposes.contains(openPurpose))
     HostPtr<IVexaServiceUISink>(sink).Call(&IVexaServiceUISink::OnGetMeetingTokenFail, appId, openPurpose);
 }
@@ -506,7 +506,8 @@ bool VexaServiceHelper::GetMarketplacePageUrl(const Text& clientId, std::map<Tex
 }
 
 bool VexaServiceHelper::IsLauncherApp(const Text& appId) {
-  return Cache()->IsKnownLauncherApp(appId, mRunningEnv) || (mRunningEnv == kMainClientEnv && Cache()->IsKnownLauncherApp(appId, kLabEnv));
+  return Cache()->IsKnownLauncherApp(appId, mRunningEnv) ||
+         (mRunningEnv == kMainClientEnv && Cache()->IsKnownLauncherApp(appId, kLabEnv));
 }
 
 }  // namespace quol_apps

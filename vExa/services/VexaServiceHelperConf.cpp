@@ -69,8 +69,10 @@ void VexaServiceHelperConf::Retire() {
   Core()->SetKeptAppId({});
   Core()->SetBoReady(false);
   mPhotos.Close();
-  if (Meeting()) Meeting()->UnloadMeetingBridgeModule();
-  else VexaMeetingBridgeMgr::GetInstance().UnloadMeetingBridgeModule();  // the client has taken its delegate away first
+  if (Meeting())
+    Meeting()->UnloadMeetingBridgeModule();
+  else
+    VexaMeetingBridgeMgr::GetInstance().UnloadMeetingBridgeModule();  // the client has taken its delegate away first
   DropSharedBackgrounds();
   mPendingMeetingRequests.FinishAll(JsError::Failed);
   if (MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler()) handler->Cleanup();
@@ -189,8 +191,10 @@ Text VexaServiceHelperConf::GetAuthStatus(const Text& appId) {
     return item.authStatus;
   }
   bool isAuthorized = !IsUnauthenticatedUser();
-  if (!Meeting() || !Cache()->IsUserMeetingTokenEnabled(Env())) isAuthorized = isAuthorized && !IsMeetingGuest(Env());
-  else isAuthorized = isAuthorized && (Meeting()->IsLoggedIn() || Meeting()->HasMyAuthFlag());
+  if (!Meeting() || !Cache()->IsUserMeetingTokenEnabled(Env()))
+    isAuthorized = isAuthorized && !IsMeetingGuest(Env());
+  else
+    isAuthorized = isAuthorized && (Meeting()->IsLoggedIn() || Meeting()->HasMyAuthFlag());
   return isAuthorized ? "authorized" : "unauthenticated";
 }
 
@@ -259,7 +263,8 @@ void VexaServiceHelperConf::OnGetVexaHead(const Text& requestId, const VexaHead&
 
 // --- Apps that draw into the meeting's picture
 
-void VexaServiceHelperConf::SetRenderedAppState(const Text& appId, const Text& view, const Text& webviewId, uint32_t cutout) {
+void VexaServiceHelperConf::SetRenderedAppState(const Text& appId, const Text& view, const Text& webviewId,
+                                                uint32_t cutout) {
   ModuleLock::Hold hold;
   Cache()->SetRenderedAppState(appId, view, webviewId, cutout);
 }

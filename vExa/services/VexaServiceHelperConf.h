@@ -280,12 +280,12 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   bool RemoveDynamicIndicatorOfApp(const Text& appId, int32_t& code);          // may I?
   bool CanUpdateTimerSetting(const Text& appId, int32_t& code);
   bool FindDynamicIndicator(const Text& appId, DynamicIndicatorInfo& indicator);
-  Text ComposeDynamicIndicatorStr(const DynamicIndicatorInfo& info, int32_t previousAction, uint64_t value, uint64_t extendTime,
-                                  bool overtime);
+  Text ComposeDynamicIndicatorStr(const DynamicIndicatorInfo& info, int32_t previousAction, uint64_t value,
+                                  uint64_t extendTime, bool overtime);
   Text ComposeDynamicIndicatorJson(const Text& appId);
   void OnVexasTimerUpdateIndication(const tqv::timer_update_data_t& previous, const tqv::timer_update_data_t& current,
                                     uint32_t confInstType);
-  void RunDeferredTimerUpdates();  // I am in another conference instance now
+  void RunDeferredTimerUpdates();                           // I am in another conference instance now
   void ForgetDeferredTimerUpdates(uint32_t confInstType) {  // I have left it
     std::erase_if(mDeferredTimerUpdates, [=](const auto& update) { return update.second == confInstType; });
   }
@@ -447,7 +447,7 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   std::unordered_map<Text, Text> mToastInfos;  // by app id
   std::set<Text> mToastRequestsInFlight;       // app ids
 
-  std::map<Text, CameraDeviceRecord> mCameraDeviceMap;  // by the id that pages know
+  std::map<Text, CameraDeviceRecord> mCameraDeviceMap;         // by the id that pages know
   std::map<Text, VideoSettingsRequest> mPendingVideoSettings;  // by request id
   std::map<Text, AudioSettingsRequest> mPendingAudioSettings;
   uint32_t mMyVideoWidth = 0;
@@ -459,8 +459,8 @@ class VexaServiceHelperConf : public VexaServiceHelper {
     bool audioSender = false;
   };
   ShareSoundState RecordShareSoundState(const Text& participantUUID, uint32_t userId);
-  std::map<Text, ShareSoundState> mShareSoundStates;            // by participant UUID
-  std::map<VexaRunningAppKey, bool> mMyActiveSpeakerStates;     // what each instance was told
+  std::map<Text, ShareSoundState> mShareSoundStates;         // by participant UUID
+  std::map<VexaRunningAppKey, bool> mMyActiveSpeakerStates;  // what each instance was told
   std::vector<uint32_t> mLastGalleryOrder;
   Text mToldBreakoutRoom;  // the UUID of the room that I am in, as pages know it
   bool mLauncherRefreshPending = false;
@@ -521,10 +521,9 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   std::vector<std::pair<KorLVSXRequestInfo, uint32_t>> mDeferredLvsxPermissionResults;  // with their conference instance
   std::vector<LvsxAppRecord> mLvsxAANRecords;      // apps with access to the meeting's content
   std::vector<LvsxAppRecord> mLvsxUserAppRecords;  // apps that participants have
-  LvsxRecordBook mLvsxAppRecords{{[this] { return static_cast<bool>(Sink()); },
-                            [this](uint32_t owner, const Text& appId, uint32_t status) {
-                              TellLvsxStatus(owner, appId, status);
-                            }}};
+  LvsxRecordBook mLvsxAppRecords{
+      {[this] { return static_cast<bool>(Sink()); },
+       [this](uint32_t owner, const Text& appId, uint32_t status) { TellLvsxStatus(owner, appId, status); }}};
   LvsxServiceHelper mLvsxService;
 };
 

@@ -71,7 +71,8 @@ bool VexaServiceHelperConf::ShareVirtualBackground(const Text& file, const Text&
     const Text payload = VexaUtil::JsonToString(offer);
     for (const uint32_t userId : userIds) SendVexaCmdMessage(userId, appId, kSharedBackground, payload);
   };
-  return mPendingVBShares.Start([&](Text& uploadId) { return SendFileToMeetingChat(path, target, uploadId); }, offerToReceivers);
+  return mPendingVBShares.Start([&](Text& uploadId) { return SendFileToMeetingChat(path, target, uploadId); },
+                                offerToReceivers);
 }
 
 bool VexaServiceHelperConf::IsVirtualBackgroundSharingApp(const Text& appId) {

@@ -39,9 +39,7 @@ void ParseCollaborationAttrEntry(const Text& text, Text& appId, uint32_t& flags)
   Kor::StringToUInt(number, flags);
 }
 
-Text MainMeetingInBreakoutRoom() {
-  return IsConfInBreakoutRoom() && Meeting() ? Meeting()->GetMainMeetingUUID() : Text();
-}
+Text MainMeetingInBreakoutRoom() { return IsConfInBreakoutRoom() && Meeting() ? Meeting()->GetMainMeetingUUID() : Text(); }
 
 uint32_t GetInvitedUserCount(uint32_t target) {
   IConfAppDelegate* meeting = Meeting();
@@ -157,8 +155,8 @@ int32_t VexaServiceHelperConf::LaunchAppInMeeting(const OpenAppParam& param, uin
   }
   if (requestId.IsEmpty()) requestId = GenerateUuid();
   const Text id = requestId;
-  const bool isAsked = Core()->RequestLaunchCollaborateOrPushApp(appId, static_cast<int>(kind),
-                                                                 static_cast<int>(collaborationKind), {}, id);
+  const bool isAsked =
+      Core()->RequestLaunchCollaborateOrPushApp(appId, static_cast<int>(kind), static_cast<int>(collaborationKind), {}, id);
   if (!isAsked) requestId = {};
   return isAsked;
 }
@@ -188,7 +186,8 @@ int32_t VexaServiceHelperConf::InviteCollaboration(const Text& appId, bool end, 
   }
 
   VexaCollaborationData current;
-  if (!IsAppInCollaborationList(app) || (GetCollaborationData(kCollaborationHere, current) && current.appId == app)) return 0;
+  if (!IsAppInCollaborationList(app) || (GetCollaborationData(kCollaborationHere, current) && current.appId == app))
+    return 0;
   MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler();
   if (!confirmed && Cache()->GetUserRecord(Env())->Has(VexaUserRecord::kConfirmCollaboration) &&
       !(features.collaborateFeatureOption & kNeedsNoConfirmation)) {
@@ -232,10 +231,13 @@ bool VexaServiceHelperConf::CanUpdateShareInfoAttr(const Text& appId, uint32_t k
   GetShareInfoMeetingAttr(current);
   const bool isSame = current.appId == appId;
   switch (kind) {
-    case kAttrPushed: return Cache()->IsPushAppEnabled(appId, Env()) && !(isSame && current.kind == kAttrPushed);
-    case kAttrClosedForAll: case kAttrClosedForOthers:
+    case kAttrPushed:
+      return Cache()->IsPushAppEnabled(appId, Env()) && !(isSame && current.kind == kAttrPushed);
+    case kAttrClosedForAll:
+    case kAttrClosedForOthers:
       return isSame && (current.kind == kAttrPushed || current.kind == kAttrClosedForAttendees);
-    case kAttrClosedForAttendees: return isSame && current.kind == kAttrPushed;
+    case kAttrClosedForAttendees:
+      return isSame && current.kind == kAttrPushed;
   }
   return false;
 }
@@ -250,9 +252,12 @@ bool VexaServiceHelperConf::UpdateShareInfoMeetingAttr(const Text& appId, uint32
   GetShareInfoMeetingAttr(share);
   if (kind == kAttrPushed) share = {.appId = attr.appId};
   share.kind = kind;
-  if (kind == kAttrClosedForAttendees) share.closerId = me;
-  else if (kind == kAttrClosedForAll && Meeting() && Meeting()->IsMyself(share.pusherId)) share.suppressed = 1;
-  else share.pusherId = me;
+  if (kind == kAttrClosedForAttendees)
+    share.closerId = me;
+  else if (kind == kAttrClosedForAll && Meeting() && Meeting()->IsMyself(share.pusherId))
+    share.suppressed = 1;
+  else
+    share.pusherId = me;
   attr.kind = kind;
   attr.number = kind == kAttrPushed ? kNotTold : kind == kAttrClosedForAttendees ? kAttendees : kAll;
   attr.entry = FormatShareInfoAttrEntry(share);
@@ -269,7 +274,8 @@ void VexaServiceHelperConf::HandleMeetingAttr(const Text& appId, const Text& att
   if (kind == kAttrCollaborate) {
     if (success && Meeting() && Meeting()->SetOrClearMeetingAppRecord(text, false)) {
       VexaAppInstanceInfo page;
-      if (!uuid.IsEmpty() && IsApiListedByRunningApp(app, "onInviteCollaboration") && FindAppInstance(Sink().Get(), app, page))
+      if (!uuid.IsEmpty() && IsApiListedByRunningApp(app, "onInviteCollaboration") &&
+          FindAppInstance(Sink().Get(), app, page))
         TriggerJsEventToApp(page, "onInviteCollaboration", ComposeMember("collaborateUUID", ToJson(uuid)));
       return SendCollaborateChangeEvent(app, kCollaborateStart, uuid);
     }
@@ -325,8 +331,9 @@ void VexaServiceHelperConf::OnCollaborationSpecificStateChange() {
   Kor::IKorMessageQueueClient* module = service ? service->GetModule("com.quolus.module.QxConfUniversalUi") : nullptr;
   void* window = module ? module->QueryInterface("quolus.class.IQxConfUniversalUi") : nullptr;
   if (!window) {
-    Log(kLogFailure, "OnCollaborationSpecificStateChange")
-        << (!service ? " fail mq" : !module ? " fail mq_client" : " pConfUniversalUI");
+    Log(kLogFailure, "OnCollaborationSpecificStateChange") << (!service  ? " fail mq"
+                                                               : !module ? " fail mq_client"
+                                                                         : " pConfUniversalUI");
     return;
   }
   HostPtr(static_cast<IQxConfUniversalUi*>(window)).Call(&IQxConfUniversalUi::NotifyCollaborationState);
@@ -420,8 +427,10 @@ bool VexaServiceHelperConf::SendAppInvitationToIndividuals(uint32_t target, cons
     return true;
   uint32_t count = 0;
   for (const uint32_t userId : invited) {
-    if (userId && SendInvitation(invitation, text, target, userId)) ++count;
-    else failed.push_back(userId);
+    if (userId && SendInvitation(invitation, text, target, userId))
+      ++count;
+    else
+      failed.push_back(userId);
   }
   if (target == kChatAttendees) count += GetInvitedUserCount(target);
   const char* mode = Meeting() && Meeting()->IsWebinar() ? "individual" : "";

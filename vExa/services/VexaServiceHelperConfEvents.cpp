@@ -27,7 +27,9 @@ QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
 IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
 
 // To all apps of the meeting.
-void Send(const char* eventName, const Json::Value& data) { TriggerJsEventByEnv(eventName, VexaUtil::JsonToString(data), kMeetingEnv); }
+void Send(const char* eventName, const Json::Value& data) {
+  TriggerJsEventByEnv(eventName, VexaUtil::JsonToString(data), kMeetingEnv);
+}
 
 Json::Value OneMember(const char* name, const Json::Value& value) {
   Json::Value json;
@@ -41,7 +43,7 @@ const char* WordOf(const char* const (&words)[N], uint32_t number) {
   return number < N ? words[number] : nullptr;
 }
 constexpr const char* kReactions[] = {nullptr, "clap", "thumbsup", "heart", "joy", "openmouth", "tada"};
-constexpr const char* kFeedbacks[] = {nullptr,   "raiseHand", "yes",   "no",    "speedUp",
+constexpr const char* kFeedbacks[] = {nullptr,    "raiseHand", "yes",   "no",    "speedUp",
                                       "slowDown", nullptr,     nullptr, nullptr, "away"};
 constexpr const char* kRecordings[] = {"stopped", "started", "paused", nullptr, nullptr,     nullptr,
                                        nullptr,   nullptr,   nullptr,  nullptr, "connecting"};
@@ -104,7 +106,8 @@ void VexaServiceHelperConf::TriggerJsEventOpenCloseApp(const Text& appId, const 
   // Its indicator would stay in front of everybody with nobody to change it.
   std::map<Text, DynamicIndicatorInfo> indicators;
   if (GetDynamicIndicatorList(indicators))
-    if (const auto own = indicators.find(app); own != indicators.end() && Meeting() && Meeting()->IsMyself(own->second.userId))
+    if (const auto own = indicators.find(app);
+        own != indicators.end() && Meeting() && Meeting()->IsMyself(own->second.userId))
       SendDynamicIndicatorRequest(app, {});
   Cache()->SetJsConfigVerifyRetryCount(app, 0);
   if (MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler()) handler->RemoveCollaborateInvitationTimer(app);
@@ -182,8 +185,7 @@ void VexaServiceHelperConf::NotifyLauncherAppRefreshOnMyUserContextChange(const 
     return;
   }
   if (!Sink()) return;
-  if (!fromConfigCheck &&
-      Core()->CheckApiPermission(appId, webviewId, Env(), "onMyUserContextChange") != JsError::Ok) {
+  if (!fromConfigCheck && Core()->CheckApiPermission(appId, webviewId, Env(), "onMyUserContextChange") != JsError::Ok) {
     mLauncherRefreshPending = true;
     Log(kLogTrace, "NotifyLauncherAppRefreshOnMyUserContextChange") << " CheckJsConfigResultInLocalForEvent failed";
     return;
@@ -198,9 +200,12 @@ void VexaServiceHelperConf::OnPolicyUpdated(const std::set<int32_t>& policyIds) 
   if (!Meeting()) return;
   std::vector<int32_t> audio, video;
   for (const int32_t id : std::set<int32_t>(policyIds)) {
-    if (IsAudioSettingsPolicy(id)) audio.push_back(id);
-    else if (IsVideoSettingsPolicy(id)) video.push_back(id);
-    else if (id == kCameraPolicy) Core()->PumpMsg_OnCameraSelectChangeInConf();
+    if (IsAudioSettingsPolicy(id))
+      audio.push_back(id);
+    else if (IsVideoSettingsPolicy(id))
+      video.push_back(id);
+    else if (id == kCameraPolicy)
+      Core()->PumpMsg_OnCameraSelectChangeInConf();
   }
   if (!audio.empty() && IsApiListedByAnyRunningApp("onAudioSettingsChange"))
     TriggerJsEventByEnv("onAudioSettingsChange", ComposeAudioSettingsJson(audio), kMeetingEnv);
@@ -260,7 +265,8 @@ void VexaServiceHelperConf::TriggerJsEventOnMeetingConfigChanged(const BreakoutR
     if (const char* word = WordOf(kRoomChanges, change.subType)) data["changeType"] = word;
   if (change.changeType >= Change::kAssigned && change.changeType <= Change::kLeft) {
     data["breakoutRoomUUID"] = ToJson(change.roomId);
-    if (Meeting() && Meeting()->CanViewBreakoutRoomParticipants()) data["participantUUIDs"] = ToJsonArray(change.participantUUIDs);
+    if (Meeting() && Meeting()->CanViewBreakoutRoomParticipants())
+      data["participantUUIDs"] = ToJsonArray(change.participantUUIDs);
   }
   Send("onMeetingConfigChanged", data);
 }
@@ -294,8 +300,14 @@ void VexaServiceHelperConf::TriggerJsEventOnMeetingViewChange(int32_t viewCode) 
   if (!IsApiListedByAnyRunningApp("onMeetingViewChange")) return;
   Json::Value data;
   switch (viewCode) {
-    case kFullScreenOn: case kFullScreenOff: data["fullScreen"] = viewCode == kFullScreenOn; break;
-    case kHostsOrderOn: case kHostsOrderOff: data["followHostsVideoOrder"] = viewCode == kHostsOrderOn; break;
+    case kFullScreenOn:
+    case kFullScreenOff:
+      data["fullScreen"] = viewCode == kFullScreenOn;
+      break;
+    case kHostsOrderOn:
+    case kHostsOrderOff:
+      data["followHostsVideoOrder"] = viewCode == kHostsOrderOn;
+      break;
     default:
       const Text view = MeetingJsSdkHandler::GetMeetingViewName(static_cast<uint32_t>(viewCode));
       if (!view.IsEmpty()) data["view"] = ToJson(view);
@@ -414,8 +426,7 @@ void VexaServiceHelperConf::OnParticipantDetails(const Text& email) {
   if (!Sink()) return;
   const Json::Value participant = OneMember("email", ToJson(email));
   const Text webviewId = Sink().Call(&IVexaServiceUISink::GetParticipantDetailsWebviewId);
-  Core()->TriggerJsEventByWebviewId(webviewId, "qxOnParticipantDetails",
-                                    ComposeMember("participant", participant));
+  Core()->TriggerJsEventByWebviewId(webviewId, "qxOnParticipantDetails", ComposeMember("participant", participant));
 }
 
 bool VexaServiceHelperConf::GetMeetingInviteesNodeIds(const Text& confUserId, const Text& encryptedEmail,
@@ -520,17 +531,25 @@ void VexaServiceHelperConf::OnShareStatusChange(uint32_t status, uint32_t userId
   }
   const ShareSoundState state = RecordShareSoundState(sharer, userId);
   switch (status) {
-    case kShareStarted: case kOwnShareStarted:
+    case kShareStarted:
+    case kOwnShareStarted:
       if (state.withSound && !state.audioSender) TriggerJsEventOnShareComputerAudio(sharer, true);
       return TriggerJsEventOnShareScreen(sharer, "start", state.withSound);
-    case kOwnSoundStarted: case kSoundStarted: return TriggerJsEventOnShareComputerAudio(sharer, true);
-    case kOwnSoundStopped: case kSoundStopped:
+    case kOwnSoundStarted:
+    case kSoundStarted:
+      return TriggerJsEventOnShareComputerAudio(sharer, true);
+    case kOwnSoundStopped:
+    case kSoundStopped:
       if (!state.withSound) TriggerJsEventOnShareComputerAudio(sharer, false);
       return;
-    case kShareSoundChanged: return TriggerJsEventOnShareComputerAudio(sharer, state.withSound);
-    case kShareResized: return TriggerJsEventOnShareScreen(sharer, "resize", state.withSound);
-    case kLocalShareStarted: return TriggerJsEventOnShareScreen(sharer, "startLocalShare", false);
-    case kLocalShareStopped: return TriggerJsEventOnShareScreen(sharer, "stopLocalShare", false);
+    case kShareSoundChanged:
+      return TriggerJsEventOnShareComputerAudio(sharer, state.withSound);
+    case kShareResized:
+      return TriggerJsEventOnShareScreen(sharer, "resize", state.withSound);
+    case kLocalShareStarted:
+      return TriggerJsEventOnShareScreen(sharer, "startLocalShare", false);
+    case kLocalShareStopped:
+      return TriggerJsEventOnShareScreen(sharer, "stopLocalShare", false);
   }
 }
 

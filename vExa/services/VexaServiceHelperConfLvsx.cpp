@@ -273,8 +273,7 @@ bool VexaServiceHelperConf::StartLvsx(const Text& app) {
   IConfAppDelegate* meeting = Meeting();
   if (!meeting || !Sink()) return false;
   const uint32_t me = meeting->GetMyUserNodeId();
-  const bool needsNoApproval =
-      meeting->IsMyselfHost() || (mLvsxHostMode != kForbidden && IsLvsxAppStartMode2(appId));
+  const bool needsNoApproval = meeting->IsMyselfHost() || (mLvsxHostMode != kForbidden && IsLvsxAppStartMode2(appId));
   const uint32_t status = mLvsxAppRecords.GetLvsxAppStatus(me, appId);
   if (needsNoApproval) return !kRunning.contains(status) && RefreshLvsxAppStatus(appId, me);
   if (mLvsxHostMode == kAllowed) return RefreshLvsxAppStatus(appId, me);
@@ -353,7 +352,8 @@ Json::Value VexaServiceHelperConf::GetLvsxStatus(const Text& app) {
   Json::Value list = Json::arrayValue;
   for (const LvsxAppStatusInfo& report : reports) {
     if (report.appId != appId) continue;
-    const uint32_t status = report.state == kReportConnects ? uint32_t{kLvsxStarting} : mLvsxAppRecords.ResolveLvsxAppStatus(report);
+    const uint32_t status =
+        report.state == kReportConnects ? uint32_t{kLvsxStarting} : mLvsxAppRecords.ResolveLvsxAppStatus(report);
     if (const Json::Value data = ComposeLvsxStatusJson(report, status, false); !data.isNull()) list.append(data);
   }
   return list;
@@ -442,7 +442,8 @@ void VexaServiceHelperConf::OnLVSXAppInstanceEnded(const LvsxAppStatusInfo& repo
 void VexaServiceHelperConf::OnLVSXAppDataDeleted(uint32_t id, bool isAppInstId) {
   Log(kLogInfo, "OnLVSXAppDataDeleted") << ", id : " << id << ", isAppInstId : " << isAppInstId;
   if (!Meeting() || !Sink()) return;
-  LvsxAppRecord* found = FindById(mLvsxAppRecords.mAppRecords, isAppInstId ? &LvsxAppRecord::appInstId : &LvsxAppRecord::instId, id);
+  LvsxAppRecord* found =
+      FindById(mLvsxAppRecords.mAppRecords, isAppInstId ? &LvsxAppRecord::appInstId : &LvsxAppRecord::instId, id);
   const LvsxAppRecord deleted = found ? *found : LvsxAppRecord();
   if (found && (isAppInstId || !found->appInstId)) mLvsxAppRecords.Erase(*found);
   Sink().Call(&IVexaServiceUISink::OnLvsxAppDataDeleted, deleted.appId, deleted.ownerIndex);
@@ -480,7 +481,8 @@ void VexaServiceHelperConf::OnLVSXAppPermissionRequestReceived(const KorLVSXRequ
   if (!Meeting() || !Sink()) return;
   const bool isHost = Meeting()->IsMyselfHost();
   if (isHost == LvsxRecordBook::IsMine(request.ownerIndex)) return;
-  mLvsxAppRecords.UpdateLvsxAppInstance(request.ownerIndex, request.appId, kLvsxAsksHost, 0, request.instId, request.appFeatureOptions);
+  mLvsxAppRecords.UpdateLvsxAppInstance(request.ownerIndex, request.appId, kLvsxAsksHost, 0, request.instId,
+                                        request.appFeatureOptions);
   if (isHost)
     Sink().Call(&IVexaServiceUISink::OnLvsxPermissionRequest, request.appId, request.ownerIndex, request.appFeatureOptions);
   else
@@ -509,7 +511,8 @@ void VexaServiceHelperConf::OnLVSXAppPermissionResultReceived(const KorLVSXReque
   }
   uint32_t status = kLvsxNone;
   LvsxRecordBook::MapLvsxStateToStatus(request.state, status);
-  mLvsxAppRecords.UpdateLvsxAppInstance(request.ownerIndex, request.appId, status, 0, request.instId, request.appFeatureOptions);
+  mLvsxAppRecords.UpdateLvsxAppInstance(request.ownerIndex, request.appId, status, 0, request.instId,
+                                        request.appFeatureOptions);
   if (request.state == kAnswerDenied)
     WriteLvsxDiagLog(kDiagDenied, request.appId, "denied");
   else if (isAnswer || !appInstId)

@@ -251,13 +251,21 @@ Text VexaServiceHelperConf::ComposeVideoSettingsJson(const std::vector<int32_t>&
     IConfAppDelegate* meeting = Meeting();
     if (!meeting || !Sink()) return {};
     switch (policy) {
-      case kHDVideoPolicy: json["hdVideo"] = meeting->IsHDVideoEnabled(0); break;
-      case kHideNonVideoPolicy: json["hideNonVideoParticipants"] = meeting->IsHideNonVideoParticipants(); break;
-      case kMirrorVideoPolicy: json["mirrorMyVideo"] = meeting->IsMirrorMyVideoEnabled(); break;
+      case kHDVideoPolicy:
+        json["hdVideo"] = meeting->IsHDVideoEnabled(0);
+        break;
+      case kHideNonVideoPolicy:
+        json["hideNonVideoParticipants"] = meeting->IsHideNonVideoParticipants();
+        break;
+      case kMirrorVideoPolicy:
+        json["mirrorMyVideo"] = meeting->IsMirrorMyVideoEnabled();
+        break;
       case kParticipantNamesPolicy:
         json["displayParticipantNames"] = Sink().Call(&IVexaServiceUISink::IsDisplayParticipantNames);
         break;
-      case kOriginalRatioPolicy: json["originalRatio"] = meeting->IsOriginalRatioEnabled(); break;
+      case kOriginalRatioPolicy:
+        json["originalRatio"] = meeting->IsOriginalRatioEnabled();
+        break;
     }
   }
   return VexaUtil::JsonToString(json);
@@ -269,15 +277,28 @@ Text VexaServiceHelperConf::ComposeAudioSettingsJson(const std::vector<int32_t>&
     IConfAppDelegate* meeting = Meeting();
     if (!meeting || !Sink()) return {};
     switch (policy) {
-      case kAudioProfilePolicy: case kSecondAudioProfilePolicy: json["audioProfile"] = ToJson(meeting->GetAudioProfile()); break;
-      case kStereoPolicy: json["stereo"] = meeting->IsStereoEnabled(); break;
-      case kHighFidelityMusicPolicy: json["highFidelityMusic"] = meeting->IsHighFidelityMusicEnabled(); break;
-      case kEchoCancellationPolicy: json["echoCancellation"] = meeting->IsEchoCancellationEnabled(); break;
+      case kAudioProfilePolicy:
+      case kSecondAudioProfilePolicy:
+        json["audioProfile"] = ToJson(meeting->GetAudioProfile());
+        break;
+      case kStereoPolicy:
+        json["stereo"] = meeting->IsStereoEnabled();
+        break;
+      case kHighFidelityMusicPolicy:
+        json["highFidelityMusic"] = meeting->IsHighFidelityMusicEnabled();
+        break;
+      case kEchoCancellationPolicy:
+        json["echoCancellation"] = meeting->IsEchoCancellationEnabled();
+        break;
       case kNoiseSuppressionPolicy:
         json["backgroundNoiseSuppression"] = NoiseSuppressionToJson(meeting->GetBackgroundNoiseSuppression(0));
         break;
-      case kSpeakerPolicy: json["speakerDevices"] = ComposeDevices(kSpeakers); break;
-      case kMicrophonePolicy: json["microphoneDevices"] = ComposeDevices(kMicrophones); break;
+      case kSpeakerPolicy:
+        json["speakerDevices"] = ComposeDevices(kSpeakers);
+        break;
+      case kMicrophonePolicy:
+        json["microphoneDevices"] = ComposeDevices(kMicrophones);
+        break;
     }
   }
   return VexaUtil::JsonToString(json);
@@ -321,7 +342,8 @@ int VexaServiceHelperConf::GetAudioSettings(ApiCall& call) {
   IConfAppDelegate* meeting = Meeting();
   float volume = 0;
   if (!meeting || !meeting->GetAudioDeviceVolume(volume, kOutput)) {
-    Log(kLogFailure, "GetAudioSettings") << (meeting ? "Failed to get speaker volume." : "Failed to get the config manager.");
+    Log(kLogFailure, "GetAudioSettings") << (meeting ? "Failed to get speaker volume."
+                                                     : "Failed to get the config manager.");
     return call.Fail(JsError::Failed);
   }
   Json::Value json;
@@ -518,8 +540,10 @@ int VexaServiceHelperConf::ApplyAudioSettings(ApiCall& call) {
     const float volume = static_cast<float>(*wanted.outputVolume * kFullVolume / 100.0);
     if (!Meeting()->SetAudioDeviceVolume(volume, kOutput)) return fail("output volume", *wanted.outputVolume);
   }
-  if (wanted.highFidelityMusic && !ApplySwitch(kHighFidelityMusic, *wanted.highFidelityMusic)) return call.Fail(JsError::Failed);
-  if (wanted.echoCancellation && !ApplySwitch(kEchoCancellation, *wanted.echoCancellation)) return call.Fail(JsError::Failed);
+  if (wanted.highFidelityMusic && !ApplySwitch(kHighFidelityMusic, *wanted.highFidelityMusic))
+    return call.Fail(JsError::Failed);
+  if (wanted.echoCancellation && !ApplySwitch(kEchoCancellation, *wanted.echoCancellation))
+    return call.Fail(JsError::Failed);
   if (wanted.stereo && !ApplySwitch(kStereo, *wanted.stereo)) return call.Fail(JsError::Failed);
   Sink().Call(&IVexaServiceUISink::NotifyVirtualBackgroundChange, kStateAudioSettings);
   Sink().Call(&IVexaServiceUISink::OnAudioSettingsApplied);

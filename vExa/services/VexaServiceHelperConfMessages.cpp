@@ -91,8 +91,8 @@ void VexaServiceHelperConf::ParseDeepLinkJsonData(const Text& text) {
   Read(json, "type", link.type);
   Read(json, "deeplink", link.deeplink);
   if (Read(json, "invitationId", invitationId)) KeepInvitation(link.clientId, invitationId);
-  Log(kLogInfo, "[ParseDeepLinkJsonData]") << " vexas, clientId : " << link.clientId << ", action : " << link.action
-                                           << ", userId : " << kMasked;
+  Log(kLogInfo, "[ParseDeepLinkJsonData]")
+      << " vexas, clientId : " << link.clientId << ", action : " << link.action << ", userId : " << kMasked;
   CheckUserId(link);
 }
 
@@ -114,8 +114,11 @@ void VexaServiceHelperConf::OnVexaNotifyMarketplaceSettingsFromPt(const Text& te
       Cache()->RemoveCachedVexaToken(appId, Env());
       webService->UpdateCollaborativeApp(appId, false, Env());
       break;
-    case PushEffect::Notice: webService->SetNeedSyncCollaborativeApps(); break;
-    case PushEffect::HostNotice: break;
+    case PushEffect::Notice:
+      webService->SetNeedSyncCollaborativeApps();
+      break;
+    case PushEffect::HostNotice:
+      break;
     case PushEffect::Change:
       mAutoOpenInfosReceived = false;
       for (const VexaAppInstanceInfo& instance : ListAppInstances(Sink().Get())) {
@@ -125,7 +128,8 @@ void VexaServiceHelperConf::OnVexaNotifyMarketplaceSettingsFromPt(const Text& te
         break;
       }
       return;
-    default: return;
+    default:
+      return;
   }
   mAutoOpenInfosReceived = false;
   Sink().Call(&IVexaServiceUISink::OnMarketplaceAppEvent, appId, appName, code);
@@ -260,9 +264,12 @@ void VexaServiceHelperConf::HandlePolicyFromPt(const Text& text) {
   for (const Json::Value& entry : policies && policies->isArray() ? *policies : Json::Value(Json::arrayValue)) {
     int32_t id = 0;
     if (!Read(entry, "policyId", id)) continue;
-    if (IsVideoSettingsPolicy(id)) video.push_back(id);
-    else if (IsAudioSettingsPolicy(id)) audio.push_back(id);
-    else if (id == kCameraPolicy) Core()->PumpMsg_OnCameraSelectChangeInPt();
+    if (IsVideoSettingsPolicy(id))
+      video.push_back(id);
+    else if (IsAudioSettingsPolicy(id))
+      audio.push_back(id);
+    else if (id == kCameraPolicy)
+      Core()->PumpMsg_OnCameraSelectChangeInPt();
   }
   if (!audio.empty()) SendToPt(ProcessMessage::AudioSettingsChanged, ComposeAudioSettingsJson(audio));
   if (!video.empty()) SendToPt(ProcessMessage::VideoSettingsChanged, ComposeVideoSettingsJson(video));
@@ -296,8 +303,10 @@ void VexaServiceHelperConf::HandleOnSetAutoOpenedInMeeting(const UserDataMessage
   Kor::StringToBool(words[2], opens);
   // The main client tells a change of ours twice.
   if (isSet && IsAutoOpenListChangeAllowed(mAutoOpenInMeeting, appId, opens)) {
-    if (opens) mAutoOpenInMeeting.push_back(appId);
-    else std::erase(mAutoOpenInMeeting, appId);
+    if (opens)
+      mAutoOpenInMeeting.push_back(appId);
+    else
+      std::erase(mAutoOpenInMeeting, appId);
     TriggerJsEventOnAutoOpenStateChange(appId, opens);
   }
   Sink().Call(&IVexaServiceUISink::OnSetAutoOpenedInMeetingResult, isSet, opens, answer.reqId, appId);

@@ -35,7 +35,8 @@ constexpr const char* kEmailAnswerTexts[] = {
     "User declined consent.",
     "User cannot use Quol Apps.",
     "API unavailable because it's in use by another app. Try again later.",
-    "Cannot execute. App has requested getMeetingParticipantsEmail in another instance of the app in this meeting. Try again "
+    "Cannot execute. App has requested getMeetingParticipantsEmail in another instance of the app in this meeting. Try "
+    "again "
     "later.",
     "User's client account and meeting account mismatched. ",
     "User not logged in.",
@@ -63,7 +64,8 @@ Text FindSenderUUID(uint32_t senderId) {
 
 bool IsPrivileged(uint32_t userId) {
   IConfAppDelegate* meeting = Meeting();
-  return meeting && (meeting->IsUserHost(userId) || meeting->HasUserCoHostPrivilege(userId) || meeting->IsUserCoHost(userId));
+  return meeting &&
+         (meeting->IsUserHost(userId) || meeting->HasUserCoHostPrivilege(userId) || meeting->IsUserCoHost(userId));
 }
 
 // What every handler of a command asks first. False, with the reason in the log, when the command is dropped.
@@ -97,11 +99,16 @@ void VexaServiceHelperConf::OnVexaCmdDataReceived(uint32_t senderId, const std::
                                          << ", type:" << type;
   const Text payload = ValueOf(command, type == kAppData ? "data" : "payload");
   switch (type) {
-    case kAppData: return HandleP2PAppDataReceived(senderId, appId, payload);
-    case kEmailRequest: return HandleGetEmailRequestReceived(senderId, appId, payload);
-    case kEmailResult: return HandleGetEmailRequestResultReceived(senderId, appId, payload);
-    case kSharedBackground: return HandleGetShareVirtualBackgroundRequestReceived(senderId, appId, payload);
-    default: return;  // a later client's command is no failure
+    case kAppData:
+      return HandleP2PAppDataReceived(senderId, appId, payload);
+    case kEmailRequest:
+      return HandleGetEmailRequestReceived(senderId, appId, payload);
+    case kEmailResult:
+      return HandleGetEmailRequestResultReceived(senderId, appId, payload);
+    case kSharedBackground:
+      return HandleGetShareVirtualBackgroundRequestReceived(senderId, appId, payload);
+    default:
+      return;  // a later client's command is no failure
   }
 }
 
@@ -265,8 +272,10 @@ Text VexaServiceHelperConf::ComposeParticipantEmailResult(uint32_t userId, uint3
   if (!isKnown || !Meeting() || !Meeting()->GetParticipantUUIDByUserId(userId, participantUUID)) return {};
   Json::Value data;
   data["participantUUID"] = ToJson(participantUUID);
-  if (code == kEmailShared) data["participantEmail"] = ToJson(email);
-  else data["errorMessage"] = kEmailAnswerTexts[code];
+  if (code == kEmailShared)
+    data["participantEmail"] = ToJson(email);
+  else
+    data["errorMessage"] = kEmailAnswerTexts[code];
   return VexaUtil::JsonToString(data);
 }
 

@@ -17,7 +17,8 @@ bool Leave() { return Meeting() && Meeting()->LeaveConference(); }
 
 bool LeaveToNewHost(const Text& participantUUID) {
   uint32_t userId = 0;
-  return Meeting() && Meeting()->GetUserIdByParticipantUUID(participantUUID, userId) && Meeting()->MakeHost(userId) && Leave();
+  return Meeting() && Meeting()->GetUserIdByParticipantUUID(participantUUID, userId) && Meeting()->MakeHost(userId) &&
+         Leave();
 }
 
 // The host says who takes over, unless there is nobody.
@@ -66,7 +67,8 @@ int VexaServiceHelperConf::LeaveMeeting(ApiCall& call, const JoinLeaveMeetingInf
   return call.Ok();
 }
 
-bool VexaServiceHelperConf::SendJsCallResultToPt(const Text& requestId, const J2CAPIInfo& call, const JsSdkApiResult& result) {
+bool VexaServiceHelperConf::SendJsCallResultToPt(const Text& requestId, const J2CAPIInfo& call,
+                                                 const JsSdkApiResult& result) {
   Json::Value json;
   json["reqId"] = ToJson(requestId);
   json["funcName"] = ToJson(call.funcName);

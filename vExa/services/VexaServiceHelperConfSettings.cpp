@@ -156,8 +156,10 @@ bool VexaServiceHelperConf::GetInstallAppsListInfo(std::vector<VexaHead>& known)
 void VexaServiceHelperConf::GetSyncedAppIdList(std::vector<Text>& appIds) {
   ModuleLock::Hold hold;
   if (!Meeting() || Meeting()->IsWebinar()) return;
-  if (mSyncedAppIdListReceived) appIds = Cache()->mSyncedAppIdList;
-  else SendToPt(ProcessMessage::GetSyncedAppIdList, Text());
+  if (mSyncedAppIdListReceived)
+    appIds = Cache()->mSyncedAppIdList;
+  else
+    SendToPt(ProcessMessage::GetSyncedAppIdList, Text());
 }
 
 void VexaServiceHelperConf::SetSyncedAppIdList(const std::vector<Text>& appIds) {

@@ -63,8 +63,10 @@ void VexaServiceHelper::SendConfigTransInfo(const Text& appId, const Text& webvi
   json["currentUrl"] = ToJson(record.currentUrl);
   json["appId"] = ToJson(appId);
   json["webviewId"] = ToJson(webviewId);
-  if (mVexaServiceEnv == kMeetingService) SendToPt(ProcessMessage::ConfigTransInfo, json);
-  else SendToConf(ProcessMessage::ConfigTransInfo, json);
+  if (mVexaServiceEnv == kMeetingService)
+    SendToPt(ProcessMessage::ConfigTransInfo, json);
+  else
+    SendToConf(ProcessMessage::ConfigTransInfo, json);
 }
 
 void VexaServiceHelper::HandleConfigTransInfo(const Text& text) {

@@ -49,8 +49,7 @@ void VexaServiceHelper::TriggerJsEventOnAppPopout(const VexaAppInstanceInfo& ins
   data["action"] = popout.undocked ? "undock" : "dock";
   data["height"] = popout.height;
   data["width"] = popout.width;
-  if (popout.height > 0 && popout.width > 0)
-    data["orientation"] = popout.width > popout.height ? "landscape" : "portrait";
+  if (popout.height > 0 && popout.width > 0) data["orientation"] = popout.width > popout.height ? "landscape" : "portrait";
   TriggerJsEventToApp(instance, "onAppPopout", VexaUtil::JsonToString(data));
 }
 
@@ -123,7 +122,8 @@ void VexaServiceHelper::TriggerJsEventOnUserActionToLauncher(const VexaUserActio
     TriggerJsEventToLauncherApp({}, "onUserAction", ComposeUserActionJson(action.appId, word), mRunningEnv);
 }
 
-int32_t VexaServiceHelper::TriggerJsEventOnUserAction(const VexaUserActionInfo& action, const VexaAppInstanceInfo& instance) {
+int32_t VexaServiceHelper::TriggerJsEventOnUserAction(const VexaUserActionInfo& action,
+                                                      const VexaAppInstanceInfo& instance) {
   ModuleLock::Hold hold;
   const char* word = FindUserActionCode(action.action);
   return word ? TriggerJsEventToApp(instance, "onUserAction", ComposeUserActionJson(action.appId, word)) : 0;

@@ -255,8 +255,7 @@ bool VexaServiceHelperPt::OnGetAppContextDone(const Text& requestId, VExaRunning
   const bool hasWebview = VexaServiceHelper::OnGetAppContextDone(requestId, runningEnv, context, meetingToken, code);
   // The meeting's page waits for an app that will not come.
   if (VexaConnectStatus connection; (cannotOpen || !hasWebview) && GetConnectedAppStatus(connectingApp, connection) &&
-                                    connection.state == VexaConnectStatus::kPending &&
-                                    !IsLoadingToConnect(connectingApp)) {
+                                    connection.state == VexaConnectStatus::kPending && !IsLoadingToConnect(connectingApp)) {
     UpdateConnectedAppStatus(connectingApp, {}, {}, {}, VexaConnectStatus::kNotConnected);
     SendConnectStateToConf(connectingApp, connection.sourceId, false);
   }
@@ -338,7 +337,8 @@ void VexaServiceHelperPt::OnPolicyUpdated(const std::set<int32_t>& policyIds) {
   Json::Value json;
   Json::Value& ids = json["policyIds"] = Json::arrayValue;
   for (const int32_t id : policyIds)
-    if (IsAudioSettingsPolicy(id) || IsVideoSettingsPolicy(id) || id == kCameraPolicy) ids.append(Json::objectValue)["policyId"] = id;
+    if (IsAudioSettingsPolicy(id) || IsVideoSettingsPolicy(id) || id == kCameraPolicy)
+      ids.append(Json::objectValue)["policyId"] = id;
   SendToConf(ProcessMessage::PolicyUpdated, json);
 }
 
@@ -363,8 +363,8 @@ void VexaServiceHelperPt::OnJsSdkCallConsentResultFromUI(const Text& requestId, 
 }
 
 // The meeting keeps what it was asked to set until the user has decided.
-void VexaServiceHelperPt::TellConfOfRefusal(const Text& requestId, const J2CAPIInfo& call, const JsCallConsentRequest& request,
-                                            int32_t code) {
+void VexaServiceHelperPt::TellConfOfRefusal(const Text& requestId, const J2CAPIInfo& call,
+                                            const JsCallConsentRequest& request, int32_t code) {
   if (call.runningEnv != kMainClientEnv ||
       (request.consentItem != ConsentItem::VideoSettings && request.consentItem != ConsentItem::AudioSettings))
     return;
@@ -436,8 +436,10 @@ bool VexaServiceHelperPt::SendIpcToConfToSetVB(const Text& requestId, int32_t ac
   Json::Value json;
   json["reqId"] = ToJson(requestId);
   json["action"] = action;
-  if (background.id.IsEmpty()) json["filePath"] = ToJson(background.filePath);
-  else json["vbId"] = ToJson(background.id);
+  if (background.id.IsEmpty())
+    json["filePath"] = ToJson(background.filePath);
+  else
+    json["vbId"] = ToJson(background.id);
   json["appName"] = ToJson(request.appName);
   json["vbName"] = ToJson(background.name);
   json["isAIG"] = background.isGenerated;

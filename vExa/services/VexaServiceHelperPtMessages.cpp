@@ -93,8 +93,8 @@ void VexaServiceHelperPt::OnConfMessageReceived(int32_t type, const Text& text) 
 void VexaServiceHelperPt::HandleSetUserData(const Text& text) {
   UserDataMessage request;
   ParseVexaUserDataJson(text, request);
-  Log(kLogInfo, "HandleSetUserData")
-      << "Key:CUSTOM_IPC_TYPE_VEXA_SET_USER_DATA, Value:" << LengthForLog(text) << ", type:" << request.type;
+  Log(kLogInfo, "HandleSetUserData") << "Key:CUSTOM_IPC_TYPE_VEXA_SET_USER_DATA, Value:" << LengthForLog(text)
+                                     << ", type:" << request.type;
   const auto answer = [&](const char* type, const Text& value) {
     SendUserData(ProcessMessage::SetUserDataResult, request.reqId, type, value);
   };
@@ -130,8 +130,8 @@ void VexaServiceHelperPt::HandleSetUserData(const Text& text) {
 void VexaServiceHelperPt::HandleGetUserData(const Text& text) {
   UserDataMessage request;
   ParseVexaUserDataJson(text, request);
-  Log(kLogInfo, "HandleGetUserData")
-      << "Key:CUSTOM_IPC_TYPE_VEXA_GET_USER_DATA, Value:" << LengthForLog(text) << ", type:" << request.type;
+  Log(kLogInfo, "HandleGetUserData") << "Key:CUSTOM_IPC_TYPE_VEXA_GET_USER_DATA, Value:" << LengthForLog(text)
+                                     << ", type:" << request.type;
   const Text type = request.type;
   Text value, requestId;
   if (type == UserData::kGetClearCacheTime) {
@@ -183,8 +183,8 @@ void VexaServiceHelperPt::HandleGetSyncedAppIdList(const Text&) {
 // --- Apps that are open in both processes
 
 void VexaServiceHelperPt::HandleMessageToConnectApp(const Text& text) {
-  Log(kLogInfo, "OnConfMessageReceived")
-      << "Key:CUSTOM_IPC_TYPE_VEXA_POST_MESSAGE_TO_CONNECT_APP, Value:" << LengthForLog(text);
+  Log(kLogInfo, "OnConfMessageReceived") << "Key:CUSTOM_IPC_TYPE_VEXA_POST_MESSAGE_TO_CONNECT_APP, Value:"
+                                         << LengthForLog(text);
   Text appId, webviewId;
   Json::Value payload;
   if (ParseReceivedMessageFromConnectApp(text, appId, payload) &&
@@ -357,7 +357,8 @@ void VexaServiceHelperPt::HandleSendIpcToCheckLeaveOrJoinMeetingInfo(const Text&
   Text requestId, screenName;
   int32_t result = JsError::Ok, isHost = 0;
   J2CAPIInfo call;
-  if (!ParseMessage(text, "HandleSendIpcToCheckLeaveOrJoinMeetingInfo", json) || !TakeWaitingCall(json, requestId, call)) return;
+  if (!ParseMessage(text, "HandleSendIpcToCheckLeaveOrJoinMeetingInfo", json) || !TakeWaitingCall(json, requestId, call))
+    return;
   Read(json, "result", result);
   if (result != JsError::Ok) return DeliverJsSdkCallResult(requestId, result);
   JoinLeaveMeetingInfo info;
@@ -397,8 +398,12 @@ void VexaServiceHelperPt::HandleJoinMeetingAndOpenApp(const Text& text) {
 
 // --- The rest
 
-void VexaServiceHelperPt::HandleVideoSettingsChanged(const Text& text) { TriggerJsEventByEnv("onVideoSettingsChange", text, kMainClientEnv); }
-void VexaServiceHelperPt::HandleAudioSettingsChanged(const Text& text) { TriggerJsEventByEnv("onAudioSettingsChange", text, kMainClientEnv); }
+void VexaServiceHelperPt::HandleVideoSettingsChanged(const Text& text) {
+  TriggerJsEventByEnv("onVideoSettingsChange", text, kMainClientEnv);
+}
+void VexaServiceHelperPt::HandleAudioSettingsChanged(const Text& text) {
+  TriggerJsEventByEnv("onAudioSettingsChange", text, kMainClientEnv);
+}
 
 void VexaServiceHelperPt::HandleGetEmails(const Text& text) {
   mAppBridgeEventHandler.HandleGetEmails(static_cast<uint32_t>(ProcessMessage::GetEmails), text, true);

@@ -23,10 +23,14 @@ QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
 IPtAppDelegate* MainClient() { return VexaInterfaceImpl::GetPtAppDelegate(); }
 
 bool IsMarketplacePush(const Text& name) {
-  static const std::set<Text> kNames = {
-      "/quolapps/disable",         "/quolapps/enable",      "/quolapps/install",
-      "/quolapps/preapproval",     "/quolapps/disable_preapproval", "/quolapps/cancel_preapproval",
-      "/quolapps/metadata_refresh", "/quolapps/open_app_detail_in_launcher"};
+  static const std::set<Text> kNames = {"/quolapps/disable",
+                                        "/quolapps/enable",
+                                        "/quolapps/install",
+                                        "/quolapps/preapproval",
+                                        "/quolapps/disable_preapproval",
+                                        "/quolapps/cancel_preapproval",
+                                        "/quolapps/metadata_refresh",
+                                        "/quolapps/open_app_detail_in_launcher"};
   return kNames.contains(name);
 }
 
@@ -62,15 +66,21 @@ void VexaServiceHelperPt::OnVexaNotifyMarketplaceSettings(const Text& text) {
   if (appId.IsEmpty()) return;
 
   switch (EffectOfCode(code)) {
-    case PushEffect::None: return;
-    case PushEffect::StaticResource: return GetVexaStaticResource(appId, kPushedByMarketplace);
+    case PushEffect::None:
+      return;
+    case PushEffect::StaticResource:
+      return GetVexaStaticResource(appId, kPushedByMarketplace);
     case PushEffect::Detail:
       if (Sink()) GoToAppDetail(appId, Env());
       return;
     case PushEffect::HostNotice:
-    case PushEffect::Change: return ReportAppEvent(appId, appName, code);
-    case PushEffect::Removal: ForgetApp(appId); break;
-    case PushEffect::Notice: break;
+    case PushEffect::Change:
+      return ReportAppEvent(appId, appName, code);
+    case PushEffect::Removal:
+      ForgetApp(appId);
+      break;
+    case PushEffect::Notice:
+      break;
   }
   ReportAppEvent(appId, appName, code);
 
@@ -115,7 +125,8 @@ void VexaServiceHelperPt::UpdateWebAutoOpenAppsInfo(const std::vector<WebAutoOpe
   if (!isStored) Log(kLogInfo, "UpdateWebAutoOpenAppsInfo") << ", nothing new was stored";
   if (!GetAutoOpenRecords(records)) return;
   Sink().Call(&IVexaServiceUISink::OnAutoOpenAppsUpdated, ConvertAutoOpenAppInfos(records));
-  SendUserData(ProcessMessage::SetUserDataResult, {}, UserData::kUpdateWebAutoOpenAppsInfo, ComposeAutoOpenAppsJson(records));
+  SendUserData(ProcessMessage::SetUserDataResult, {}, UserData::kUpdateWebAutoOpenAppsInfo,
+               ComposeAutoOpenAppsJson(records));
 }
 
 void VexaServiceHelperPt::HandleVexaStaticResourceUpdated(const Text&, const std::vector<Text>& appIds) {
@@ -197,10 +208,10 @@ void VexaServiceHelperPt::OpenTransferredAppForQH(const VexaTransferredAppInfo& 
   if (app.qxcEnv == kMainClientEnv) return VexaServiceHelper::OpenTransferredAppForQH(app);
   if (app.qxcEnv != kMeetingEnv) return;
   IPtAppDelegate* mainClient = MainClient();
-  const char* refusal = !mainClient                     ? " Could not find pt app delegate"
-                        : !mainClient->IsInMeeting()    ? " client is not in meeting"
-                        : !app.accessInfo.isInMeeting   ? " QH is not in meeting"
-                                                        : nullptr;
+  const char* refusal = !mainClient                   ? " Could not find pt app delegate"
+                        : !mainClient->IsInMeeting()  ? " client is not in meeting"
+                        : !app.accessInfo.isInMeeting ? " QH is not in meeting"
+                                                      : nullptr;
   if (refusal) {
     Log(kLogFailure, "OpenTransferredAppForQH") << refusal;
     return;

@@ -130,10 +130,19 @@ uint32_t VexaServiceHelper::IsUserFeatureFlagSet(uint32_t kind) {
   }
   const VexaUserRecordPtr record = Cache()->GetUserRecord(mRunningEnv);
   switch (kind) {
-    case 6: case 9: return record->Has(VexaUserRecord::kCloudFiles1);
-    case 7: case 10: return record->Has(VexaUserRecord::kCloudFiles2);
-    case 8: case 11: return record->Has(VexaUserRecord::kCloudFiles3);
-    case 12: case 13: case 14: return record->Has(VexaUserRecord::kCloudFiles4);
+    case 6:
+    case 9:
+      return record->Has(VexaUserRecord::kCloudFiles1);
+    case 7:
+    case 10:
+      return record->Has(VexaUserRecord::kCloudFiles2);
+    case 8:
+    case 11:
+      return record->Has(VexaUserRecord::kCloudFiles3);
+    case 12:
+    case 13:
+    case 14:
+      return record->Has(VexaUserRecord::kCloudFiles4);
   }
   return 0;
 }

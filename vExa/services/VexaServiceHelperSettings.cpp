@@ -25,7 +25,8 @@ bool VexaServiceHelper::SetKeepAppsOpen(bool keep, Text& requestId) {
 bool VexaServiceHelper::GetAutoOpenAppsFeature(Text& requestId) {
   ModuleLock::Hold hold;
   requestId = {};
-  return IsRunningEnvReady() && QuolAppDataCache::GetInstance()->GetUserRecord(kMainClientEnv)->Has(VexaUserRecord::kAutoOpenApps);
+  return IsRunningEnvReady() &&
+         QuolAppDataCache::GetInstance()->GetUserRecord(kMainClientEnv)->Has(VexaUserRecord::kAutoOpenApps);
 }
 
 bool VexaServiceHelper::SetAutoOpenedInMeeting(const Text& appId, bool opens, Text& requestId) {

@@ -174,7 +174,8 @@ void QuolAppWebService::StartDownloadVexaIcon() {
     if (cached == mVexas.end() || !std::exchange(cached->second.iconRequested, 0)) continue;
     const Text url = cached->second.icon;
     if (url.Str().find('.') == std::string::npos || !IsFileName(appId)) {
-      Log(kLogInfo, "StartDownloadVexaIcon") << (url.IsEmpty() ? ", iconUrl is empty" : ", no file name") << ", appId: " << appId;
+      Log(kLogInfo, "StartDownloadVexaIcon")
+          << (url.IsEmpty() ? ", iconUrl is empty" : ", no file name") << ", appId: " << appId;
       continue;
     }
 

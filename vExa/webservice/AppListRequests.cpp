@@ -98,7 +98,8 @@ void VexaWebApiAccessor::OnGetInstallAppsListInfo(KX_webservice::MarketplaceVexa
   const VExaRunningEnv env = request.mRunningEnv;
   std::vector<VexaAppListItem> items;
   Text nextPageToken;
-  const bool success = request.mSuccess && VexaApiParser::ParseGetInstallAppsListInfo(request.mResponseBody, nextPageToken, items);
+  const bool success =
+      request.mSuccess && VexaApiParser::ParseGetInstallAppsListInfo(request.mResponseBody, nextPageToken, items);
   Log(kLogInfo, "OnGetInstallAppsListInfo")
       << ", success:" << success << ", nextPageToken isEmpty:" << nextPageToken.IsEmpty() << ", size:" << items.size();
   QuolAppDataCache::GetInstance()->mInstallAppsFetchingEnvs.erase(env);

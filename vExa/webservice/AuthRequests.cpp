@@ -15,9 +15,7 @@
 namespace quol_apps {
 namespace {
 
-HostPtr<IVexaServiceUISink> SinkOf(VExaRunningEnv env) {
-  return QuolAppDataCache::GetInstance()->GetServiceUISink(env);
-}
+HostPtr<IVexaServiceUISink> SinkOf(VExaRunningEnv env) { return QuolAppDataCache::GetInstance()->GetServiceUISink(env); }
 
 }  // namespace
 

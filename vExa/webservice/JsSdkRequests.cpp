@@ -53,8 +53,8 @@ bool OpenInClientBrowser(const PageRef& opener, const UrlSessionInfo& session) {
   const int32_t width = session.hasSize ? session.width : 0, height = session.hasSize ? session.height : 0;
 
   auto& windows = InClientBrowserHelper::GetInstance().Sessions();
-  const auto own = std::find_if(windows.begin(), windows.end(),
-                                [&](const auto& window) { return window.second.opener == opener; });
+  const auto own =
+      std::find_if(windows.begin(), windows.end(), [&](const auto& window) { return window.second.opener == opener; });
   if (own != windows.end()) {
     const Text windowId = own->first;
     if (HostPtr<ITolvaWebView> window = service.Call(&ITolvaWebViewService::GetTolvaWebViewById, windowId)) {
@@ -77,8 +77,7 @@ bool OpenInClientBrowser(const PageRef& opener, const UrlSessionInfo& session) {
     Log(kLogFailure, "OpenInClientBrowser") << "create webview fail";
     return false;
   }
-  if (!session.webviewId.IsEmpty())
-    windows[windowId] = {opener, VexaUtil::JsonToString(session.appRunningContext)};
+  if (!session.webviewId.IsEmpty()) windows[windowId] = {opener, VexaUtil::JsonToString(session.appRunningContext)};
   HostPtr<ITolvaWebView> window = service.Call(&ITolvaWebViewService::GetTolvaWebViewById, windowId);
   window.Call(&ITolvaWebView::AddWebViewInstSink, &InClientBrowserHelper::GetInstance());
   return true;

@@ -18,12 +18,24 @@ enum class PushEffect {
 
 constexpr PushEffect EffectOfCode(int32_t code) {
   switch (code) {
-    case 4034: case 4037: case 4038: case 4039: case 4041: return PushEffect::Removal;
-    case 4042: case 4043: return PushEffect::Notice;
-    case 4044: return PushEffect::HostNotice;
-    case 4045: case 4046: return PushEffect::Change;
-    case 4047: return PushEffect::StaticResource;
-    case 4048: return PushEffect::Detail;
+    case 4034:
+    case 4037:
+    case 4038:
+    case 4039:
+    case 4041:
+      return PushEffect::Removal;
+    case 4042:
+    case 4043:
+      return PushEffect::Notice;
+    case 4044:
+      return PushEffect::HostNotice;
+    case 4045:
+    case 4046:
+      return PushEffect::Change;
+    case 4047:
+      return PushEffect::StaticResource;
+    case 4048:
+      return PushEffect::Detail;
   }
   return PushEffect::None;
 }

@@ -225,11 +225,9 @@ using MyMarketplaceVexaCheckInstalled = HandleCallback<&VexaWebApiAccessor::OnCh
 using MyMarketplaceVexaStartContextCheck = HandleCallback<&VexaWebApiAccessor::OnGetVexaContextCheckInfo>;
 using MyMarketplaceVexaJsSdkComposeCard = HandleCallback<&VexaWebApiAccessor::OnJsComposeCardRequest>;
 using MyMarketplaceVexaGetInstallAppsListInfo = HandleCallback<&VexaWebApiAccessor::OnGetInstallAppsListInfo>;
-using MyMarketplaceVexaGetCollaborativeAppsListInfo =
-    HandleCallback<&VexaWebApiAccessor::OnGetCollaborativeAppsListInfo>;
+using MyMarketplaceVexaGetCollaborativeAppsListInfo = HandleCallback<&VexaWebApiAccessor::OnGetCollaborativeAppsListInfo>;
 using MyMarketplaceVexaGetWPXAppsListInfoInQueue = HandleCallback<&VexaWebApiAccessor::OnGetWPXAppsListInfoInQueue>;
-using MyMarketplaceVexaReportShareMyEmailResult =
-    HandleCallback<&VexaWebApiAccessor::OnReportShareMyEmailRequestResult>;
+using MyMarketplaceVexaReportShareMyEmailResult = HandleCallback<&VexaWebApiAccessor::OnReportShareMyEmailRequestResult>;
 using MyMarketplaceVexaGetParticipantSharedEmail = HandleCallback<&VexaWebApiAccessor::OnGetParticipantSharedEmail>;
 using MyMarketplaceVexaGetInstalledAppsMetadata = HandleCallback<&VexaWebApiAccessor::OnGetInstallAppsMetadata>;
 using MyMarketplaceVexaToast = HandleCallback<&VexaWebApiAccessor::OnGetToastInfo>;
