@@ -1,4 +1,6 @@
 // What the main client answers its meeting's process, and what it tells it unasked, seen from there.
+#include <algorithm>
+
 #include "platform/Policy.h"
 #include "platform/PtApp.h"
 #include "tests/support/HostTest.h"
@@ -125,6 +127,28 @@ TEST_F(ServingTheMeeting, TellsItWhenTheAppIsClosedOrGetsNoWebViewBeforeItIsConn
   }
   for (const char* none : {"", "a web view that is gone"}) {
     EXPECT_EQ(connectIn(none), Parse(R"([[9, {"appId": "app-1", "connected": false, "targetWebviewId": "w"}]])")) << none;
+    EXPECT_FALSE(host.service().IsAppConnected("app-1"));
+  }
+}
+
+TEST_F(ServingTheMeeting, TellsItWhenAnotherAppOrASignOffComesBeforeTheConnection) {
+  VexaUserRecord record = *platform::MainClient::Lock()->userRecords[0];
+  record.launcherHomeUrl = "https://launcher.example.com/";
+  platform::MainClient::SetUserRecord(0, record);
+  Page page(platform::WebView::Create());
+  host.ui->On(&IVexaServiceUISink::PrepareOpenInWebview,
+              [id = page.id()](const Text&, const VexaContext&, Text& webviewId, Text&) { webviewId = id; });
+  const std::function<void()> ends[] = {[&] {
+                                          host.apps().OpenApp(page.id(), {"app-2", 0, 0}, host.sink.get());
+                                        },
+                                        [&] { host.service().SignOff(); }};
+  for (const auto& end : ends) {
+    host.service().OnConfMessageReceived(8, R"({"appId": "app-1", "srcWebviewId": "w"})");
+    const Json::Value sent = Sent(end);
+    EXPECT_EQ(std::count(sent.begin(), sent.end(),
+                         Parse(R"([9, {"appId": "app-1", "connected": false, "targetWebviewId": "w"}])")),
+              1)
+        << sent;
     EXPECT_FALSE(host.service().IsAppConnected("app-1"));
   }
 }

@@ -11,11 +11,20 @@
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/hosting/WebViews.h"
 #include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/services/VexaServiceHelper.h"
 
 namespace quol_apps {
 namespace {
 
 bool IsBlank(const Text& url) { return url.IsEmpty() || url == "about:blank"; }
+
+// The meeting waits until a page that was opened for a connection is ready, which one that has left will never be.
+void FailAwaitedConnection(const VexaContext& leaving) {
+  if (leaving.openPurpose != kOpenByConnect) return;
+  VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(kMainClientEnv);
+  if (helper && helper->GetConnectedAppState(leaving.appId) == VexaConnectStatus::kPending)
+    helper->ResetConnectedAppStatus(leaving.appId);
+}
 
 }  // namespace
 
@@ -62,7 +71,10 @@ void AppCommonInst::Show(PagePtr page) {
   VexaInterfaceImplV2& facade = VexaInterfaceImplV2::GetInstance();
   // Nobody's page ends too: it may have held apps of its own. An off-screen web view was made for its first page.
   const bool isFirstOffScreen = former->IsNobodys() && facade.IsRenderingWebView(mWebviewId);
-  if (former->AppId() != page->AppId() && !isFirstOffScreen) facade.EndPage(mWebviewId, former->AppId());
+  if (former->AppId() != page->AppId() && !isFirstOffScreen) {
+    facade.EndPage(mWebviewId, former->AppId());
+    FailAwaitedConnection(former->Context());
+  }
   ApplyAllowWindowOpen(ShownPage()->IsWindowOpenAllowed());
 }
 

@@ -44,10 +44,15 @@ VexaServiceHelperPt::~VexaServiceHelperPt() { Retire(); }
 
 void VexaServiceHelperPt::SignOff() {
   ModuleLock::Hold hold;
+  std::vector<VexaConnectStatus> awaited;
+  for (const auto& [key, connection] : Cache()->mConnectStatus)
+    if (key.runningEnv == Env() && connection.state == VexaConnectStatus::kPending) awaited.push_back(connection);
   VexaServiceHelper::SignOff();
   mPendingHeadRequests.clear();
   mAppBridgeEventHandler.OnSignOff();
   mGlobalNavApps.clear();
+  // The meeting goes on, and its pages wait for connections that are forgotten here.
+  for (const VexaConnectStatus& connection : awaited) SendConnectStateToConf(connection.appId, connection.sourceId, false);
 }
 
 // --- The user and the client
