@@ -29,8 +29,10 @@ class Bridge final : public IAppBridge, public IWebViewEventHub {
         webviews = mSubscribed;
       }
       if (listener) listener(message);
+      // At once: a message that was queued again could fall behind the load of another page.
       for (const Text& webviewId : webviews)
-        if (WebView* view = WebView::Find(webviewId)) view->PostBridgeMessage({message.name, message.payload.Str()});
+        if (WebView* view = WebView::Find(webviewId))
+          if (const std::shared_ptr<Page> page = view->GetPage()) page->Receive({message.name, message.payload.Str()});
     });
   }
 

@@ -1,5 +1,6 @@
 // What was kept for a page ends with it; a page that is gone starts nothing that lasts and asks the user nothing.
 #include <functional>
+#include <optional>
 #include <utility>
 
 #include "platform/AppBridge.h"
@@ -68,6 +69,21 @@ TEST_F(NextApp, HearsNothingOfTheBridgeThatTheFormerSubscribedTo) {
   EXPECT_EQ(heard(), 1u);
   Show("app-2");
   EXPECT_EQ(heard(), 0u);
+}
+
+TEST_F(NextApp, GetsNoBridgeMessageThatWasOnItsWayToTheFormer) {
+  ASSERT_EQ(page.Call("qxAppBridgeSub").error(), "");
+  const platform::RecordingPage& recorded = page.recorded();
+  Kor::GetAppBridge()->SendAppBridgeMessage({});
+  const VexaContext next{.appId = "app-2", .homeUrl = "https://app-2.example.com/"};
+  {
+    ModuleLock::Hold lock;
+    VexaInterfaceImplV2::GetInstance().OpenAppByContext(page.id(), {"app-2", 0, 0}, next, nullptr);
+  }
+  std::optional<size_t> heardBeforeTheLoad;
+  platform::Post([&] { heardBeforeTheLoad = recorded.Received().size(); });
+  ASSERT_EQ(page.url(), next.homeUrl);
+  EXPECT_EQ(recorded.Received().size(), heardBeforeTheLoad);
 }
 
 TEST_F(NextApp, HasNoPartInALateAnswerToAnAuthorisation) {
