@@ -80,6 +80,14 @@ TEST_F(OutsideInput, IsShortInTheLogAndStaysInItsLine) {
   EXPECT_THAT(platform::Logs::MemoryLines(), Contains(HasSubstr("api=" + Repeated("z", 512) + "*****,")));
 }
 
+// The limiter keeps its keys beyond the page. Names that differ only far behind are one key to it.
+TEST_F(OutsideInput, OnlyTheFrontOfAnApiNameIsKeptForCounting) {
+  Page page = host.OpenApp("app-1");
+  for (int i = 0; i < 21; ++i) page.Post(Message(Repeated("x", 1000) + std::to_string(i), "{}"));
+  host.Run();
+  EXPECT_TRUE(host.Logged("jssdk check exceeds rate limit"));
+}
+
 // The address is loaded with the user's access key.
 TEST_F(OutsideInput, ALinksAppIdStaysOneSegmentOfTheAddress) {
   VexaUserRecord user;

@@ -114,7 +114,10 @@ int32_t VexaWebApiAccessor::VerifyJsCall(const Text& appId, VExaRunningEnv env, 
   }
 
   Log(kLogInfo, "VerifyJsCall") << ", appId:" << appId << ", runningEnv:" << env << ", apiName:" << apiName;
-  if (const Text limited = appId + "__" + apiName; !mJsCallRateLimit.Check(limited, kJsCallRateLimit))
+  // The page chooses the name, and the limiter keeps its keys when the page is long gone.
+  constexpr size_t kLongestCountedName = 128;
+  const Text limited = appId + "__" + Text(apiName.Left(kLongestCountedName));
+  if (!mJsCallRateLimit.Check(limited, kJsCallRateLimit))
     Log(kLogWarning, "VerifyJsCall") << ", jssdk check exceeds rate limit (observe-only, request still sent), key:"
                                      << limited;
 
