@@ -129,9 +129,8 @@ class HostPtr {
 
  private:
   template <class P, class Bare = std::remove_cvref_t<P>>
-  static constexpr bool kCopied =
-      std::is_lvalue_reference_v<P>&& std::is_const_v<std::remove_reference_t<P>>&& std::copy_constructible<Bare> &&
-      !std::is_abstract_v<Bare>;
+  static constexpr bool kCopied = (std::same_as<P, const Bare&> && std::copy_constructible<Bare> &&
+                                   !std::is_abstract_v<Bare>);
   template <class P>
   using Kept = std::conditional_t<kCopied<P>, std::remove_cvref_t<P>, P>;
 
