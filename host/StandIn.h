@@ -5,12 +5,12 @@
 //   auto [requestId, menu] = ui->Calls(&IVexaServiceUISink::ShowActionMenu).back();
 #pragma once
 
-#include <any>
 #include <array>
 #include <cstring>
 #include <deque>
 #include <functional>
 #include <map>
+#include <memory>
 #include <mutex>
 #include <tuple>
 #include <type_traits>
@@ -27,7 +27,7 @@ class StandIn : public Interface {
   template <class R, class Base, class... P>
   void On(R (Base::*operation)(P...), std::type_identity_t<std::function<R(P...)>> answer) {
     std::lock_guard guard(mMutex);
-    mOperations[KeyOf(operation)].answer = std::move(answer);
+    mOperations[KeyOf(operation)].answer = std::make_shared<std::function<R(P...)>>(std::move(answer));
   }
 
   // The arguments of each call, as they came in.
@@ -36,22 +36,17 @@ class StandIn : public Interface {
     std::vector<std::tuple<std::decay_t<P>...>> calls;
     std::lock_guard guard(mMutex);
     if (const auto found = mOperations.find(KeyOf(operation)); found != mOperations.end())
-      for (const std::any& call : found->second.calls) calls.push_back(std::any_cast<std::tuple<std::decay_t<P>...>>(call));
+      for (const Kept& call : found->second.calls)
+        calls.push_back(*static_cast<std::tuple<std::decay_t<P>...>*>(call.get()));
     return calls;
   }
 
  protected:
   template <class R, class Base, class... P>
   R Do(R (Base::*operation)(P...), std::type_identity_t<P>... arguments) {
-    std::function<R(P...)> answer;
-    {
-      std::lock_guard guard(mMutex);
-      Operation& kept = mOperations[KeyOf(operation)];
-      if (kept.calls.size() == kKeptCalls) kept.calls.pop_front();
-      kept.calls.push_back(std::tuple<std::decay_t<P>...>(arguments...));
-      if (kept.answer.has_value()) answer = std::any_cast<std::function<R(P...)>>(kept.answer);
-    }
-    if (answer) return answer(static_cast<P>(arguments)...);
+    using Arguments = std::tuple<std::decay_t<P>...>;
+    const Kept answer = Note(KeyOf(operation), Kept(static_cast<void*>(new Arguments(arguments...)), &Delete<Arguments>));
+    if (answer) return (*static_cast<std::function<R(P...)>*>(answer.get()))(static_cast<P>(arguments)...);
     if constexpr (std::is_same_v<R, quol_apps::JsSdkApiResult>) {
       return R(10001, {}, {});
     } else {
@@ -60,13 +55,25 @@ class StandIn : public Interface {
   }
 
  private:
-  static constexpr size_t kKeptCalls = 1000;  // a client runs for days
-  struct Operation {
-    std::any answer;
-    std::deque<std::any> calls;
-  };
   using Key = std::array<char, sizeof(void (StandIn::*)())>;
-
+  static constexpr size_t kKeptCalls = 1000;  // a client runs for days
+  // Without its type, so that the hundreds of operations share all but a few lines of code.
+  using Kept = std::shared_ptr<void>;
+  struct Operation {
+    Kept answer;
+    std::deque<Kept> calls;
+  };
+  template <class T>
+  static void Delete(void* kept) {
+    delete static_cast<T*>(kept);
+  }
+  Kept Note(const Key& key, Kept call) {
+    std::lock_guard guard(mMutex);
+    Operation& operation = mOperations[key];
+    if (operation.calls.size() == kKeptCalls) operation.calls.pop_front();
+    operation.calls.push_back(std::move(call));
+    return operation.answer;
+  }
   template <class Pointer>
   static Key KeyOf(Pointer operation) {
     Key key;
