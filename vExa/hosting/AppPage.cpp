@@ -27,6 +27,13 @@ bool AppPage::IsSameHostAsApp(const Text& url) const {
   return VexaUtil::SameHttpsHost(url, mContext.homeUrl) || VexaUtil::SameHttpsHost(url, mContext.HtmlUrl);
 }
 
+bool AppPage::IsOwnAddress(const Text& url) const {
+  if (IsNobodys()) return false;
+  if (IsSameHostAsApp(url)) return true;
+  const Text domain = VexaUtil::GetServiceDomain();
+  return IsLauncherApp() && VexaUtil::IsUrlHostInDomainList({domain, "*." + domain}, url);
+}
+
 bool AppPage::IsWindowOpenAllowed() const {
   const VexaAppFeatureInfo* features = QuolAppDataCache::GetInstance()->mAppFeatures.Find(AppId(), RunningEnv());
   return features && (features->featureOption & kMayOpenWindows);

@@ -36,6 +36,9 @@ class AppPage {
   bool IsLauncherApp() const;
   bool IsLabApp18() const;
   bool IsSameHostAsApp(const Text& url) const;
+  // The page has its app's rights and headers at its app's own address only: at the host that its open loaded, and for the
+  // launcher's pages in the whole domain of the service.
+  bool IsOwnAddress(const Text& url) const;
   bool IsWindowOpenAllowed() const;
   std::vector<Text> GetAllowedDomainsForApp() const;
   // The iframe rule: with the allow-list flag only hosts in the list may load, without it all others.

@@ -132,6 +132,9 @@ class VexaInterfaceImplV2 : public IVexaCommon, public ITolvaWebViewInstSink, pu
   std::shared_ptr<AppCommonInst> GetAppCommonInst(const Text& webviewId) const;
   std::vector<std::shared_ptr<AppCommonInst>> GetAppCommonInsts() const;
   AppSinkPtr GetAppSink(const Text& webviewId) const;
+  // Whether the app's page in the web view has its app's rights while it stands at `url`. In one of the client's own web
+  // views, which the module does not load, it always has.
+  bool IsAtOwnAddress(const Text& appId, const Text& webviewId, const Text& url) const;
   bool GetOpenAppParam(const Text& webviewId, OpenAppParam& param) const;
   bool GetOpenLauncherParam(const Text& webviewId, OpenLauncherParam& param) const;
   bool GetAppOpenPurpose(const Text& webviewId, OpenPurposeInfo& info) const;

@@ -21,6 +21,13 @@ AppSinkPtr VexaInterfaceImplV2::GetAppSink(const Text& webviewId) const {
   return instance ? instance->Sink() : nullptr;
 }
 
+bool VexaInterfaceImplV2::IsAtOwnAddress(const Text& appId, const Text& webviewId, const Text& url) const {
+  auto instance = GetAppCommonInst(webviewId);
+  if (!instance) return true;
+  const auto page = instance->ShownPage();
+  return page->AppId() == appId && page->IsOwnAddress(url);
+}
+
 bool VexaInterfaceImplV2::GetOpenAppParam(const Text& webviewId, OpenAppParam& param) const {
   auto instance = GetAppCommonInst(webviewId);
   if (instance) param = instance->OpenParam();

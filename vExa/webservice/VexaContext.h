@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <map>
+#include <memory>
 
 #include "platform/KorString.h"
 #include "vExa/webservice/VexaHead.h"
@@ -24,6 +25,8 @@ enum LaunchMode : int32_t {
 };
 
 enum ApprovalState : int32_t { kApprovalUnknown = 0, kApproved = 1, kNotApproved = 2 };
+
+struct OpenData;
 
 struct VexaContext {
   // The page comes from the app's local package.
@@ -64,6 +67,7 @@ struct VexaContext {
   Text errorPage;  // of launch mode 7
   Text blackWhiteIcon;
   int64_t featureOption = 0;
+  std::shared_ptr<OpenData> openData;  // null when the open brought nothing along
 };
 
 // An app of the global navigation or of a contact-centre queue.
