@@ -283,6 +283,10 @@ std::vector<Text> SplitString(const Text& text, const Text& separator) {
   return pieces;
 }
 
+std::vector<Text> SplitDomains(const Text& joined) {
+  return joined.IsEmpty() ? std::vector<Text>() : SplitString(joined, ",");
+}
+
 bool EndsWith(const Text& text, const Text& suffix) { return text.Str().ends_with(suffix.Str()); }
 
 void ReplaceChar(Text& text, char from, char to) {

@@ -69,6 +69,7 @@ Text JsonToString(const Json::Value& value);
 
 Text FormatDateTime(Kor::Time time);
 std::vector<Text> SplitString(const Text& text, const Text& separator);
+std::vector<Text> SplitDomains(const Text& joined);  // a list with commas, as the client writes it
 bool EndsWith(const Text& text, const Text& suffix);
 void ReplaceChar(Text& text, char from, char to);
 
