@@ -30,6 +30,7 @@ constexpr int32_t kAppInitOption = 3;  // of the private web-view service
 
 std::atomic<VexaInterfaceImpl*> g_core = nullptr;
 thread_local VexaInterfaceImpl* t_coreInTheMaking = nullptr;
+uint64_t g_userSerial = 1;  // with the lock; outlasts a core that is closed
 
 }  // namespace
 
@@ -49,6 +50,8 @@ VexaInterfaceImpl* VexaInterfaceImpl::GetInstance() {
   }
   return g_core;
 }
+
+uint64_t VexaInterfaceImpl::UserSerial() { return g_userSerial; }
 
 VexaInterfaceImpl::VexaInterfaceImpl() = default;
 VexaInterfaceImpl::~VexaInterfaceImpl() = default;
@@ -114,6 +117,7 @@ void VexaInterfaceImpl::ShutDown() {
   std::unique_ptr<Parts> parts;
   {
     ModuleLock::Hold door;
+    ++g_userSerial;
     if (std::exchange(core->mClosed, true)) return;
     Log(kLogTrace, "~VexaInterfaceImpl");
     parts = core->TakeParts();
@@ -127,6 +131,7 @@ void VexaInterfaceImpl::ShutDown() {
 void VexaInterfaceImpl::Reopen() {
   static auto* closed = new std::vector<VexaInterfaceImpl*>;
   ModuleLock::Hold door;
+  ++g_userSerial;
   VexaInterfaceImpl* core = g_core;
   if (!core || !core->mClosed) return;
   closed->push_back(core);
@@ -135,6 +140,7 @@ void VexaInterfaceImpl::Reopen() {
 
 void VexaInterfaceImpl::SignOff() {
   ModuleLock::Hold door;
+  ++g_userSerial;
   QuolAppLauncher::SignOff();
   if (mDataCache) mDataCache->SignOff();
   if (mParts.jsSdkHandler) mParts.jsSdkHandler->OnSignOff();

@@ -64,6 +64,10 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   void SetConfAppDelegate(IConfAppDelegate* delegate);
   void SetPtAppDelegate(IPtAppDelegate* delegate);
 
+  // Another number for each user: it counts up at every sign-off, start and end of the module. Who kept it across a call out
+  // and finds another one drops what was for the former user.
+  static uint64_t UserSerial();
+
   // --- IVexaCommonInterface
   void SignOff() override;
   void SetServiceGlobalSink(IVexaCommonUISink* sink) override;
