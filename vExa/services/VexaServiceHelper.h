@@ -96,6 +96,8 @@ class VexaServiceHelper : public IVexaService {
   void SendConfigTransInfo(const Text& appId, const Text& webviewId) override;
   int32_t HandleEndSyncDataApi(const Text& requestId, const J2CAPIInfo& call, JsSdkApiResult& result) override;
   void RemoveRunningAppRecord(const Text& appId, const Text& webviewId) override;
+  // The app's last page in `env` has closed, and what is kept for the app there ends with it. Once more does no harm.
+  virtual void EndApp(const Text& appId, VExaRunningEnv env);
   int32_t TriggerJsEventOnMessage(const J2CAPIInfo& call) override;
 
   // --- Events for pages

@@ -111,11 +111,16 @@ int32_t VexaServiceHelper::HandleEndSyncDataApi(const Text& requestId, const J2C
 
 void VexaServiceHelper::RemoveRunningAppRecord(const Text& appId, const Text& webviewId) {
   ModuleLock::Hold hold;
-  const Text app = appId, webview = webviewId;
-  if (IsAppConnected(app)) ClearVexaConnectProp(app);
-  if (QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler()) dispatcher->ForgetConsents(mRunningEnv, app);
-  Core()->RemoveRunningAppInfo(app, webview, mRunningEnv);
-  Cache()->RemoveCachedVexaToken(app, mRunningEnv);
+  const Text app = appId;
+  Core()->RemoveRunningAppInfo(app, webviewId, mRunningEnv);
+  EndApp(app, mRunningEnv);
+}
+
+void VexaServiceHelper::EndApp(const Text& appId, VExaRunningEnv env) {
+  const Text app = appId;
+  if (QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler()) dispatcher->ForgetConsents(env, app);
+  Cache()->RemoveCachedVexaToken(app, env);
+  if (env == mRunningEnv && IsAppConnected(app)) ClearVexaConnectProp(app);
 }
 
 // --- What they tell each other
