@@ -5,6 +5,7 @@
 #include <atomic>
 #include <condition_variable>
 #include <deque>
+#include <future>
 #include <map>
 #include <mutex>
 #include <utility>
@@ -164,6 +165,9 @@ class MainQueue {
   int mBusy = 0;
 };
 
+std::atomic<platform::Answers> g_answers = platform::Answers::Later;
+std::atomic<void (*)(const char*)> g_entryHook = nullptr;
+
 using Services = std::array<std::atomic<bool>, static_cast<size_t>(platform::Service::Count)>;
 Services& TakenAway() {
   static Services services{};
@@ -181,6 +185,32 @@ namespace platform {
 
 void Post(std::function<void()> work) { MainQueue::Get().Post(std::move(work)); }
 void PostAt(Kor::Time due, std::function<void()> work) { MainQueue::Get().PostAt(due, std::move(work)); }
+void AnswerWhen(Answers when) { g_answers = when; }
+
+void Answer(std::function<void()> work) {
+  if (g_answers == Answers::Inside) return work();
+  if (g_answers == Answers::Later) return Post(std::move(work));
+  // Over before the call returns, unless it has to wait for this very thread.
+  std::promise<void> done;
+  const std::future<void> isDone = done.get_future();
+  std::thread([work = std::move(work), done = std::move(done), busy = Busy()]() mutable {
+    work();
+    work = nullptr;
+    done.set_value();
+  }).detach();
+  isDone.wait_for(std::chrono::milliseconds(100));
+}
+
+void AnswerOnMainThread(std::function<void()> work) {
+  if (g_answers == Answers::Inside && IsMainThread()) return work();
+  Post(std::move(work));
+}
+
+void OnEntry(void (*hook)(const char* service)) { g_entryHook = hook; }
+void Enter(const char* service) {
+  if (const auto hook = g_entryHook.load()) hook(service);
+}
+
 bool RunOne(std::chrono::milliseconds wait) { return MainQueue::Get().RunOne(wait); }
 bool IsMainThread() { return t_working > 0; }
 void Wake() { MainQueue::Get().Wake(); }

@@ -1,8 +1,8 @@
 // What the client and the tests do with the in-process host: its main thread, and its services, which can be taken away.
 //
-// Tasks of "main.thread.runner", run-loop timers, events and replies all run on the main thread, one at a time and never
-// inside the call that caused them. The main thread is whoever runs its work: a test its own thread, the client a
-// MainThread, or its own main loop.
+// Tasks of "main.thread.runner", run-loop timers, events and replies all run on the main thread, one at a time and, unless
+// AnswerWhen says otherwise, never inside the call that caused them. The main thread is whoever runs its work: a test its
+// own thread, the client a MainThread, or its own main loop.
 #pragma once
 
 #include <chrono>
@@ -13,9 +13,19 @@
 
 namespace platform {
 
-// Queues work for the main thread, behind what is due already. Any thread.
+// Queues work for the main thread, behind what is due already. Any thread. `due` is a time of MM_Now.
 void Post(std::function<void()> work);
 void PostAt(Kor::Time due, std::function<void()> work);
+
+// When the host answers a call of the module. No client has to wait for the call's return first.
+enum class Answers { Later, Inside, OnAnotherThread };
+void AnswerWhen(Answers when);
+void Answer(std::function<void()> work);              // runs what a call of the module has caused
+void AnswerOnMainThread(std::function<void()> work);  // the same for web views and windows, which live there
+
+// Hears of every call into a service of the host, with the service's name.
+void OnEntry(void (*hook)(const char* service));
+void Enter(const char* service);
 
 // Runs the next piece of work that is due, and waits for one up to `wait` of real time; false when none came.
 bool RunOne(std::chrono::milliseconds wait = {});

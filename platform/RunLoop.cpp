@@ -43,10 +43,12 @@ CFAbsoluteTime CFAbsoluteTimeGetCurrent() {
   return static_cast<double>(Kor::Time::Now().ToMicroseconds()) / 1e6 - kSecondsFrom1970To2001;
 }
 
-CFRunLoopRef CFRunLoopGetCurrent() {
+CFRunLoopRef CFRunLoopGetMain() {
   static __CFRunLoop loop;
   return &loop;
 }
+
+CFRunLoopRef CFRunLoopGetCurrent() { return CFRunLoopGetMain(); }
 
 CFRunLoopTimerRef CFRunLoopTimerCreate(const void*, CFAbsoluteTime fireDate, CFTimeInterval interval, unsigned long, CFIndex,
                                        CFRunLoopTimerCallBack callback, CFRunLoopTimerContext* context) {

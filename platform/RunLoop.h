@@ -23,6 +23,7 @@ struct CFRunLoopTimerContext {
 using CFRunLoopTimerCallBack = void (*)(CFRunLoopTimerRef timer, void* info);
 
 CFAbsoluteTime CFAbsoluteTimeGetCurrent();
+CFRunLoopRef CFRunLoopGetMain();
 CFRunLoopRef CFRunLoopGetCurrent();
 CFRunLoopTimerRef CFRunLoopTimerCreate(const void* allocator, CFAbsoluteTime fireDate, CFTimeInterval interval,
                                        unsigned long flags, CFIndex order, CFRunLoopTimerCallBack callback,

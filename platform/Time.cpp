@@ -9,15 +9,19 @@ namespace {
 
 constexpr int64_t kRuns = std::numeric_limits<int64_t>::min();
 std::atomic<int64_t> g_heldAt = kRuns;
+std::atomic<int64_t> g_setBy = 0;  // the time of day, against the steady hand
+
+Kor::Time Steady() {
+  const int64_t held = g_heldAt;
+  if (held != kRuns) return Kor::Time::FromMicroseconds(held);
+  using namespace std::chrono;
+  return Kor::Time::FromMicroseconds(duration_cast<microseconds>(system_clock::now().time_since_epoch()).count());
+}
 
 }  // namespace
 
-Kor::Time Kor::Time::Now() {
-  const int64_t held = g_heldAt;
-  if (held != kRuns) return Time(held);
-  using namespace std::chrono;
-  return Time(duration_cast<microseconds>(system_clock::now().time_since_epoch()).count());
-}
+Kor::Time Kor::Time::Now() { return Steady() + TimeDelta::FromMicroseconds(g_setBy); }
+Kor::Time Kor::Time::MM_Now() { return Steady(); }
 
 Kor::Time Kor::Time::FromTimeTInMS(int64_t millisecondsSince1970) {
   int64_t microseconds;
@@ -35,9 +39,13 @@ Kor::Time::Exploded Kor::Time::Explode(bool local) const {
           parts.tm_hour,        parts.tm_min,     parts.tm_sec,  static_cast<int>(rest / 1000)};
 }
 
-void platform::Clock::Hold(Kor::Time at) { g_heldAt = at.ToMicroseconds(); }
+void platform::Clock::Hold(Kor::Time at) {
+  g_heldAt = at.ToMicroseconds();
+  g_setBy = 0;
+}
 void platform::Clock::Run() { g_heldAt = kRuns; }
 bool platform::Clock::IsHeld() { return g_heldAt != kRuns; }
 void platform::Clock::Move(Kor::TimeDelta by) {
   if (IsHeld()) g_heldAt += by.InMicroseconds();
 }
+void platform::Clock::Set(Kor::TimeDelta by) { g_setBy += by.InMicroseconds(); }

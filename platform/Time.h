@@ -1,4 +1,4 @@
-// The client's clock. Every time in the client is read here, in microseconds since 1970.
+// The client's two clocks, in microseconds.
 #pragma once
 
 #include <compare>
@@ -40,9 +40,9 @@ class Time {
   };
 
   constexpr Time() = default;  // zero: "not set"
-  static Time Now();
-  // The same clock for spans: the expiries that services hand out are compared with it.
-  static Time MM_Now() { return Now(); }
+  static Time Now();           // since 1970, as far as the user or the network has set it right
+  // For spans that we measure: it never jumps, and its zero is its own. Times from elsewhere mean nothing to it.
+  static Time MM_Now();
   // Saturates: a time too far away to be held is the last one that can be.
   static Time FromTimeTInMS(int64_t millisecondsSince1970);
   static constexpr Time FromMicroseconds(int64_t microsecondsSince1970) { return Time(microsecondsSince1970); }
@@ -67,13 +67,15 @@ class Time {
 
 namespace platform {
 
-// The clock's hands. It runs by itself until it is held; a held clock moves only when it is told to.
+// The clocks' hands. They run by themselves until they are held; held clocks move only when they are told to.
 struct Clock {
   static void Hold(Kor::Time at);
   static void Run();
   static bool IsHeld();
-  // Moves a held clock forward. Timers and tasks come due through platform::Advance, which calls this.
+  // Moves held clocks forward. Timers and tasks come due through platform::Advance, which calls this.
   static void Move(Kor::TimeDelta by);
+  // Sets the time of day forward, or back, as a user does. No span changes.
+  static void Set(Kor::TimeDelta by);
 };
 
 }  // namespace platform
