@@ -6,6 +6,7 @@
 #include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/OpenParams.h"
 #include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/webservice/GetAppContextParam.h"
