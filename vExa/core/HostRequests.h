@@ -1,9 +1,12 @@
 // Requests that the host numbers and answers later.
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <map>
 #include <utility>
+
+#include "vExa/core/TimeOut.h"
 
 namespace quol_apps {
 
@@ -12,6 +15,10 @@ class HostRequests {
  public:
   using Waiter = std::function<void(const Answer& answer)>;
 
+  HostRequests() = default;  // an answer may take any time: a person gives it
+  // After that time the answer is lost, and the waiter gets `lost`.
+  HostRequests(uint64_t patienceMs, Answer lost) : mPatienceMs(patienceMs), mLost(std::move(lost)) {}
+
   // `send` asks the host, which gives the request its id; it answers false when the host refuses. The module's lock is away
   // meanwhile, so the answer may come before the id.
   template <class Send>
@@ -19,13 +26,15 @@ class HostRequests {
     Id id{};
     ++mUnderWay;
     const bool isSent = send(id);
+    TimeOut timeOut;
+    if (isSent && mPatienceMs) timeOut = TimeOut(mPatienceMs, [this, id] { Finish(id, mLost); });
     const auto early = mEarly.extract(id);
     if (--mUnderWay == 0) mEarly.clear();
     if (!isSent) return false;
     if (early)
       waiter(early.mapped());
     else
-      mWaiting[id] = std::move(waiter);
+      mWaiting[id] = {std::move(waiter), std::move(timeOut)};
     return true;
   }
 
@@ -33,13 +42,13 @@ class HostRequests {
   bool Finish(const Id& id, const Answer& answer) {
     const auto waiting = mWaiting.extract(id);
     if (!waiting && mUnderWay) mEarly[id] = answer;
-    if (waiting) waiting.mapped()(answer);
+    if (waiting) waiting.mapped().waiter(answer);
     return !waiting.empty();
   }
 
   // The host will not answer any more.
   void FinishAll(const Answer& answer) {
-    for (const auto& [id, waiter] : std::exchange(mWaiting, {})) waiter(answer);
+    for (const auto& [id, request] : std::exchange(mWaiting, {})) request.waiter(answer);
   }
 
   bool IsWaiting(const Id& id) const { return mWaiting.contains(id); }
@@ -47,9 +56,16 @@ class HostRequests {
   size_t size() const { return mWaiting.size(); }
 
  private:
+  struct Request {
+    Waiter waiter;
+    TimeOut timeOut;
+  };
+
+  const uint64_t mPatienceMs = 0;
+  const Answer mLost{};
   int mUnderWay = 0;
   std::map<Id, Answer> mEarly;
-  std::map<Id, Waiter> mWaiting;
+  std::map<Id, Request> mWaiting;
 };
 
 }  // namespace quol_apps
