@@ -17,21 +17,27 @@ namespace {
 
 constexpr int kLogWarning = 3;
 
-// The text of a page that lies on this machine.
-bool ReadFile(const Text& path, std::string& text) {
+std::optional<std::string> ReadFile(const Text& path) {
   std::ifstream file(path.c_str(), std::ios::binary);
-  if (path.Str().find("..") != std::string::npos || !file) return false;
+  if (path.Str().find("..") != std::string::npos || !file) return std::nullopt;
   std::ostringstream all;
   all << file.rdbuf();
-  text = all.str();
-  return !text.empty();
+  return all.str().empty() ? std::nullopt : std::optional(all.str());
 }
 
-Text WithoutFragment(const Text& url) { return Text(url.Str().substr(0, url.Str().find('#'))); }
-
-Text OriginOf(const Text& url) {
+Text HostOf(const Text& url) {
   UrlParser parser;
-  return parser.SetUrl(url) ? parser.GetScheme() + "://" + parser.GetHostAndPort() : Text();
+  return parser.SetUrl(url) ? parser.Parts().host : Text();
+}
+
+// The engine would read a name that is not in ASCII as another host's.
+Text WithAsciiHost(const Text& url) {
+  UrlParser parser;
+  if (!parser.SetUrl(url)) return url;
+  UrlStructure parts = parser.Parts();
+  g_autofree char* host = g_hostname_to_ascii(parts.host.c_str());
+  if (host) parts.host = host;
+  return parts.Compose();
 }
 
 // The engine gives its message handlers to every frame, and does not tell which one has posted. So the main frame's handlers
@@ -60,11 +66,28 @@ SoupCookie* MakeCookie(const platform::PageCookie& from) {
 
 }  // namespace
 
-BrowserPage::BrowserPage(platform::PageHost& host, const TolvaWebViewCreateParam& param, Text sites)
-    : mHost(host), mSites(std::move(sites)), mContent(webkit_user_content_manager_new()) {
-  const Text bridge = param.scriptBridgeName.IsEmpty() ? Text("jsOCHelper") : param.scriptBridgeName;
-  g_signal_connect(mContent, ("script-message-received::" + bridge).c_str(), G_CALLBACK(OnMessage), this);
-  webkit_user_content_manager_register_script_message_handler(mContent, bridge.c_str());
+BrowserPage::BrowserPage(platform::PageHost& host, const TolvaWebViewCreateParam& param, Text sites,
+                         std::function<void(const Text&)> say)
+    : mHost(host),
+      mBridge(param.scriptBridgeName.IsEmpty() ? Text("jsOCHelper") : param.scriptBridgeName),
+      mSites(std::move(sites)),
+      mSay(std::move(say)),
+      mPlace(GTK_WIDGET(g_object_ref_sink(gtk_box_new(GTK_ORIENTATION_VERTICAL, 0)))),
+      mTitle(GTK_WIDGET(g_object_ref_sink(gtk_label_new(nullptr)))) {
+  Begin();
+}
+
+BrowserPage::~BrowserPage() {
+  End();
+  gtk_widget_destroy(mPlace);
+  g_object_unref(mPlace);
+  g_object_unref(mTitle);
+}
+
+void BrowserPage::Begin() {
+  mContent = webkit_user_content_manager_new();
+  g_signal_connect(mContent, ("script-message-received::" + mBridge).c_str(), G_CALLBACK(OnMessage), this);
+  webkit_user_content_manager_register_script_message_handler(mContent, mBridge.c_str());
   // What a message and a script cost by themselves, for pages that measure.
   g_signal_connect(mContent, "script-message-received::echo", G_CALLBACK(OnEcho), this);
   webkit_user_content_manager_register_script_message_handler(mContent, "echo");
@@ -74,15 +97,35 @@ BrowserPage::BrowserPage(platform::PageHost& host, const TolvaWebViewCreateParam
   g_signal_connect(mView, "load-failed", G_CALLBACK(OnLoadFailed), this);
   g_signal_connect(mView, "create", G_CALLBACK(OnCreate), this);
   g_signal_connect(mView, "close", G_CALLBACK(OnClose), this);
+  g_signal_connect(mView, "web-process-terminated", G_CALLBACK(OnProcessEnded), this);
+  HandleRequestsOf(webkit_web_view_get_page_id(mView), [this](auto request, const Text& url, bool isRedirect) {
+    OnRequest(std::move(request), url, isRedirect);
+  });
+  g_object_bind_property(mView, "title", mTitle, "label", G_BINDING_DEFAULT);
+  gtk_box_pack_start(GTK_BOX(mPlace), GTK_WIDGET(mView), TRUE, TRUE, 0);
+  gtk_widget_show(GTK_WIDGET(mView));
+  *mViewForScripts.Lock() = std::shared_ptr<void>(g_object_ref(mView), g_object_unref);
 }
 
-BrowserPage::~BrowserPage() {
+void BrowserPage::End() {
+  IgnoreRequestsOf(webkit_web_view_get_page_id(mView));
+  mRequest.reset();
+  mNext.reset();
+  mLoading = {};
+  mGivenHeaders.clear();
+  mHasDocument = mLoaded = false;
   g_signal_handlers_disconnect_by_data(mView, this);
   g_signal_handlers_disconnect_by_data(mContent, this);
   webkit_web_view_terminate_web_process(mView);  // one that hangs would go on for a while
-  gtk_widget_destroy(Widget());
+  gtk_widget_destroy(GTK_WIDGET(mView));
   g_object_unref(mView);
   g_object_unref(mContent);
+}
+
+void BrowserPage::SetScripts(const Text& documentScript) {
+  webkit_user_content_manager_remove_all_scripts(mContent);
+  AddScript(ScriptThatSigns(mKey), WEBKIT_USER_CONTENT_INJECT_TOP_FRAME);
+  AddScript(documentScript, WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES);
 }
 
 void BrowserPage::AddScript(const Text& source, WebKitUserContentInjectedFrames frames) {
@@ -92,41 +135,61 @@ void BrowserPage::AddScript(const Text& source, WebKitUserContentInjectedFrames 
   webkit_user_script_unref(script);
 }
 
-void BrowserPage::Load(const platform::PageLoad& load) {
-  webkit_user_content_manager_remove_all_scripts(mContent);
-  AddScript(ScriptThatSigns(mKey), WEBKIT_USER_CONTENT_INJECT_TOP_FRAME);
-  AddScript(load.documentScript, WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES);
+// --- loading
 
-  // Local packages may share their origin.
-  if (OriginOf(load.url) != OriginOf(mExpected) || load.localFolder != mLocalFolder) mShowsFormerSite = true;
-  mExpected = load.url;
-  mLocalFolder = load.localFolder;
-  mLoaded = false;
+void BrowserPage::Load(const platform::PageLoad& load) {
+  End();
+  Begin();
+  SetScripts(load.documentScript);
+  if (const auto text = ReadFromFolder(load)) return Show(load.url, *text);
+  mLoading = load.url;
+  mStarted = load.headers;
+  webkit_web_view_load_uri(mView, WithAsciiHost(load.url).c_str());
+}
+
+// The page's text if it comes with the client.
+std::optional<std::string> BrowserPage::ReadFromFolder(const platform::PageLoad& load) const {
   UrlParser url;
-  std::string text;
-  const bool parsed = url.SetUrl(load.url);
+  if (!url.SetUrl(load.url)) return std::nullopt;
   const Text folder = load.localFolder.IsEmpty() ? mSites + "/" + url.Parts().host : load.localFolder;
-  if (parsed && ReadFile(folder + url.Parts().path, text)) {
-    webkit_web_view_load_alternate_html(mView, text.c_str(), load.url.c_str(), load.url.c_str());
+  return ReadFile(folder + url.Parts().path);
+}
+
+void BrowserPage::Show(const Text& url, const std::string& text) {
+  mLoading = url;
+  mStarted.emplace();
+  webkit_web_view_load_alternate_html(mView, text.c_str(), url.c_str(), url.c_str());
+}
+
+// The main frame is about to send a request: for the load that began here, or because the page or a redirect wants it to.
+void BrowserPage::OnRequest(std::unique_ptr<PageRequest> request, const Text& url, bool isRedirect) {
+  if (const auto headers = std::exchange(mStarted, std::nullopt)) return Answer(*request, *headers);
+  mRequest = std::move(request);
+  RunWithItsWork([&] { mHost.OnNavigate(url, isRedirect); });  // the page may be gone afterwards
+}
+
+void BrowserPage::Answer(PageRequest& request, const std::map<Text, Text>& headers) {
+  request.Go(headers, mGivenHeaders);
+  for (const auto& [name, value] : headers) mGivenHeaders.insert(name);
+}
+
+void BrowserPage::GoOn(const platform::PageLoad& load) {
+  const std::unique_ptr<PageRequest> request = std::exchange(mRequest, nullptr);
+  if (!request) return;
+  SetScripts(load.documentScript);
+  if (const auto text = ReadFromFolder(load)) {
+    mNext = {load.url, *text};  // once this request has come to nothing
     return;
   }
-  WebKitURIRequest* request = webkit_uri_request_new(load.url.c_str());
-  if (SoupMessageHeaders* headers = webkit_uri_request_get_http_headers(request))
-    for (const auto& [name, value] : load.headers) soup_message_headers_replace(headers, name.c_str(), value.c_str());
-  webkit_web_view_load_request(mView, request);
-  g_object_unref(request);
+  mLoading = load.url;
+  Answer(*request, load.headers);
 }
 
-void BrowserPage::Reload() {
-  mLoaded = false;
-  webkit_web_view_reload(mView);
-}
+void BrowserPage::Stay(const Text&) { mRequest.reset(); }
 
 void BrowserPage::Run(const Text& script) {
-  // The page may be gone when its turn comes; the engine's own object answers then.
-  platform::Post([view = std::shared_ptr<void>(g_object_ref(mView), g_object_unref), script] {
-    Evaluate(WEBKIT_WEB_VIEW(view.get()), script);
-  });
+  // Another page may have come when its turn comes; the former one's engine view answers then.
+  platform::Post([view = mViewForScripts.Copy(), script] { Evaluate(WEBKIT_WEB_VIEW(view.get()), script); });
 }
 
 WebKitCookieManager* BrowserPage::Cookies() const {
@@ -149,6 +212,8 @@ void BrowserPage::BringToFront(int32_t width, int32_t height) {
   GtkWidget* window = gtk_widget_get_toplevel(Widget());
   if (!GTK_IS_WINDOW(window)) return;
   if (width > 0 && height > 0) gtk_window_resize(GTK_WINDOW(window), width, height);
+  if (GtkWidget* tabs = gtk_widget_get_ancestor(Widget(), GTK_TYPE_NOTEBOOK))
+    gtk_notebook_set_current_page(GTK_NOTEBOOK(tabs), gtk_notebook_page_num(GTK_NOTEBOOK(tabs), Widget()));
   gtk_window_present(GTK_WINDOW(window));
 }
 
@@ -159,15 +224,7 @@ std::optional<Text> BrowserPage::TextFromMainFrame(WebKitJavascriptResult* messa
   return std::nullopt;
 }
 
-// The module takes the page for the next site from Load on, but the former document runs until the engine has replaced it.
-bool BrowserPage::IsFromFormerSite(const char* what) const {
-  if (mShowsFormerSite)
-    logging::LogMessage(__FILE__, __LINE__, kLogWarning).stream() << "BrowserPage: dropped the former site's " << what;
-  return mShowsFormerSite;
-}
-
 void BrowserPage::OnMessage(WebKitUserContentManager*, WebKitJavascriptResult* message, BrowserPage* page) {
-  if (page->IsFromFormerSite("message")) return;
   if (const std::optional<Text> text = page->TextFromMainFrame(message))
     RunWithItsWork([&] { page->mHost.OnMessage(*text); });  // the page may be gone afterwards
 }
@@ -177,7 +234,8 @@ void BrowserPage::OnEcho(WebKitUserContentManager*, WebKitJavascriptResult* mess
     Evaluate(page->mView, Text("echoed(" + Json::valueToQuotedString(text->c_str()) + ")"));
 }
 
-// The module decides where a page goes: the engine's own moves are stopped and told, and come back through Load.
+// Where the main frame goes is decided when it sends its request, since the engine does not tell a frame's navigation from
+// the page's before that. Here remain frames, and documents that nobody is asked for.
 gboolean BrowserPage::OnDecide(WebKitWebView*, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type,
                                BrowserPage* page) {
   bool goesOn = true;
@@ -189,53 +247,53 @@ gboolean BrowserPage::OnDecide(WebKitWebView*, WebKitPolicyDecision* decision, W
   return !goesOn;
 }
 
+// A page that is written out in its own address sends no request.
 bool BrowserPage::MayStart(WebKitNavigationAction* action) {
   const Text url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
-  const WebKitNavigationType cause = webkit_navigation_action_get_navigation_type(action);
-  if (IsExpected(url)) {
-    if (cause != WEBKIT_NAVIGATION_TYPE_RELOAD) return true;
-    mHost.OnReload();
-    return false;
-  }
-  if (!webkit_navigation_action_is_redirect(action) && IsFromFormerSite("navigation")) return false;
-  // The engine does not tell a frame from a script that moves the page before the answer has come, or failed to.
-  if (cause == WEBKIT_NAVIGATION_TYPE_OTHER) return mHost.OnIframe(url);
-  mHost.OnNavigate(url);
-  return false;
+  return url.Str().starts_with("http") || mHost.OnIframe(url);
 }
 
 bool BrowserPage::MayShow(WebKitResponsePolicyDecision* response) {
   const Text url = webkit_uri_response_get_uri(webkit_response_policy_decision_get_response(response));
-  if (!webkit_response_policy_decision_is_main_frame_main_resource(response) || IsExpected(url)) return true;
-  mHost.OnNavigate(url);
+  if (!webkit_response_policy_decision_is_main_frame_main_resource(response)) return mHost.OnIframe(url);
+  if (webkit_response_policy_decision_is_mime_type_supported(response)) return true;
+  mSay(HostOf(url) + " offers a file, which this client does not save");
   return false;
 }
 
-bool BrowserPage::IsExpected(const Text& url) const { return WithoutFragment(url) == WithoutFragment(mExpected); }
-
 void BrowserPage::OnLoadChanged(WebKitWebView* view, WebKitLoadEvent event, BrowserPage* page) {
-  if (event == WEBKIT_LOAD_COMMITTED && OriginOf(webkit_web_view_get_uri(view)) == OriginOf(page->mExpected))
-    page->mShowsFormerSite = false;
-  if (event != WEBKIT_LOAD_FINISHED || std::exchange(page->mFailed, false)) return;
-  page->mLoaded = !page->mExpected.IsEmpty();
-  page->mHost.OnFinish(webkit_web_view_get_uri(view), 0, 200);
+  if (event == WEBKIT_LOAD_COMMITTED) {
+    page->mStarted.reset();
+    page->mHasDocument = true;
+    page->mHost.OnCommit();
+  }
+  if (event != WEBKIT_LOAD_FINISHED) return;
+  if (const auto next = std::exchange(page->mNext, std::nullopt)) return page->Show(next->first, next->second);
+  if (page->mLoading.IsEmpty()) return;  // the engine tells of a failure twice
+  page->mLoaded = true;
+  page->mHost.OnFinish(std::exchange(page->mLoading, {}), 0, 200);
 }
 
-// False: the engine shows its page for errors.
-gboolean BrowserPage::OnLoadFailed(WebKitWebView*, WebKitLoadEvent, const char* url, GError* error, BrowserPage* page) {
-  page->mFailed = true;
-  if (g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED) || error->domain == WEBKIT_POLICY_ERROR)
-    return TRUE;  // it was stopped here, or another load has taken its place
-  if (!page->IsExpected(url)) {
-    page->mHost.OnNavigate(url);
-    return TRUE;
-  }
+// False: the engine shows its page for errors. A page that was only on its way elsewhere stays.
+gboolean BrowserPage::OnLoadFailed(WebKitWebView*, WebKitLoadEvent, const char*, GError* error, BrowserPage* page) {
+  page->mStarted.reset();
+  if (page->mLoading.IsEmpty()) return TRUE;  // it was not to begin
+  const Text url = std::exchange(page->mLoading, {});
+  const bool isCancelled = g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED);
+  if (!isCancelled && error->domain != WEBKIT_POLICY_ERROR) page->mSay(HostOf(url) + " could not be reached");
+  const bool stays = page->mHasDocument;
   page->mHost.OnFinish(url, error->code != 0 ? error->code : -1, 0);
-  return FALSE;
+  return stays;
+}
+
+void BrowserPage::OnProcessEnded(WebKitWebView*, WebKitWebProcessTerminationReason, BrowserPage* page) {
+  const bool wasLoaded = std::exchange(page->mLoaded, false);  // one that ends while it loads would do so again
+  page->mSay(Text("The page of ") + HostOf(webkit_web_view_get_uri(page->mView)) +
+             (wasLoaded ? " ended unexpectedly, and is loaded again" : " ended unexpectedly"));
+  if (wasLoaded) page->mHost.OnReload();
 }
 
 GtkWidget* BrowserPage::OnCreate(WebKitWebView*, WebKitNavigationAction* action, BrowserPage* page) {
-  if (page->IsFromFormerSite("window")) return nullptr;
   page->mHost.OnWindowOpen(
       {.url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)), .newTab = true});
   return nullptr;

@@ -3,25 +3,38 @@
 
 #include <webkit2/webkit2.h>
 
+#include <functional>
+#include <memory>
 #include <optional>
+#include <set>
+#include <string>
+#include <utility>
 
+#include "host/PageRequests.h"
 #include "platform/Guid.h"
+#include "platform/Locked.h"
 #include "platform/Page.h"
 
 namespace host {
 
+// What the page itself begins goes on in its engine view, once the web view has allowed it. Every other load gets a fresh
+// one: then the former document has ended, and can neither stop the load nor speak for the next page.
 class BrowserPage final : public platform::Page {
  public:
-  // Hosts that have a folder in `sites` are served from there, all others by the network.
-  BrowserPage(platform::PageHost& host, const TolvaWebViewCreateParam& param, Text sites);
+  // Hosts that have a folder in `sites` are served from there, all others by the network. `say` tells the user what happens.
+  BrowserPage(platform::PageHost& host, const TolvaWebViewCreateParam& param, Text sites,
+              std::function<void(const Text&)> say);
   ~BrowserPage() override;
 
   WebKitWebView* View() const { return mView; }
-  GtkWidget* Widget() const { return GTK_WIDGET(mView); }
-  bool IsLoaded() const { return mLoaded; }
-  void Reload();  // as from the page's menu
+  GtkWidget* Widget() const { return mPlace; }  // stays, whichever view is in it
+  GtkWidget* Title() const { return mTitle; }
+  bool IsLoaded() const { return mLoaded && mLoading.IsEmpty() && !mRequest && !mNext; }
+  void Reload() { webkit_web_view_reload(mView); }  // as from the page's menu
 
   void Load(const platform::PageLoad& load) override;
+  void GoOn(const platform::PageLoad& load) override;
+  void Stay(const Text& url) override;
   void Run(const Text& script) override;
   void SetCookie(const platform::PageCookie& cookie) override;
   void DeleteCookie(const platform::PageCookie& cookie) override;
@@ -32,28 +45,41 @@ class BrowserPage final : public platform::Page {
   static void OnEcho(WebKitUserContentManager*, WebKitJavascriptResult*, BrowserPage* page);
   static gboolean OnDecide(WebKitWebView*, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type, BrowserPage* page);
   static void OnLoadChanged(WebKitWebView*, WebKitLoadEvent event, BrowserPage* page);
-  static gboolean OnLoadFailed(WebKitWebView*, WebKitLoadEvent event, const char* url, GError* error, BrowserPage* page);
+  static gboolean OnLoadFailed(WebKitWebView*, WebKitLoadEvent, const char* url, GError* error, BrowserPage* page);
   static GtkWidget* OnCreate(WebKitWebView*, WebKitNavigationAction* action, BrowserPage* page);
   static void OnClose(WebKitWebView*, BrowserPage* page);
+  static void OnProcessEnded(WebKitWebView*, WebKitWebProcessTerminationReason reason, BrowserPage* page);
 
+  void Begin();
+  void End();
+  void SetScripts(const Text& documentScript);
   void AddScript(const Text& source, WebKitUserContentInjectedFrames frames);
+  std::optional<std::string> ReadFromFolder(const platform::PageLoad& load) const;
+  void Show(const Text& url, const std::string& text);
+  void OnRequest(std::unique_ptr<PageRequest> request, const Text& url, bool isRedirect);
+  void Answer(PageRequest& request, const std::map<Text, Text>& headers);
   std::optional<Text> TextFromMainFrame(WebKitJavascriptResult* message) const;
-  bool IsFromFormerSite(const char* what) const;
   bool MayStart(WebKitNavigationAction* action);
   bool MayShow(WebKitResponsePolicyDecision* response);
-  bool IsExpected(const Text& url) const;
   WebKitCookieManager* Cookies() const;
 
   platform::PageHost& mHost;
+  const Text mBridge;
   const Text mSites;
+  const std::function<void(const Text&)> mSay;
   const Text mKey = Kor::KorGUID().ToText();  // known to the main frame alone
-  WebKitUserContentManager* mContent;
-  WebKitWebView* mView;
-  Text mExpected;  // the address that this page was told to load
-  Text mLocalFolder;
-  bool mShowsFormerSite = false;  // the document is still the one from before a load of another site
+  GtkWidget* mPlace;
+  GtkWidget* mTitle;
+  WebKitUserContentManager* mContent = nullptr;
+  WebKitWebView* mView = nullptr;
+  platform::Locked<std::shared_ptr<void>> mViewForScripts;  // the same, for all threads
+  Text mLoading;                                 // the address of the load that is under way, as the web view wrote it
+  std::optional<std::map<Text, Text>> mStarted;  // the headers of the load that was told to begin, until its request is sent
+  std::set<Text> mGivenHeaders;                  // a redirect would take them along
+  std::unique_ptr<PageRequest> mRequest;         // the page's own, which waits for the web view
+  std::optional<std::pair<Text, std::string>> mNext;  // a page that comes with the client: its address and its text
+  bool mHasDocument = false;
   bool mLoaded = false;
-  bool mFailed = false;  // the engine tells of a failed load, and then that it has finished
 };
 
 }  // namespace host

@@ -133,7 +133,7 @@ void Client::RenewAccessKey() {
 }
 
 void Client::AnswerMeetingToken(uint32_t requestNumber) {
-  mApi->GetVexaCommonApi(true)->OnGetMyMeetingUserToken(Kor::KorGUID().ToText(), 0, requestNumber);
+  mApi->GetVexaCommonApi(true)->OnGetMyMeetingUserToken(Kor::KorGUID().ToText(), 1, requestNumber);
 }
 
 // --- What the module asks of the client. It may call on any thread; whatever touches a window is posted to the main one.
@@ -262,7 +262,7 @@ Text Client::FindWebView(const Text& name) {
 std::shared_ptr<BrowserPage> Client::FindPage(const Text& name) { return PageOf(FindWebView(name)); }
 
 std::unique_ptr<platform::Page> Client::MakePage(platform::PageHost& host, const TolvaWebViewCreateParam& param) {
-  auto page = std::make_unique<BrowserPage>(host, param, mFolder + "/sites");
+  auto page = std::make_unique<BrowserPage>(host, param, mFolder + "/sites", std::bind_front(&Client::Say, this));
   const Text webviewId = static_cast<platform::WebView&>(host).GetWebviewId();
   Shown entry;
   {
@@ -275,22 +275,21 @@ std::unique_ptr<platform::Page> Client::MakePage(platform::PageHost& host, const
   if (entry.place)
     gtk_box_pack_start(entry.place, page->Widget(), TRUE, TRUE, 0);
   else
-    AddTab(page->Widget(), entry.name, webviewId);
+    AddTab(*page, entry.name, webviewId);
   return page;
 }
 
-void Client::AddTab(GtkWidget* page, const Text& name, const Text& webviewId) {
+void Client::AddTab(const BrowserPage& page, const Text& name, const Text& webviewId) {
   GtkWidget* tab = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 0);
   GtkWidget* close = gtk_button_new_with_label("×");
   gtk_button_set_relief(GTK_BUTTON(close), GTK_RELIEF_NONE);
   OnPress(close, [this, webviewId] { Close(webviewId); });
-  OnDestroy(page, [this, webviewId] { OnTabGone(webviewId); });
-  GtkWidget* title = gtk_label_new(name.c_str());
-  g_object_bind_property(page, "title", title, "label", G_BINDING_DEFAULT);
-  gtk_container_add(GTK_CONTAINER(tab), title);
+  OnDestroy(page.Widget(), [this, webviewId] { OnTabGone(webviewId); });
+  gtk_label_set_text(GTK_LABEL(page.Title()), name.c_str());
+  gtk_container_add(GTK_CONTAINER(tab), page.Title());
   gtk_container_add(GTK_CONTAINER(tab), close);
   gtk_widget_show_all(tab);
-  gtk_notebook_set_current_page(mTabs, gtk_notebook_append_page(mTabs, page, tab));
+  gtk_notebook_set_current_page(mTabs, gtk_notebook_append_page(mTabs, page.Widget(), tab));
 }
 
 // Whoever closed it: the user, the page or the module.

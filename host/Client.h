@@ -70,7 +70,7 @@ class Client final : private AppTab::Listener {
   bool Close(const Text& webviewId);
   Text FindWebView(const Text& name);
   std::unique_ptr<platform::Page> MakePage(platform::PageHost& host, const TolvaWebViewCreateParam& param);
-  void AddTab(GtkWidget* page, const Text& name, const Text& webviewId);
+  void AddTab(const BrowserPage& page, const Text& name, const Text& webviewId);
   void OnTabGone(const Text& webviewId);
   static void OnSwitch(GtkNotebook*, GtkWidget* widget, guint, Client* client);
   void Say(const Text& text);  // from any thread

@@ -49,7 +49,7 @@ void StartMainLoop(int argc, char** argv) {
   HoldBackEndSignal(false);
   platform::RunLoopsOnMainThread(true);
   platform::OnWork([](Kor::Time due) {
-    const Kor::TimeDelta wait = due - Kor::Time::Now();
+    const Kor::TimeDelta wait = due - Kor::Time::MM_Now();
     if (wait.InMicroseconds() > 0)
       g_timeout_add(static_cast<guint>(std::min<int64_t>(wait.InMilliseconds() + 1, G_MAXUINT)), Work, nullptr);
     else

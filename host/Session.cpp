@@ -28,9 +28,9 @@ constexpr const char* kHelpers = R"(
   };
   const hear = async (name, test = () => true) =>
       (await until(() => heard.find(event => event.name === name && test(event.data)))).data;
-  // Done when the next page has begun to load, and this one has had its last word.
-  const leaveFor = (href, lastWord = () => {}) => new Promise(done => {
-    onbeforeunload = () => { lastWord(); done(); };
+  // Done when the next page has begun to load.
+  const leaveFor = (href) => new Promise(done => {
+    onbeforeunload = () => { done(); };
     Object.assign(document.createElement("a"), {href}).click();
   });
 )";

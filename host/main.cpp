@@ -12,6 +12,7 @@
 #include "host/MainLoop.h"
 #include "host/MeetingPanel.h"
 #include "host/MeetingProcess.h"
+#include "host/PageRequests.h"
 #include "host/Session.h"
 #include "host/Widgets.h"
 #include "platform/HostContext.h"
@@ -97,5 +98,6 @@ int main(int argc, char** argv) {
   const bool log = std::getenv("VEXA_LOG") != nullptr;  // a user's client logs failures only
   platform::Logs::SetMinLevel(log ? 2 : 3);
   StartMainLoop(argc, argv);
+  ServePageRequests();
   return arguments.socket < 0 ? RunMainClient(arguments) : RunMeeting(arguments);
 }

@@ -15,16 +15,16 @@ namespace {
 class Bridge final : public IAppBridge, public IWebViewEventHub {
  public:
   void RegisterActionHandler(int32_t type, TolvaWebView::IActionHandler* handler) override {
-    std::lock_guard guard(mMutex);
+    const auto guard = Lock();
     mHandlers[type] = handler;
   }
 
   void SendAppBridgeMessage(const AppBridgeMessage& message) override {
-    Post([this, message] {
+    AnswerOnMainThread([this, message] {
       std::function<void(const AppBridgeMessage&)> listener;
       std::set<Text> webviews;
       {
-        std::lock_guard guard(mMutex);
+        const auto guard = Lock();
         listener = mListener;
         webviews = mSubscribed;
       }
@@ -48,19 +48,19 @@ class Bridge final : public IAppBridge, public IWebViewEventHub {
 
   void RegisterEventHandler(uint32_t type, const Text& eventName, TolvaWebView::IEventHandler* handler) override {
     const Subscription subscription{type, eventName, handler};
-    std::lock_guard guard(mMutex);
+    const auto guard = Lock();
     if (handler && std::find(mEvents.begin(), mEvents.end(), subscription) == mEvents.end()) mEvents.push_back(subscription);
   }
 
   void UnregisterEventHandler(uint32_t type, TolvaWebView::IEventHandler* handler) override {
-    std::lock_guard guard(mMutex);
+    const auto guard = Lock();
     std::erase_if(mEvents, [&](const Subscription& kept) { return kept.type == type && kept.handler == handler; });
   }
 
   void Act(const AppBridgeActionRecord& action, const Text& callId, const std::function<void(int32_t)>& done) {
     TolvaWebView::IActionHandler* handler = nullptr;
     {
-      std::lock_guard guard(mMutex);
+      const auto guard = Lock();
       if (const auto found = mHandlers.find(action.kind); found != mHandlers.end()) handler = found->second;
     }
     const int32_t answer = handler ? handler->OnActionReceived(action, callId) : 0;
@@ -70,13 +70,13 @@ class Bridge final : public IAppBridge, public IWebViewEventHub {
   void Tell(const WebViewEventRecord& event) {
     std::vector<Subscription> events;
     {
-      std::lock_guard guard(mMutex);
+      const auto guard = Lock();
       events = mEvents;
     }
     for (const Subscription& subscription : events) {
       if (subscription.type != event.type || subscription.name != event.name) continue;
       {
-        std::lock_guard guard(mMutex);
+        const auto guard = Lock();
         if (std::find(mEvents.begin(), mEvents.end(), subscription) == mEvents.end()) continue;
       }
       subscription.handler->OnEventReceived(event);
@@ -84,23 +84,23 @@ class Bridge final : public IAppBridge, public IWebViewEventHub {
   }
 
   void Set(BridgePeer peer) {
-    std::lock_guard guard(mMutex);
+    const auto guard = Lock();
     mPeer = std::move(peer);
   }
   void Set(std::function<void(const AppBridgeMessage&)> listener) {
-    std::lock_guard guard(mMutex);
+    const auto guard = Lock();
     mListener = std::move(listener);
   }
   void Subscribe(const Text& webviewId) {
-    std::lock_guard guard(mMutex);
+    const auto guard = Lock();
     mSubscribed.insert(webviewId);
   }
   void Unsubscribe(const Text& webviewId) {
-    std::lock_guard guard(mMutex);
+    const auto guard = Lock();
     mSubscribed.erase(webviewId);
   }
   void Clear() {
-    std::lock_guard guard(mMutex);
+    const auto guard = Lock();
     mHandlers.clear();
     mEvents.clear();
     mSubscribed.clear();
@@ -119,10 +119,15 @@ class Bridge final : public IAppBridge, public IWebViewEventHub {
   bool Ask(const AppBridgeActionRecord& request, const Text& callId, quol_apps::JsSdkApiResult& result) {
     BridgePeer peer;
     {
-      std::lock_guard guard(mMutex);
+      const auto guard = Lock();
       peer = mPeer;
     }
     return peer && peer(request, callId, result);
+  }
+
+  std::unique_lock<std::mutex> Lock() {
+    Enter("AppBridge");
+    return std::unique_lock(mMutex);
   }
 
   std::mutex mMutex;  // never held during a call to a handler
@@ -146,11 +151,11 @@ void SetBridgePeer(BridgePeer peer) { TheBridge().Set(std::move(peer)); }
 void SetBridgeListener(std::function<void(const AppBridgeMessage&)> listener) { TheBridge().Set(std::move(listener)); }
 
 void SendAction(const AppBridgeActionRecord& action, const Text& callId, std::function<void(int32_t)> done) {
-  Post([action, callId, done = std::move(done)] { TheBridge().Act(action, callId, done); });
+  Answer([action, callId, done = std::move(done)] { TheBridge().Act(action, callId, done); });
 }
 
 void SendEvent(const WebViewEventRecord& event) {
-  Post([event] { TheBridge().Tell(event); });
+  Answer([event] { TheBridge().Tell(event); });
 }
 
 void SubscribeWebView(const Text& webviewId) { TheBridge().Subscribe(webviewId); }

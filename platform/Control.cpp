@@ -20,7 +20,7 @@ using SteadyClock = std::chrono::steady_clock;
 
 thread_local int t_working = 0;
 
-// The main thread's work. Timed work joins the line when its time has come, so a clock that is set back reorders nothing.
+// The main thread's work. Timed work joins the line when its time has come.
 class MainQueue {
  public:
   // Never destroyed: threads may outlive the static objects.
@@ -38,7 +38,7 @@ class MainQueue {
       hook = mHook;
     }
     mChanged.notify_all();
-    if (hook) hook(Kor::Time::Now());
+    if (hook) hook(Kor::Time::MM_Now());
   }
 
   void PostAt(Kor::Time due, Work work) {
@@ -123,7 +123,7 @@ class MainQueue {
 
  private:
   void TakeDue() {
-    const auto end = mTimed.upper_bound(Kor::Time::Now());
+    const auto end = mTimed.upper_bound(Kor::Time::MM_Now());
     for (auto entry = mTimed.begin(); entry != end; entry = mTimed.erase(entry)) mReady.push_back(std::move(entry->second));
   }
 
@@ -149,7 +149,7 @@ class MainQueue {
 
   void WaitForChange(std::unique_lock<std::mutex>& lock, SteadyClock::time_point deadline) {
     if (!platform::Clock::IsHeld() && !mTimed.empty()) {
-      const auto untilDue = std::chrono::microseconds((mTimed.begin()->first - Kor::Time::Now()).InMicroseconds());
+      const auto untilDue = std::chrono::microseconds((mTimed.begin()->first - Kor::Time::MM_Now()).InMicroseconds());
       if (untilDue < deadline - SteadyClock::now()) deadline = SteadyClock::now() + untilDue;
     }
     mChanged.wait_until(lock, deadline);
@@ -218,11 +218,11 @@ bool WaitUntilIdle(std::chrono::milliseconds atMost) { return MainQueue::Get().W
 void OnWork(std::function<void(Kor::Time due)> hook) { MainQueue::Get().SetHook(std::move(hook)); }
 
 void Advance(Kor::TimeDelta by) {
-  const Kor::Time end = Kor::Time::Now() + by;
+  const Kor::Time end = Kor::Time::MM_Now() + by;
   for (;;) {
     WaitUntilIdle();
     const Kor::Time next = MainQueue::Get().NextDue(end);
-    Clock::Move(std::max(next - Kor::Time::Now(), Kor::TimeDelta()));
+    Clock::Move(std::max(next - Kor::Time::MM_Now(), Kor::TimeDelta()));
     if (next >= end) break;
   }
   WaitUntilIdle();

@@ -51,6 +51,7 @@ Text GetQuolVideoForegroundCustomFilePath(const Text& name) {
 }
 
 bool AppContext::ReadInt(const Text& key, const Text& section, int32_t& out) const {
+  platform::Enter("AppContext");
   std::lock_guard guard(mMutex);
   const auto found = mValues.find({key, section});
   if (found == mValues.end()) return false;
@@ -66,12 +67,14 @@ bool AppContext::ReadBool(const Text& key, const Text& section, bool& out) const
 }
 
 bool AppContext::WriteInt(const Text& key, const Text& section, int32_t value) {
+  platform::Enter("AppContext");
   std::lock_guard guard(mMutex);
   mValues[{key, section}] = value;
   return true;
 }
 
 void AppContext::Clear() {
+  platform::Enter("AppContext");
   std::lock_guard guard(mMutex);
   mValues.clear();
 }

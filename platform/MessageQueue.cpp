@@ -15,6 +15,7 @@ platform::Locked<std::map<Text, Kor::IKorMessageQueueClient*>>& Modules() {
 }  // namespace
 
 Kor::IKorMessageQueueClient* KorMQService::GetModule(const Text& name) {
+  platform::Enter("MessageQueue");
   const auto modules = Modules().Lock();
   const auto found = modules->find(name);
   return found == modules->end() ? nullptr : found->second;

@@ -9,8 +9,10 @@ void RecordingPage::Load(const PageLoad& load) {
     std::lock_guard guard(mMutex);
     mLoads.push_back(load);
   }
-  mHost.OnFinish(load.url, 0, 200);
+  if (!mHoldsLoads) EndLoad();
 }
+
+void RecordingPage::EndLoad(int32_t errorCode) { mHost.OnFinish(Loads().back().url, errorCode, errorCode == 0 ? 200 : 0); }
 
 void RecordingPage::Run(const Text& script) {
   std::lock_guard guard(mMutex);

@@ -1,6 +1,7 @@
 // What a web view does with its page. A browser engine and the recording page of the tests both stand behind this.
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <map>
 #include <memory>
@@ -16,10 +17,14 @@ namespace platform {
 class PageHost {
  public:
   virtual void OnMessage(const Text& message) = 0;  // the page posted it to the native side
-  virtual void OnNavigate(const Text& url) = 0;     // a link, a form or a redirect: the page waits for Load
-  virtual void OnReload() = 0;                      // the same, for the address that it has
-  virtual bool OnIframe(const Text& url) = 0;       // may it load?
+  // A link, a form, or a server that sends the latest load on: the page waits for GoOn or Stay.
+  virtual void OnNavigate(const Text& url, bool isRedirect = false) = 0;
+  virtual void OnReload() = 0;                 // the same, for the address that it has
+  virtual bool OnIframe(const Text& url) = 0;  // may it load?
   virtual TolvaWindowOpenResult OnWindowOpen(const TolvaWindowOpenRequest& request) = 0;
+  // The latest load's document has taken the former one's place. Comes before anything that the new one says.
+  virtual void OnCommit() = 0;
+  // A load has ended; `url` as the page was given it. With an error no document has come, and the former one is still there.
   virtual void OnFinish(const Text& url, int32_t errorCode, int32_t httpStatus) = 0;
   virtual void OnClose() = 0;  // the user closed the window
 
@@ -49,7 +54,10 @@ struct PageCookie {
 class Page {
  public:
   virtual ~Page() = default;
-  virtual void Load(const PageLoad& load) = 0;
+  virtual void Load(const PageLoad& load) = 0;  // what others want here
+  // What becomes of a navigation that the page told of: it goes on as `load` says, or comes to nothing.
+  virtual void GoOn(const PageLoad& load) { Load(load); }
+  virtual void Stay(const Text& url) {}
   virtual void Run(const Text& script) = 0;  // on any thread; scripts run in the order of the calls
   virtual void Receive(const WebViewBridgeMessage& message) {}
   virtual void SetCookie(const PageCookie& cookie) {}
@@ -63,6 +71,9 @@ using PageMaker = std::function<std::unique_ptr<Page>(PageHost& host, const Tolv
 class RecordingPage : public Page {
  public:
   explicit RecordingPage(PageHost& host) : mHost(host) {}
+  // Loads take their time: the former document stays until EndLoad, and for good when that says an error.
+  void HoldLoads() { mHoldsLoads = true; }
+  void EndLoad(int32_t errorCode = 0);  // on the main thread, or while that one rests
   void Load(const PageLoad& load) override;
   void Run(const Text& script) override;
   void Receive(const WebViewBridgeMessage& message) override;
@@ -76,6 +87,7 @@ class RecordingPage : public Page {
 
  private:
   PageHost& mHost;
+  std::atomic<bool> mHoldsLoads = false;
   mutable std::mutex mMutex;
   std::vector<Text> mScripts;
   std::vector<PageLoad> mLoads;

@@ -24,6 +24,7 @@ struct Policies {
   std::vector<std::shared_ptr<Observer>> observers;
 };
 platform::Locked<Policies>& ThePolicies() {
+  platform::Enter("Policies");
   static auto* policies = new platform::Locked<Policies>;
   return *policies;
 }
@@ -75,5 +76,5 @@ bool Kor::UpdateUserSettingAsInt32(int32_t policy, int32_t value, int, void*) {
 
 void platform::SetPolicy(int32_t policy, int32_t value) {
   ThePolicies().Lock()->values[policy] = value;
-  Post([policy] { TellObservers(policy); });
+  Answer([policy] { TellObservers(policy); });
 }

@@ -8,6 +8,7 @@ namespace {
 using platform::MainClient;
 
 platform::Locked<platform::MainClientState>& TheState() {
+  platform::Enter("PTApp");
   static auto* state = new platform::Locked<platform::MainClientState>;
   return *state;
 }

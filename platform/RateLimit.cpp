@@ -19,8 +19,8 @@ bool CounterRateLimit::Check(const Text& key, int32_t type) {
   const auto found = mStrategies.find(type);
   if (found == mStrategies.end()) return true;
   auto& [strategy, collector, passed] = found->second;
-  const int64_t now = Kor::Time::Now().ToMicroseconds() / 1000;
-  const auto isOver = [&](int64_t time) { return time <= now - strategy.windowMs || time > now; };
+  const int64_t now = Kor::Time::MM_Now().ToMicroseconds() / 1000;
+  const auto isOver = [&](int64_t time) { return time <= now - strategy.windowMs; };
 
   if (!passed.contains(key) && collector && passed.size() >= collector->capacity)
     std::erase_if(passed, [&](const auto& entry) { return isOver(entry.second.back()); });

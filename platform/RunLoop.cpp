@@ -1,5 +1,7 @@
 #include "platform/RunLoop.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <atomic>
 #include <memory>
@@ -12,7 +14,9 @@ constexpr int64_t kSecondsFrom1970To2001 = 978307200;
 
 }  // namespace
 
-struct __CFRunLoop {};
+struct __CFRunLoop {
+  char unused;  // so that each has an address of its own
+};
 
 // Lives as long as its owner's reference or a run of it lasts.
 struct __CFRunLoopTimer : std::enable_shared_from_this<__CFRunLoopTimer> {
@@ -33,7 +37,7 @@ struct __CFRunLoopTimer : std::enable_shared_from_this<__CFRunLoopTimer> {
       if (!timer->valid) return;
       timer->callback(timer.get(), timer->info);
       if (!timer->valid || timer->interval <= Kor::TimeDelta()) return;
-      timer->due = std::max(timer->due, Kor::Time::Now() - timer->interval) + timer->interval;
+      timer->due = std::max(timer->due, Kor::Time::MM_Now() - timer->interval) + timer->interval;
       Schedule(timer);
     });
   }
@@ -48,7 +52,11 @@ CFRunLoopRef CFRunLoopGetMain() {
   return &loop;
 }
 
-CFRunLoopRef CFRunLoopGetCurrent() { return CFRunLoopGetMain(); }
+// The thread that began the process runs the main thread's work whenever it likes.
+CFRunLoopRef CFRunLoopGetCurrent() {
+  static thread_local __CFRunLoop own;
+  return platform::IsMainThread() || gettid() == getpid() ? CFRunLoopGetMain() : &own;
+}
 
 CFRunLoopTimerRef CFRunLoopTimerCreate(const void*, CFAbsoluteTime fireDate, CFTimeInterval interval, unsigned long, CFIndex,
                                        CFRunLoopTimerCallBack callback, CFRunLoopTimerContext* context) {
@@ -58,14 +66,15 @@ CFRunLoopTimerRef CFRunLoopTimerCreate(const void*, CFAbsoluteTime fireDate, CFT
   if (context && context->retain) timer->info = const_cast<void*>(context->retain(context->info));
   timer->release = context ? context->release : nullptr;
   // A whole number of microseconds: a time of this size as a double is a fraction of one off.
-  timer->due = Kor::Time::FromMicroseconds(static_cast<int64_t>((fireDate + kSecondsFrom1970To2001) * 1e6 + 0.5));
+  const auto date = Kor::Time::FromMicroseconds(static_cast<int64_t>((fireDate + kSecondsFrom1970To2001) * 1e6 + 0.5));
+  timer->due = Kor::Time::MM_Now() + (date - Kor::Time::Now());
   timer->interval = Kor::TimeDelta::FromMicroseconds(static_cast<int64_t>(interval * 1e6 + 0.5));
   timer->self = timer;
   return timer.get();
 }
 
-void CFRunLoopAddTimer(CFRunLoopRef, CFRunLoopTimerRef timer, CFRunLoopMode) {
-  __CFRunLoopTimer::Schedule(timer->shared_from_this());
+void CFRunLoopAddTimer(CFRunLoopRef loop, CFRunLoopTimerRef timer, CFRunLoopMode) {
+  if (loop == CFRunLoopGetMain()) __CFRunLoopTimer::Schedule(timer->shared_from_this());  // nobody runs another loop
 }
 
 void CFRunLoopTimerInvalidate(CFRunLoopTimerRef timer) { timer->valid = false; }

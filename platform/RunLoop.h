@@ -1,4 +1,5 @@
-// The run-loop timers of the operating system. All of them fire on the main thread, whichever thread added them.
+// The run-loop timers of the operating system. Each thread has a run loop, and only the main thread runs its own: a timer
+// that was given to another never fires.
 #pragma once
 
 #include <cstdint>

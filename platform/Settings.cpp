@@ -38,6 +38,7 @@ class FileLock {
 class Store {
  public:
   static Store& Get() {
+    platform::Enter("Settings");
     static Store* store = new Store;
     return *store;
   }

@@ -77,7 +77,7 @@ void TaskManager::PostTask(const char* runner, std::shared_ptr<QuolTask> task) {
     posted.push_back(task);
   }
   const auto delay = static_cast<int64_t>(std::min<uint64_t>(task->mAttributes.delay, 1ull << 40));
-  Schedule(task, Kor::Time::Now() + Kor::TimeDelta::FromMilliseconds(delay), task->mAttributes.repeatCount);
+  Schedule(task, Kor::Time::MM_Now() + Kor::TimeDelta::FromMilliseconds(delay), task->mAttributes.repeatCount);
 }
 
 void TaskManager::Schedule(std::shared_ptr<QuolTask> task, Kor::Time due, int64_t runsLeft) {
@@ -105,7 +105,7 @@ void TaskManager::Run(const std::shared_ptr<QuolTask>& task, Kor::Time due, int6
   const auto interval = Kor::TimeDelta::FromMilliseconds(
       static_cast<int64_t>(std::clamp<uint64_t>(task->mAttributes.interval, 1, 1ull << 40)));
   // After a time without the processor, runs that were missed are not made up for.
-  const Kor::Time next = std::max(due, Kor::Time::Now() - interval) + interval;
+  const Kor::Time next = std::max(due, Kor::Time::MM_Now() - interval) + interval;
   Schedule(task, next, runsLeft < 0 ? runsLeft : runsLeft - 1);
 }
 

@@ -15,6 +15,7 @@ struct State {
   std::map<int32_t, std::pair<Text, int32_t>> logServices;
 };
 platform::Locked<State>& TheState() {
+  platform::Enter("Telemetry");
   static auto* state = new platform::Locked<State>;
   return *state;
 }

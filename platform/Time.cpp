@@ -8,20 +8,28 @@
 namespace {
 
 constexpr int64_t kRuns = std::numeric_limits<int64_t>::min();
-std::atomic<int64_t> g_heldAt = kRuns;
-std::atomic<int64_t> g_setBy = 0;  // the time of day, against the steady hand
+constexpr int64_t kHour = 3600ll * 1000000;  // a held clock begins an hour after the machine
 
-Kor::Time Steady() {
-  const int64_t held = g_heldAt;
-  if (held != kRuns) return Kor::Time::FromMicroseconds(held);
+std::atomic<int64_t> g_heldAt = kRuns;  // of MM_Now
+std::atomic<int64_t> g_day = 0;         // what the time of day is ahead of that; of the system's, while the clocks run
+
+template <class Clock>
+int64_t Read() {
   using namespace std::chrono;
-  return Kor::Time::FromMicroseconds(duration_cast<microseconds>(system_clock::now().time_since_epoch()).count());
+  return duration_cast<microseconds>(Clock::now().time_since_epoch()).count();
 }
 
 }  // namespace
 
-Kor::Time Kor::Time::Now() { return Steady() + TimeDelta::FromMicroseconds(g_setBy); }
-Kor::Time Kor::Time::MM_Now() { return Steady(); }
+Kor::Time Kor::Time::Now() {
+  const int64_t held = g_heldAt;
+  return Time((held != kRuns ? held : Read<std::chrono::system_clock>()) + g_day);
+}
+
+Kor::Time Kor::Time::MM_Now() {
+  const int64_t held = g_heldAt;
+  return Time(held != kRuns ? held : Read<std::chrono::steady_clock>());
+}
 
 Kor::Time Kor::Time::FromTimeTInMS(int64_t millisecondsSince1970) {
   int64_t microseconds;
@@ -40,12 +48,15 @@ Kor::Time::Exploded Kor::Time::Explode(bool local) const {
 }
 
 void platform::Clock::Hold(Kor::Time at) {
-  g_heldAt = at.ToMicroseconds();
-  g_setBy = 0;
+  g_heldAt = kHour;
+  g_day = at.ToMicroseconds() - kHour;
 }
-void platform::Clock::Run() { g_heldAt = kRuns; }
+void platform::Clock::Run() {
+  g_heldAt = kRuns;
+  g_day = 0;
+}
 bool platform::Clock::IsHeld() { return g_heldAt != kRuns; }
 void platform::Clock::Move(Kor::TimeDelta by) {
   if (IsHeld()) g_heldAt += by.InMicroseconds();
 }
-void platform::Clock::Set(Kor::TimeDelta by) { g_setBy += by.InMicroseconds(); }
+void platform::Clock::Set(Kor::TimeDelta by) { g_day += by.InMicroseconds(); }

@@ -28,6 +28,7 @@ constexpr size_t kKeptRequests = 10000;  // a client runs for days
 
 // Everything here outlives whatever still calls at exit.
 Locked<WebServerState>& TheState() {
+  Enter("WebService");
   static auto* state = new Locked<WebServerState>;
   return *state;
 }
@@ -70,7 +71,7 @@ void RunOnServer(std::function<void()> work) {
   if (TheState().Lock()->answersOnOwnThread) {
     thread->Run(std::move(work));
   } else {
-    Post(std::move(work));
+    Answer(std::move(work));
   }
 }
 
@@ -119,9 +120,13 @@ bool WriteWhole(const Text& path, const std::string& bytes) {
 bool StartDownload(WebDownload download, Text& requestId) {
   if (download.source.IsEmpty() || download.localPath.IsEmpty()) return false;
   requestId = download.requestId = Kor::KorGUID().ToText();
-  auto state = TheState().Lock();
-  state->downloads.push_back(std::move(download));
-  if (!state->holdsDownloads) Post([requestId] { WebServer::FinishDownload(requestId); });
+  bool isHeld;
+  {
+    auto state = TheState().Lock();
+    state->downloads.push_back(std::move(download));
+    isHeld = state->holdsDownloads;
+  }
+  if (!isHeld) Answer([id = Text(requestId)] { WebServer::FinishDownload(id); });
   return true;
 }
 
@@ -193,7 +198,7 @@ class WebSide final : public KX_webservice::ISideService {
   }
 
   void RefreshAccessKey() override {
-    Post([isMeeting = mIsMeeting] {
+    Answer([isMeeting = mIsMeeting] {
       const auto refresh = TheState().Lock()->refreshAccessKey;
       if (refresh) refresh(isMeeting);
     });

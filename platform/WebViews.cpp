@@ -9,19 +9,31 @@
 #include "platform/Control.h"
 #include "platform/Guid.h"
 #include "platform/LocalPageUrl.h"
+#include "platform/UrlTools.h"
 
 namespace platform {
 namespace {
+
+// An engine completes what it was given: the host in lower case without the scheme's own port, a path, spaces escaped.
+Text AsAnEngineWrites(const Text& url) {
+  UrlParser parser;
+  if (!parser.SetUrl(url) || parser.Parts().host.IsEmpty()) return url;
+  UrlStructure parts = parser.Parts();
+  if (parts.path.IsEmpty()) parts.path = "/";
+  parts.path.Replace(" ", "%20");
+  return parts.Compose();
+}
 
 struct Framework {
   std::mutex mutex;
   WebViewSettings settings;
   std::vector<std::pair<int32_t, const void*>> options;
   std::unordered_map<Text, WebView*> open;
-  std::vector<std::unique_ptr<WebView>> all;  // closed ones stay: a call on another thread may still reach them
+  std::vector<std::unique_ptr<WebView>> all;
 };
 
 Framework& TheFramework() {
+  Enter("WebViews");
   static Framework* framework = new Framework;  // outlives whatever still calls at exit
   return *framework;
 }
@@ -49,6 +61,63 @@ void SetWebViewSettings(WebViewSettings settings) {
 std::vector<std::pair<int32_t, const void*>> PrivServiceOptions() {
   std::lock_guard guard(TheFramework().mutex);
   return TheFramework().options;
+}
+
+namespace {
+
+// A web view as the module has it, from its making to the report of its end.
+class HeldByModule final : public ITolvaWebView {
+ public:
+  explicit HeldByModule(WebView& view) : mView(view) {}
+
+  Text GetWebviewId() override { return View().GetWebviewId(); }
+  Text GetUrl() override { return View().GetUrl(); }
+  Text GetCurrentUrl() override { return View().GetCurrentUrl(); }
+  int32_t GetWebViewType() override { return View().GetWebViewType(); }
+  void Navigate(const TolvaNavigateParam& param) override { View().Navigate(param); }
+  int32_t LoadLocalApp(const TolvaLocalLoadParam& param) override { return View().LoadLocalApp(param); }
+  void Reload() override { View().Reload(); }
+  void ContinuePendingNavigation(const Text& requestId, const Text& url, bool allow) override {
+    View().ContinuePendingNavigation(requestId, url, allow);
+  }
+  void ExecuteScript(const Text& script) override { View().ExecuteScript(script); }
+  void PostBridgeMessage(const WebViewBridgeMessage& message) override { View().PostBridgeMessage(message); }
+  void SetCookie(const Text& name, const Text& value, const Text& domain, const Text& path, bool httpOnly,
+                 bool strictSameSite) override {
+    View().SetCookie(name, value, domain, path, httpOnly, strictSameSite);
+  }
+  void DeleteCookie(const Text& name, const Text& domain, const Text& path) override {
+    View().DeleteCookie(name, domain, path);
+  }
+  void AddWebViewInstSink(ITolvaWebViewInstSink* sink) override { View().AddWebViewInstSink(sink); }
+  void RemoveWebViewInstSink(ITolvaWebViewInstSink* sink) override { View().RemoveWebViewInstSink(sink); }
+  void* QueryInterface(const char* name) override { return View().QueryInterface(name); }
+  void SetAllowWindowOpen(int32_t allow) override { View().SetAllowWindowOpen(allow); }
+  void SetAppStage(int32_t stage) override { View().SetAppStage(stage); }
+  void BringToFront(int32_t width, int32_t height) override { View().BringToFront(width, height); }
+  void SendCommand(int32_t command, const Text& argument) override { View().SendCommand(command, argument); }
+  bool OpenHybridApp(const TolvaHybridOpenParam& param) override { return View().OpenHybridApp(param); }
+  void GetHybridAppInfo(TolvaHybridAppInfo& info) override { View().GetHybridAppInfo(info); }
+  bool HandleHybridAppJsCall(const Text& apiOrEventName) override { return View().HandleHybridAppJsCall(apiOrEventName); }
+  void CloseHybridApp() override { View().CloseHybridApp(); }
+
+ private:
+  WebView& View() {
+    Enter("WebView");
+    return mView;
+  }
+
+  WebView& mView;
+};
+
+}  // namespace
+
+WebView::WebView(Text id, const TolvaWebViewCreateParam& param)
+    : mId(std::move(id)), mParam(param), mForModule(std::make_unique<HeldByModule>(*this)) {}
+
+ITolvaWebView* WebView::ForModule() const {
+  std::lock_guard guard(mMutex);
+  return mForModule.get();
 }
 
 WebView* WebView::Create(const TolvaWebViewCreateParam& param) {
@@ -98,8 +167,8 @@ void WebView::MakePage() {
     // The last one to let go of it may be on another thread.
     mPage = std::shared_ptr<Page>(made.release(), [](Page* page) { Post([page] { delete page; }); });
   }
-  Tell([&](ITolvaWebViewInstSink* sink) { sink->OnTolvaWebViewInstCreated(this, success); });
-  if (success && !mParam.url.IsEmpty()) Start({.url = mParam.url});
+  Tell([&](ITolvaWebViewInstSink* sink) { sink->OnTolvaWebViewInstCreated(ForModule(), success); });
+  if (success && !mParam.url.IsEmpty()) Start({.load = {.url = mParam.url}, .replacesPage = true});
 }
 
 std::shared_ptr<Page> WebView::GetPage() const {
@@ -108,122 +177,175 @@ std::shared_ptr<Page> WebView::GetPage() const {
 }
 
 void WebView::Close() {
-  Post([this] { End(); });
+  AnswerOnMainThread([this] { End(); });
 }
 
 void WebView::End() {
   if (mClosed.exchange(true)) return;
-  Tell([&](ITolvaWebViewInstSink* sink) { sink->OnTolvaWebViewInstDestroyed(this); });
   {
     Framework& framework = TheFramework();
     std::lock_guard guard(framework.mutex);
     framework.open.erase(mId);
   }
-  std::shared_ptr<Page> page;  // goes when the lock is free
-  std::lock_guard guard(mMutex);
-  page.swap(mPage);
-  mSinks.clear();
-  mPending.reset();
-}
-
-void WebView::Start(PageLoad load) {
-  if (mClosed) return;
+  Tell([&](ITolvaWebViewInstSink* sink) { sink->OnTolvaWebViewInstDestroyed(ForModule()); });
+  // These go when the lock is free.
+  std::shared_ptr<Page> page;
+  std::unique_ptr<ITolvaWebView> forModule;
+  std::optional<Navigation> pending;
   {
     std::lock_guard guard(mMutex);
-    mCurrentUrl = load.url;
-    mPending.reset();
+    page.swap(mPage);
+    forModule.swap(mForModule);
+    pending.swap(mPending);
+    mSinks.clear();
   }
-  int32_t state = kNavigateAllow;
-  Text requestId;
-  bool handled = false;
-  Tell([&](ITolvaWebViewInstSink* sink) { sink->OnNavigateStart(this, load.url, state, requestId, handled); }, &handled);
-  if (state == kNavigateAllow) return Commit(std::move(load));
-  std::lock_guard guard(mMutex);
-  if (state == kNavigatePending) {
-    mPending = {std::move(requestId), std::move(load)};
-  } else {
-    mCurrentUrl = mUrl;
-  }
+  if (page && pending && pending->isByPage) page->Stay(pending->load.url);
 }
 
-void WebView::Commit(PageLoad load) {
+// --- navigation
+
+// One at a time: a newer one takes the place of the one that still waits for its verdict.
+void WebView::Start(Navigation navigation) {
+  navigation.load.url = AsAnEngineWrites(navigation.load.url);
+  const Text url = navigation.load.url;
+  std::optional<Navigation> before = std::move(navigation);
+  uint64_t number;
+  {
+    std::lock_guard guard(mMutex);
+    before->number = number = ++mNavigations;
+    before.swap(mPending);
+  }
+  if (before) GiveUp(*before);
+
+  int32_t state = mClosed ? kNavigateRefuse : kNavigateAllow;
+  Text requestId;
   bool handled = false;
-  Tell([&](ITolvaWebViewInstSink* sink) { sink->OnGetRequestHeaderMap(this, load.url, load.headers, handled); }, &handled);
+  if (!mClosed)
+    Tell([&](ITolvaWebViewInstSink* sink) { sink->OnNavigateStart(ForModule(), url, state, requestId, handled); }, &handled);
+  std::optional<Navigation> decided;
+  {
+    std::lock_guard guard(mMutex);
+    if (!mPending || mPending->number != number) return;
+    if (state == kNavigatePending) {
+      mPending->requestId = std::move(requestId);
+      return;
+    }
+    decided.swap(mPending);
+  }
+  if (state == kNavigateAllow)
+    Load(std::move(*decided));
+  else
+    GiveUp(*decided);
+}
+
+void WebView::Load(Navigation navigation) {
+  PageLoad& load = navigation.load;
+  uint64_t number;
+  {
+    std::lock_guard guard(mMutex);
+    navigation.number = number = ++mNavigations;
+    mLoading = navigation;
+  }
+  bool handled = false;
+  if (load.localFolder.IsEmpty())  // a local package takes no request
+    Tell([&](ITolvaWebViewInstSink* sink) { sink->OnGetRequestHeaderMap(ForModule(), load.url, load.headers, handled); },
+         &handled);
   handled = false;
-  Tell([&](ITolvaWebViewInstSink* sink) { sink->OnGetDocumentCreatedRunScript(this, load.documentScript, handled); },
+  Tell([&](ITolvaWebViewInstSink* sink) { sink->OnGetDocumentCreatedRunScript(ForModule(), load.documentScript, handled); },
        &handled);
   std::shared_ptr<Page> page;
   {
     std::lock_guard guard(mMutex);
-    mUrl = mCurrentUrl = load.url;
-    mLoad = load;
-    mPending.reset();
     page = mPage;
+    if (mLoading && mLoading->number == number) {
+      mLoading = navigation;
+    } else {
+      number = 0;  // another one has begun meanwhile
+    }
   }
-  UnsubscribeWebView(GetWebviewId());
-  if (page && !mClosed) page->Load(load);
+  if (mClosed || !page) return;
+  if (number == 0) return GiveUp(navigation);
+  if (navigation.isByPage)
+    page->GoOn(load);
+  else
+    page->Load(load);
+}
+
+void WebView::GiveUp(const Navigation& navigation) {
+  if (!navigation.isByPage) return;
+  if (std::shared_ptr<Page> page = GetPage()) page->Stay(navigation.load.url);
+}
+
+// The module takes whoever speaks for the next page from the moment at which that is being loaded.
+bool WebView::IsBeingReplaced() const {
+  std::lock_guard guard(mMutex);
+  return mClosed || (mLoading && mLoading->replacesPage);
 }
 
 Text WebView::GetUrl() {
   std::lock_guard guard(mMutex);
-  return mUrl;
+  return mShown.url;
 }
 
 Text WebView::GetCurrentUrl() {
   std::lock_guard guard(mMutex);
-  return mCurrentUrl;
+  return mPending ? mPending->load.url : mLoading ? mLoading->load.url : mShown.url;
 }
 
 void WebView::Navigate(const TolvaNavigateParam& param) {
-  Post([this, param] {
-    Start({.url = param.url,
-           .headers = param.headers,
-           .iframeDomains = param.iframeDomains,
-           .isAllowList = param.isAllowList});
+  AnswerOnMainThread([this, param] {
+    Start({.load = {.url = param.url,
+                    .headers = param.headers,
+                    .iframeDomains = param.iframeDomains,
+                    .isAllowList = param.isAllowList},
+           .replacesPage = true});
   });
 }
 
 int32_t WebView::LoadLocalApp(const TolvaLocalLoadParam& param) {
   if (mClosed) return 0;
   // The client opened this package itself, so nobody is asked whether it may load.
-  Post([this, param] {
+  AnswerOnMainThread([this, param] {
     if (mClosed) return;
-    Commit({.url = LocalPageUrl(param),
-            .localFolder = param.resourcePath,
-            .iframeDomains = param.iframeDomains,
-            .isAllowList = param.isAllowList});
+    Load({.load = {.url = AsAnEngineWrites(LocalPageUrl(param)),
+                   .localFolder = param.resourcePath,
+                   .iframeDomains = param.iframeDomains,
+                   .isAllowList = param.isAllowList},
+          .replacesPage = true});
   });
   return 1;
 }
 
 void WebView::Reload() {
-  Post([this] {
-    PageLoad load;
-    {
-      std::lock_guard guard(mMutex);
-      load = mLoad;
-    }
-    if (load.url.IsEmpty() || mClosed) return;
-    load.documentScript = {};
-    Commit(std::move(load));
-  });
+  AnswerOnMainThread([this] { LoadAgain(false); });
+}
+
+void WebView::LoadAgain(bool isByPage) {
+  Navigation navigation{.isByPage = isByPage};
+  {
+    std::lock_guard guard(mMutex);
+    navigation.load = mShown;
+  }
+  if (navigation.load.url.IsEmpty() || mClosed) return GiveUp(navigation);
+  navigation.load.documentScript = {};
+  Load(std::move(navigation));
 }
 
 void WebView::ContinuePendingNavigation(const Text& requestId, const Text& url, bool allow) {
-  Post([this, requestId, url, allow] {
-    PageLoad load;
+  AnswerOnMainThread([this, requestId, url, allow] {
+    std::optional<Navigation> decided;
     {
       std::lock_guard guard(mMutex);
       if (!mPending || mPending->requestId != requestId) return;  // another navigation has taken its place
-      load = std::move(mPending->load);
-      mPending.reset();
-      if (!allow) mCurrentUrl = mUrl;
+      decided.swap(mPending);
     }
-    if (!allow) return;
-    if (!url.IsEmpty()) load.url = url;
-    Commit(std::move(load));
+    if (!allow) return GiveUp(*decided);
+    if (!url.IsEmpty()) decided->load.url = AsAnEngineWrites(url);
+    Load(std::move(*decided));
   });
 }
+
+// --- the page
 
 void WebView::ExecuteScript(const Text& script) {
   if (mClosed) return;
@@ -234,26 +356,26 @@ void WebView::ExecuteScript(const Text& script) {
 }
 
 void WebView::PostBridgeMessage(const WebViewBridgeMessage& message) {
-  Post([this, message] {
+  AnswerOnMainThread([this, message] {
     if (std::shared_ptr<Page> page = GetPage()) page->Receive(message);
   });
 }
 
 void WebView::SetCookie(const Text& name, const Text& value, const Text& domain, const Text& path, bool httpOnly,
                         bool strictSameSite) {
-  Post([this, cookie = PageCookie{name, value, domain, path, httpOnly, strictSameSite}] {
+  AnswerOnMainThread([this, cookie = PageCookie{name, value, domain, path, httpOnly, strictSameSite}] {
     if (std::shared_ptr<Page> page = GetPage()) page->SetCookie(cookie);
   });
 }
 
 void WebView::DeleteCookie(const Text& name, const Text& domain, const Text& path) {
-  Post([this, cookie = PageCookie{.name = name, .domain = domain, .path = path}] {
+  AnswerOnMainThread([this, cookie = PageCookie{.name = name, .domain = domain, .path = path}] {
     if (std::shared_ptr<Page> page = GetPage()) page->DeleteCookie(cookie);
   });
 }
 
 void WebView::BringToFront(int32_t width, int32_t height) {
-  Post([this, width, height] {
+  AnswerOnMainThread([this, width, height] {
     if (std::shared_ptr<Page> page = GetPage()) page->BringToFront(width, height);
   });
 }
@@ -286,13 +408,13 @@ bool WebView::OpenHybridApp(const TolvaHybridOpenParam& param) {
   const WebViewSettings settings = GetWebViewSettings();
   const auto found = settings.hybridApps.find(param.index);
   if (found == settings.hybridApps.end() || mClosed) return false;
-  Post([this, index = param.index, app = found->second] {
+  AnswerOnMainThread([this, index = param.index, app = found->second] {
     if (mClosed) return;
     const bool success = app.errorCode == 0;
     if (success) SetHybridApp(index, app);
     const TolvaHybridOpenResult result{index, app.appId, success, app.loadKind, app.errorCode};
-    Tell([&](ITolvaWebViewInstSink* sink) { sink->OnOpenHybridApp(this, result); });
-    if (success && !app.url.IsEmpty()) Commit({.url = app.url});
+    Tell([&](ITolvaWebViewInstSink* sink) { sink->OnOpenHybridApp(ForModule(), result); });
+    if (success && !app.url.IsEmpty()) Load({.load = {.url = AsAnEngineWrites(app.url)}, .replacesPage = true});
   });
   return true;
 }
@@ -325,78 +447,106 @@ void WebView::SetLocalLoad(bool configured, bool enabled) {
 }
 
 void WebView::SetVisible(bool visible) {
-  Post([this, visible] { Tell([&](ITolvaWebViewInstSink* sink) { sink->OnWebViewVisibilityChange(this, visible); }); });
+  Post([this, visible] {
+    Tell([&](ITolvaWebViewInstSink* sink) { sink->OnWebViewVisibilityChange(ForModule(), visible); });
+  });
 }
 
 void WebView::Recycle() {
-  Post([this] { Tell([&](ITolvaWebViewInstSink* sink) { sink->OnWebviewRecycled(this); }); });
+  Post([this] { Tell([&](ITolvaWebViewInstSink* sink) { sink->OnWebviewRecycled(ForModule()); }); });
 }
 
 void WebView::Restore() {
   Post([this] {
     bool handled = false;
-    Tell([&](ITolvaWebViewInstSink* sink) { sink->OnWebViewRestoreStart(this, handled); }, &handled);
-    if (!handled) Reload();
+    Tell([&](ITolvaWebViewInstSink* sink) { sink->OnWebViewRestoreStart(ForModule(), handled); }, &handled);
+    if (!handled) LoadAgain(false);
   });
 }
 
 void WebView::SendEvent(int32_t eventId) {
   Post([this, eventId] {
     bool handled = false;
-    Tell([&](ITolvaWebViewInstSink* sink) { sink->OnWebViewEvent(this, eventId, nullptr, handled); }, &handled);
+    Tell([&](ITolvaWebViewInstSink* sink) { sink->OnWebViewEvent(ForModule(), eventId, nullptr, handled); }, &handled);
   });
 }
 
 void WebView::Paint(const void* pixels, TolvaViewSize size) {
   bool handled = false;
-  Tell([&](ITolvaWebViewInstSink* sink) { sink->OnOsrPaint(this, pixels, size, handled); }, &handled);
+  Tell([&](ITolvaWebViewInstSink* sink) { sink->OnOsrPaint(ForModule(), pixels, size, handled); }, &handled);
 }
 
 void WebView::OnMessage(const Text& message) {
-  if (mClosed) return;
+  if (IsBeingReplaced()) return;
   bool handled = false;
-  Tell([&](ITolvaWebViewInstSink* sink) { sink->OnRecvWebMessage(this, message, handled); }, &handled);
+  Tell([&](ITolvaWebViewInstSink* sink) { sink->OnRecvWebMessage(ForModule(), message, handled); }, &handled);
 }
 
-void WebView::OnNavigate(const Text& url) {
-  Post([this, url, from = GetUrl()] {
-    PageLoad load{.url = url};
+void WebView::OnNavigate(const Text& url, bool isRedirect) {
+  Post([this, url, isRedirect, from = GetUrl()] {
+    Navigation navigation{.load = {.url = url}, .isByPage = true};
     {
       std::lock_guard guard(mMutex);
-      if (mUrl != from) return;  // the page that wanted to go there has been replaced
-      load.iframeDomains = mLoad.iframeDomains;
-      load.isAllowList = mLoad.isAllowList;
+      const PageLoad& origin = isRedirect && mLoading ? mLoading->load : mShown;
+      navigation.replacesPage = isRedirect && mLoading && mLoading->replacesPage;
+      navigation.load.iframeDomains = origin.iframeDomains;
+      navigation.load.isAllowList = origin.isAllowList;
     }
-    Start(std::move(load));
+    if (!isRedirect && (IsBeingReplaced() || GetUrl() != from)) return GiveUp(navigation);
+    Start(std::move(navigation));
   });
 }
 
+void WebView::OnReload() {
+  Post([this] { IsBeingReplaced() ? GiveUp({.load = {.url = GetUrl()}, .isByPage = true}) : LoadAgain(true); });
+}
+
 bool WebView::OnIframe(const Text& url) {
-  if (mClosed) return false;
+  if (IsBeingReplaced()) return false;
   int32_t state = kNavigateAllow;
   Text requestId;
   bool handled = false;
-  Tell([&](ITolvaWebViewInstSink* sink) { sink->OnIframeNavigateStart(this, url, state, requestId, handled); }, &handled);
+  Tell([&](ITolvaWebViewInstSink* sink) { sink->OnIframeNavigateStart(ForModule(), url, state, requestId, handled); },
+       &handled);
   return state == kNavigateAllow;
 }
 
 TolvaWindowOpenResult WebView::OnWindowOpen(const TolvaWindowOpenRequest& request) {
   TolvaWindowOpenResult result;
-  if (!mClosed) {
-    Tell([&](ITolvaWebViewInstSink* sink) { sink->OnWindowOpenRequested(this, request, result); }, &result.handled);
-  }
+  if (!IsBeingReplaced())
+    Tell([&](ITolvaWebViewInstSink* sink) { sink->OnWindowOpenRequested(ForModule(), request, result); }, &result.handled);
   return result;
 }
 
+void WebView::OnCommit() {
+  {
+    std::lock_guard guard(mMutex);
+    if (!mLoading) return;
+    mShown = std::move(mLoading->load);
+    mLoading.reset();
+  }
+  UnsubscribeWebView(mId);
+}
+
 void WebView::OnFinish(const Text& url, int32_t errorCode, int32_t httpStatus) {
-  Tell([&](ITolvaWebViewInstSink* sink) { sink->OnNavigateFinish(this, url, errorCode, httpStatus); });
+  bool isOfLoad;
+  {
+    std::lock_guard guard(mMutex);
+    isOfLoad = mLoading && mLoading->load.url == url;
+    if (isOfLoad && errorCode != 0) mLoading.reset();
+  }
+  if (isOfLoad && errorCode == 0) OnCommit();
+  Tell([&](ITolvaWebViewInstSink* sink) { sink->OnNavigateFinish(ForModule(), url, errorCode, httpStatus); });
 }
 
 namespace {
 
 class WebViewService final : public ITolvaWebViewService, public ITolvaWebViewServiceEx, public ITolvaWebViewPrivService {
  public:
-  ITolvaWebView* GetTolvaWebViewById(const Text& webviewId) override { return WebView::Find(webviewId); }
+  ITolvaWebView* GetTolvaWebViewById(const Text& webviewId) override {
+    const WebView* view = WebView::Find(webviewId);
+    return view ? view->ForModule() : nullptr;
+  }
   IWebViewEventHub* GetWebViewEventHub() override { return GetEventHub(); }
 
   bool IsUrlAllowedByService(const Text& url) override {
@@ -435,7 +585,7 @@ class WebViewService final : public ITolvaWebViewService, public ITolvaWebViewSe
   }
 
   void OpenSystemDlgSelectFile(const Text& webviewId, const SelectFileCallback& callback) override {
-    Post([callback] {
+    AnswerOnMainThread([callback] {
       std::vector<TolvaWebviewFileInfo> files;
       for (const Text& path : Choose({})) {
         struct stat status {};
@@ -450,7 +600,7 @@ class WebViewService final : public ITolvaWebViewService, public ITolvaWebViewSe
   int32_t OpenSystemDlgSaveFile(const Text& webviewId, const SaveFileDialogRequest& request,
                                 const SaveFileCallback& callback) override {
     if (!WebView::Find(webviewId)) return 0;
-    Post([callback, name = request.fileName] {
+    AnswerOnMainThread([callback, name = request.fileName] {
       std::vector<TolvaWebviewPath> paths;
       for (const Text& path : Choose(name)) paths.push_back({path});
       callback(paths.empty() ? kHybridErrorCancelled : kHybridErrorNone, paths);

@@ -38,6 +38,8 @@ WebViewSettings GetWebViewSettings();
 void SetWebViewSettings(WebViewSettings settings);
 std::vector<std::pair<int32_t, const void*>> PrivServiceOptions();  // as they were set
 
+// The client's side of a web view, which stays for whoever looks at it. What the module holds is deleted when the web view
+// ends.
 class WebView final : public ITolvaWebView, public ITolvaWebViewNativeInstMac, public PageHost {
  public:
   static WebView* Create(const TolvaWebViewCreateParam& param = {});  // never null, and never deleted
@@ -53,6 +55,7 @@ class WebView final : public ITolvaWebView, public ITolvaWebViewNativeInstMac, p
   void SetLocalLoad(bool configured, bool enabled);
   void SetHybridApp(int32_t index, const HybridApp& app);  // as if it had been opened
 
+  ITolvaWebView* ForModule() const;  // null after the end
   bool IsClosed() const { return mClosed; }
   std::shared_ptr<Page> GetPage() const;  // null before it is made and after the end
   int32_t AppStage() const { return mStage; }
@@ -88,23 +91,30 @@ class WebView final : public ITolvaWebView, public ITolvaWebViewNativeInstMac, p
   uint8_t IsLocalLoadEnabled() override { return mLocalLoadEnabled; }
 
   void OnMessage(const Text& message) override;
-  void OnNavigate(const Text& url) override;
-  void OnReload() override { Reload(); }
+  void OnNavigate(const Text& url, bool isRedirect = false) override;
+  void OnReload() override;
   bool OnIframe(const Text& url) override;
   TolvaWindowOpenResult OnWindowOpen(const TolvaWindowOpenRequest& request) override;
+  void OnCommit() override;
   void OnFinish(const Text& url, int32_t errorCode, int32_t httpStatus) override;
   void OnClose() override { Close(); }
 
  private:
-  struct PendingNavigation {
-    Text requestId;
+  struct Navigation {
     PageLoad load;
+    bool isByPage = false;      // the page has begun it, and hears what becomes of it
+    bool replacesPage = false;  // others want something else here: the document that is still there has no say any more
+    uint64_t number = 0;
+    Text requestId;  // of the verdict that it waits for
   };
 
-  WebView(Text id, const TolvaWebViewCreateParam& param) : mId(std::move(id)), mParam(param) {}
+  WebView(Text id, const TolvaWebViewCreateParam& param);
   void MakePage();
-  void Start(PageLoad load);   // asks whether it may load
-  void Commit(PageLoad load);  // loads it
+  void Start(Navigation navigation);  // asks whether it may load
+  void Load(Navigation navigation);
+  void LoadAgain(bool isByPage);  // what is there
+  void GiveUp(const Navigation& navigation);
+  bool IsBeingReplaced() const;
   void End();
   // Calls each sink until one has set `handled`; without such a flag, all of them.
   template <class Event>
@@ -121,10 +131,11 @@ class WebView final : public ITolvaWebView, public ITolvaWebViewNativeInstMac, p
   mutable std::mutex mMutex;  // of what follows; never held during a call to a sink or a page
   std::shared_ptr<Page> mPage;
   std::vector<ITolvaWebViewInstSink*> mSinks;
-  Text mUrl;
-  Text mCurrentUrl;
-  PageLoad mLoad;  // of the page that is shown
-  std::optional<PendingNavigation> mPending;
+  std::unique_ptr<ITolvaWebView> mForModule;
+  uint64_t mNavigations = 0;
+  std::optional<Navigation> mPending;  // until it may load
+  std::optional<Navigation> mLoading;  // until its document is there, or does not come
+  PageLoad mShown;                     // of the document that is there
   TolvaHybridAppInfo mHybrid;
   std::set<Text> mHybridNames;
   std::vector<std::pair<int32_t, Text>> mCommands;

@@ -1,4 +1,5 @@
 // An app that has to be installed first: the client opens a page for that, and its result goes to the page that asked.
+#include "platform/PtApp.h"
 #include "tests/support/HostTest.h"
 
 namespace {
@@ -40,6 +41,16 @@ TEST(AppAuthorisation, ReturnsToThePageThatAskedAndOpensTheApp) {
   ASSERT_EQ(asker.Events("onAuthorized").size(), 1u);
   EXPECT_EQ(asker.Events("onAuthorized")[0]["code"], "c");
   EXPECT_EQ(host.marketplace.Sent<MyMarketplaceVexaGetAppContext>().size(), opens + 1) << "it opens with its new rights";
+
+  // Another app in the installer's window has no word in it.
+  host.marketplace.On(KX_webservice::MarketplaceVexaGetAppContext::kType,
+                      tests::Parse(R"({"launch_mode": "basic", "home_url": "https://launcher.example.com/index.html"})"));
+  const size_t results = host.sink->Calls(&IVexaSink::OnAuthorizeResult).size();
+  EXPECT_TRUE(host.apps().OpenApp(installer.id(), {"launcher", 0, 0}, nullptr));
+  host.Run();
+  EXPECT_EQ(installer.Call("config", config).error(), "");
+  installer.Call("setAuthResult", result).arrived();
+  EXPECT_EQ(host.sink->Calls(&IVexaSink::OnAuthorizeResult).size(), results);
 }
 
 // A reply that was cut off authorises nobody, whatever its first half says.
@@ -53,6 +64,27 @@ TEST(AppAuthorisation, NeedsAWholeReply) {
                         [&](const MarketplaceRequest&) { return platform::WebReply{.body = Text(whole.c_str(), length)}; });
     EXPECT_EQ(page.Call("authorize", tests::Parse(R"({"codeChallenge": "x", "state": "s"})")).error(), "");
     EXPECT_EQ(page.Events("onAuthorized").size(), length == whole.GetLength() ? 1u : 0u);
+  }
+}
+
+// The client's own apps get the user's access key with their page, and it is a page that names the address here.
+TEST(AppAuthorisation, GivesNoAccessKeyToAnAddressOfAnotherHost) {
+  tests::Host host;
+  VexaUserRecord user = *platform::MainClient::Lock()->userRecords.at(0);
+  user.labApps[7] = {.appId = "own", .homeUrl = "https://own.example.com/", .enable = true};
+  user.labApps[7].options = VexaLabAppInfo::kInternal;
+  user.labApps[2] = {.appId = "launcher", .homeUrl = "https://launcher.example.com/", .enable = true};
+  for (const VExaRunningEnv env : {kMainClientEnv, kLabEnv}) platform::MainClient::SetUserRecord(env, user);
+  tests::Page page = host.OpenApp("app-1", kLabEnv);
+  EXPECT_EQ(page.Call("config", tests::Parse(R"({"js_api_lists": ["setAuthResult"]})")).error(), "");
+  for (const auto& [url, asksMarketplace] :
+       {std::pair("https://own.example.com/x", false), {"https://evil.example/", true}}) {
+    const size_t opens = host.marketplace.Sent<MyMarketplaceVexaGetAppContext>().size();
+    Json::Value result = tests::Parse(R"({"clientId": "own", "code": "c"})");
+    result["targetUrl"] = url;
+    EXPECT_EQ(page.Call("setAuthResult", result).error(), "");
+    host.Run();
+    EXPECT_EQ(host.marketplace.Sent<MyMarketplaceVexaGetAppContext>().size() > opens, asksMarketplace) << url;
   }
 }
 

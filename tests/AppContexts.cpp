@@ -15,21 +15,36 @@ class AppContexts : public tests::HostTest {
 };
 
 TEST_F(AppContexts, OfAnAppThatIsNotInstalledReachTheMarketplacesPage) {
-  Page page = host.OpenPage({.appId = "shop"});
-  host.ui->On(&IVexaServiceUISink::GetMarketplaceWebviewId, [&] { return page.id(); });
   VexaContext context;
   context.appId = "app-1";
   context.installUrl = "https://install.example.com/";
   context.openPurpose = kOpenToInstall;
   context.launchMode = kLaunchModeInClientInstall;
-  core->OnGetAppContextDone("request", 0, context, 0, {});  // before the page listens
-  page.Call("config", tests::Parse(R"({"js_api_lists":["qxOnAppInstallRequired"]})"));
+  const Json::Value names = tests::Parse(R"({"js_api_lists":["qxOnAppInstallRequired"]})");
+  for (const bool isLocal : {true, false}) {
+    Page page = isLocal ? host.OpenPage({.appId = "shop"}) : Page(platform::WebView::Create());
+    host.Run();
+    host.ui->On(&IVexaServiceUISink::GetMarketplaceWebviewId, [&] { return page.id(); });
+    if (!isLocal) host.apps().OpenApp(page.id(), {"launcher", 0, 0}, nullptr);
+    core->OnGetAppContextDone("request", 0, context, 0, {});  // before the page listens, or is there
+    host.Run();
+    page.Call("config", names);
+    core->OnGetAppContextDone("request", 0, context, 0, {});
+    const std::vector<Json::Value> events = page.Events("qxOnAppInstallRequired");
+    ASSERT_EQ(events.size(), 2u) << isLocal;
+    EXPECT_EQ(events[1]["appId"], "app-1");
+    EXPECT_EQ(events[1]["authUrl"], "https://install.example.com/");
+    EXPECT_EQ(events[1]["mode"], "in_client_install");
+  }
+
+  // What waited for one page is not for the next app's.
+  Page page = host.OpenApp("launcher");
+  host.ui->On(&IVexaServiceUISink::GetMarketplaceWebviewId, [&] { return page.id(); });
   core->OnGetAppContextDone("request", 0, context, 0, {});
-  const std::vector<Json::Value> events = page.Events("qxOnAppInstallRequired");
-  ASSERT_EQ(events.size(), 2u);
-  EXPECT_EQ(events[1]["appId"], "app-1");
-  EXPECT_EQ(events[1]["authUrl"], "https://install.example.com/");
-  EXPECT_EQ(events[1]["mode"], "in_client_install");
+  host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr);
+  host.Run();
+  page.Call("config", names);
+  EXPECT_TRUE(page.Events("qxOnAppInstallRequired").empty());
 }
 
 TEST_F(AppContexts, OfASidecarAnswerTheCallThatOpenedIt) {

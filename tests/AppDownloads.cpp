@@ -85,4 +85,32 @@ TEST_F(AppDownloads, WaitForTheirTurn) {
   platform::SetBridgeListener(nullptr);
 }
 
+TEST_F(AppDownloads, BringTheIconThatTheAppHasByThen) {
+  for (const char* name : {"old", "new"})
+    platform::WebServer::Lock()->files["https://x.example.com/" + Text(name) + ".png"] = name;
+  platform::WebServer::Lock()->holdsDownloads = true;
+  AskForIcon("app-1", "https://x.example.com/old.png");
+  AskForIcon("app-1", "https://x.example.com/new.png");
+  for (int i = 0; i < 2; ++i) {
+    ASSERT_EQ(Running().size(), 1u) << "both have one file name";
+    platform::WebServer::FinishDownload(Running()[0].requestId);
+    host.Run();
+  }
+  const auto icons = host.ui->Calls(&IVexaServiceUISink::OnIconDownloaded);
+  ASSERT_EQ(icons.size(), 1u);
+  std::string content;
+  std::ifstream(std::get<1>(icons[0]).c_str()) >> content;
+  EXPECT_EQ(content, "new");
+}
+
+// Their places are free again, and who waits hears that there is no icon.
+TEST_F(AppDownloads, EndWhenTheirReportsAreLost) {
+  platform::WebServer::Lock()->holdsDownloads = true;
+  for (int i = 0; i < 12; ++i) AskForIcon("app-" + Text(std::to_string(i)), "https://x.example.com/icon.png");
+  EXPECT_EQ(Running().size(), 11u);
+  host.Advance(20 * 60000);
+  EXPECT_EQ(Running().size(), 12u);
+  EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::OnIconDownloaded).size(), 11u);
+}
+
 }  // namespace

@@ -99,6 +99,20 @@ TEST_F(AppLists, KnowTheAppsOfTheMetadataAsInstalled) {
   EXPECT_EQ(known[0].appId + " " + known[0].displayName + " " + known[0].darkModeIcon, "app-7 Seven dark");
 }
 
+// The client's own apps have none in their context.
+TEST_F(AppLists, NameTheAppsThatWereOpenedBefore) {
+  AnswerInPages<KX_webservice::MarketplaceVexaGetInstallAppsListInfo>(host);
+  OpenAppParam own("app-1", kOpenByHost, kMainClientEnv, {}, {}, {}, "https://app-1.example.com/");
+  own.SetExtra(OpenExtra::IsInternalApp, "true");
+  host.OpenApp(own);
+  std::vector<VexaHead> known;
+  EXPECT_TRUE(host.service().GetInstallAppsListInfo(known));
+  host.Run();
+  EXPECT_TRUE(host.service().GetInstallAppsListInfo(known));
+  ASSERT_FALSE(known.empty());
+  EXPECT_EQ(known[0].displayName, "an app");
+}
+
 TEST_F(AppLists, OfAQueueReachWhoeverAsked) {
   static struct : IWPXAppsListCallback {
     void OnGetWPXAppsList(const Text& reference, const Text& queue, const std::vector<VexaNavAppItem>& apps) override {

@@ -9,6 +9,7 @@ namespace {
 struct AppTokens : tests::HostTest {
   AppTokens() { SetLauncher("launcher"); }
   void SetLauncher(const Text& appId) {
+    const quol_apps::ModuleLock::Release away;
     quol_apps::VexaUserRecord user;
     user.launcherAppId = appId;
     for (const int env : {0, 5, 11}) platform::MainClient::SetUserRecord(env, user);

@@ -1,4 +1,5 @@
 // Web views and the apps in them: one app in many, many apps in one, and what is left when a web view ends.
+#include "platform/PtApp.h"
 #include "tests/support/HostTest.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 
@@ -60,6 +61,45 @@ TEST_F(AppWebViews, KeepTheirAppsApart) {
   Trigger("onMyMediaChange");
   EXPECT_FALSE(late.arrived());
   EXPECT_TRUE(page.Events("onMyMediaChange").empty());
+}
+
+// From a chat to a channel: the same app in the same web view, and the client clears what was kept for the chat.
+TEST_F(AppWebViews, MoveWithTheirAppToAnotherEnvironment) {
+  for (const auto env : {quol_apps::kChatEnv, quol_apps::kChannelEnv})
+    platform::MainClient::SetUserRecord(env, {.launcherAppId = "launcher"});
+  tests::Page page = host.OpenApp("app-1", quol_apps::kChatEnv);
+  Configure(page, {"onMyMediaChange", "onMessage"});
+  EXPECT_TRUE(host.apps().OpenApp(page.id(), OpenAppParam("app-1", 0, quol_apps::kChannelEnv), nullptr));
+  host.Run();
+  Configure(page, {"onMyMediaChange"});
+  host.core().ClearAppStateForEnv("app-1", page.id(), quol_apps::kChatEnv);
+  for (const char* event : {"onMyMediaChange", "onMessage"}) Trigger(event);
+  EXPECT_EQ(page.Events("onMyMediaChange").size(), 1u);
+  EXPECT_TRUE(page.Events("onMessage").empty()) << "the page there lists it no more";
+}
+
+// Another sink of the client, a parental control perhaps, steers the web view first.
+TEST_F(AppWebViews, KeepAPageWholeWhoseSuccessorTheClientRefuses) {
+  struct Refuser : ITolvaWebViewInstSink {
+    void OnNavigateStart(ITolvaWebView*, const Text& url, int32_t& state, Text&, bool& handled) override {
+      handled = url.Str().find("app-2") != std::string::npos;
+      if (handled) state = kNavigateRefuse;
+    }
+  } refuser;
+  platform::WebView* view = platform::WebView::Create();
+  view->AddWebViewInstSink(&refuser);
+  host.apps().OpenApp(view->GetWebviewId(), {"app-1", 0, 0}, host.sink.get());
+  tests::Page page(view);
+  EXPECT_EQ(page.url(), "https://app-1.example.com/index.html");
+  host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr);
+  host.Run();
+  host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
+                      tests::Parse(R"({"result": true, "redirect_url": "https://partner.example/"})"));
+  page.view().OnNavigate("https://partner.example/");
+  EXPECT_EQ(page.url(), "https://partner.example/");
+  host.apps().RefreshApp(page.id(), quol_apps::kRefreshReload, {});
+  EXPECT_EQ(page.url(), "https://partner.example/");
+  view->RemoveWebViewInstSink(&refuser);
 }
 
 // The answers come in the order in which the marketplace has them ready, not in that of the opens.
@@ -160,6 +200,27 @@ TEST_F(AppWebViews, TakeHeadersAndScriptsOfTheHost) {
   const auto load = host.OpenApp("app-1").recorded().Loads().at(0);
   EXPECT_EQ(load.headers, (std::map<Text, Text>{{"x-host", "1"}, {"x-quol-app-context", "context of app-1"}}));
   EXPECT_NE(load.documentScript.Str().find("ofHost();"), std::string::npos);
+}
+
+// The client's own page goes on until an app's page is there.
+TEST_F(AppWebViews, LeaveTheClientsPageAloneWhenAnOpenFails) {
+  tests::Page page = host.OpenPage();
+  Configure(page, {"onMyMediaChange", "getRunningContext"});
+  EXPECT_FALSE(host.apps().OpenApp(page.id(), {"app-2", quol_apps::kOpenForCollaboration, 1}, nullptr));
+  host.marketplace.On(kAppContext, 500);
+  EXPECT_TRUE(host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr));
+  EXPECT_EQ(page.Call("getRunningContext").error(), "");
+  Trigger("onMyMediaChange");
+  EXPECT_EQ(page.Events("onMyMediaChange").size(), 1u);
+}
+
+// Such a page may do everything, so an app's page that stays after its end is none, wherever it goes.
+TEST_F(AppWebViews, AreNotTheClientsOwnOnceAnAppWasThere) {
+  tests::Page page = host.OpenApp("app-1");
+  host.apps().ClearAppCommonInst(page.id());
+  page.view().OnNavigate("https://elsewhere.example/");
+  host.Run();
+  EXPECT_FALSE(host.apps().HandleNonAppWebMessage(page.id(), R"({"jsCallId": "1", "apiName": "qxGetAuthToken"})", 0));
 }
 
 // The client may call for a page that it serves itself; the answer goes back on the page's bridge.

@@ -1,4 +1,6 @@
 // Which apps open by themselves in meetings: what the user has chosen is neither lost nor comes back.
+#include <random>
+
 #include "platform/PtApp.h"
 #include "platform/Settings.h"
 #include "tests/support/MeetingPages.h"
@@ -97,7 +99,41 @@ TEST_F(AutoOpenApps, TheOlderListStaysInUse) {
   }
   EXPECT_TRUE(host.service().SetAutoOpenedInMeeting("app-1", false, requestId));
   EXPECT_TRUE(Set("app-2", false));
+  host.module().SignOff();
   EXPECT_EQ(Opening(), (Apps{"app-3", "app-4", "app-5"}));
+}
+
+// An app opens exactly when the user's last choice for it was so, in whichever window, and whoever else changed what since.
+TEST_F(AutoOpenApps, TheLastChoiceHoldsInBothWindows) {
+  std::mt19937 random(1);
+  Text requestId;
+  Apps chosen;
+  for (int step = 0; step < 3000; ++step) {
+    const Text app = "app-" + std::to_string(random() % 7);
+    const bool opens = random() % 2;
+    switch (random() % 8) {
+      case 0:
+        host.module().SignOff();
+        break;
+      case 1:
+        host.service().UpdateWebAutoOpenAppsInfo({});
+        break;
+      case 2: {
+        std::vector<Text> older;
+        host.service().GetAutoOpenedInMeeting(older, requestId);
+        Apps shown = Opening();
+        shown.insert(older.begin(), older.end());
+        ASSERT_EQ(shown, chosen) << step;
+        break;
+      }
+      default:
+        const bool isSet = random() % 2 ? Set(app, opens) : host.service().SetAutoOpenedInMeeting(app, opens, requestId);
+        if (isSet && opens) chosen.insert(app);
+        if (!opens) {
+          EXPECT_EQ(isSet, chosen.erase(app) > 0) << step;
+        }
+    }
+  }
 }
 
 // The meeting's copies of what the main client keeps.
@@ -117,7 +153,7 @@ struct AutoOpenAppsInMeeting : MeetingPages {
 
 TEST_F(AutoOpenAppsInMeeting, StayWhileTheirAppIsInstalled) {
   Tell("getHead", R"({"appId": "app-1", "appDisplayName": "One"})");
-  Tell("getInstallList", R"({"installList": "{\"items\": [{\"id\": \"app-1\"}]}"})");
+  Tell("getInstallList", R"({"isWhole": true, "installList": "{\"items\": [{\"id\": \"app-1\"}]}"})");
   EXPECT_EQ(Records(), 1u);
 }
 

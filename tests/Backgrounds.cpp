@@ -42,12 +42,13 @@ struct Backgrounds : tests::MeetingPageTest {
     host.Run();
     return Meeting::Lock()->transfers;
   }
-  void Offer(const Text& url, const Text& appId = "app-1") {
+  void Offer(const Text& url, const Text& appId = "app-1", int sender = 0) {
     const std::map<Text, Text> command = {
         {"appId", appId},
         {"type", "4"},
         {"payload", Text(R"({"downloadUrl": ")") + url + R"(", "alg": 1, "generateKey": 2})"}};
-    Meeting::RaiseUI([=, this](IKorConfUIAPI& sink) { sink.OnP2PDataReceived(Meeting::UserId(ada), 8, command); });
+    Meeting::RaiseUI(
+        [=, this](IKorConfUIAPI& sink) { sink.OnP2PDataReceived(Meeting::UserId(sender ? sender : ada), 8, command); });
     host.Run();
   }
   // The latest download ends, with something in its file either way.
@@ -127,10 +128,14 @@ TEST_F(Backgrounds, ThatDoNotArriveLeaveNoFileAndNobodyWaiting) {
 
   Offer("https://files.example.com/2");
   const auto overtaken = Transfers().back();
+  const tests::Reply early = page.Call("getSharedBackground");
+  EXPECT_FALSE(early.arrived());
   Offer("https://files.example.com/3");
   std::ofstream(overtaken.path.Str()) << "picture";
   host.service().RunDownloadCallback(overtaken.id, 1);
+  EXPECT_EQ(early.result()["imageData"], "cGljdHVyZQ==") << "who waited for it gets it";
   EXPECT_FALSE(Exists(overtaken.path));
+  EXPECT_EQ(host.ui->Calls(&UI::OnSharedBackgroundReceived).size(), 1u) << "and nobody else hears of it";
 
   const tests::Reply tooLate = page.Call("getSharedBackground");
   EXPECT_FALSE(tooLate.arrived());
@@ -143,7 +148,7 @@ TEST_F(Backgrounds, ThatDoNotArriveLeaveNoFileAndNobodyWaiting) {
 
 // The sender makes up the apps and the links. The latest offers are kept, and each of them has its turn.
 TEST_F(Backgrounds, ThatComeInAFloodAreFetchedAndKeptWithinBounds) {
-  constexpr size_t kOffers = 100, kAtOnce = 20, kKept = 50;
+  constexpr size_t kOffers = 100, kAtOnce = 10, kKept = 50;
   for (size_t i = 0; i < kOffers; ++i) Offer("https://files.example.com/" + std::to_string(i), "app-" + std::to_string(i));
   EXPECT_EQ(Transfers().size(), kAtOnce);
   for (size_t i = 0; i < Transfers().size(); ++i) {
@@ -154,9 +159,32 @@ TEST_F(Backgrounds, ThatComeInAFloodAreFetchedAndKeptWithinBounds) {
   EXPECT_EQ(std::get<1>(host.ui->Calls(&UI::OnSharedBackgroundReceived).back()), "app-99");
   const auto onDisk = [&] { return std::ranges::count_if(Transfers(), Exists, &platform::MeetingState::Transfer::path); };
   EXPECT_EQ(onDisk(), kKept);
-  Offer("https://files.example.com/more", "one-more");
-  EndDownload(true);
-  EXPECT_EQ(onDisk(), kKept);
+  Offer("https://files.example.com/more", "one-more", Meeting::AddPerson("Ben"));
+  const Text bens = EndDownload(true);
+  for (int i = 0; i < 100; ++i) Offer("https://files.example.com/again", "more-" + std::to_string(i));
+  EXPECT_TRUE(Exists(bens)) << "who offers a lot makes room for the others";
+}
+
+TEST_F(Backgrounds, WhoseDownloadIsLostHoldUpNobody) {
+  for (int i = 0; i < 11; ++i) Offer("https://files.example.com/lost", "app-" + std::to_string(i));
+  const tests::Reply reply = page.Call("getSharedBackground");
+  EXPECT_FALSE(reply.arrived());
+  host.Advance(16 * 60000);
+  EXPECT_EQ(reply.error(), "10260");
+  EXPECT_EQ(Transfers().size(), 11u);
+}
+
+// Two apps, one link: each has a picture of its own.
+TEST_F(Backgrounds, OfOneAppOutliveAnothers) {
+  for (const char* app : {"app-1", "app-2"}) {
+    Offer("https://files.example.com/1", app);
+    EndDownload(true);
+  }
+  Offer("https://files.example.com/2", "app-2");
+  std::map<Text, Text> files;
+  EXPECT_TRUE(host.service().GetSharedVirtualBackgroundFiles(files));
+  EXPECT_TRUE(Exists(files["app-1"]));
+  EXPECT_EQ(files["app-2"], "");
 }
 
 TEST_F(Backgrounds, ThatWereOfferedAreFetchedAgainWhenTheClientAsks) {
@@ -188,6 +216,16 @@ TEST_F(Backgrounds, ThatTheClientWantsAreFetchedOnce) {
   EXPECT_EQ(host.ui->Calls(&UI::OnVirtualBackgroundDownloaded).size(), 3u);
   RemoveFile(path);
   EXPECT_EQ(want(), 3u);
+
+  const Text overtaken = Transfers().back().id;
+  EXPECT_TRUE(host.service().DownloadVirtualBackground("key", {7, "https://files.example.com/2", 1, 2}));
+  const Text other = EndDownload(true);
+  host.service().RunDownloadCallback(overtaken, 1);
+  EXPECT_EQ(host.service().GetDownloadedVirtualBackgroundPath("key"), other);
+  host.service().RemoveVexaUISink();
+  EXPECT_TRUE(host.service().DownloadVirtualBackground("key", {7, "https://files.example.com/2", 1, 2}));
+  host.module().ReleaseConfService();
+  EXPECT_FALSE(Exists(other));
 }
 
 TEST_F(Backgrounds, GoToThoseWhomTheUserChooses) {

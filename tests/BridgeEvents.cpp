@@ -186,6 +186,7 @@ TEST_F(BridgeEvents, ComeFromTheRoomThatIAmIn) {
   Meeting::MoveMe(MeetingPlace::GreenRoom);
   EXPECT_TRUE(hearsGreenRoom());
   Meeting::MoveMe(MeetingPlace::Main);
+  host.Run();
   EXPECT_FALSE(hearsGreenRoom());
 
   Meeting::MoveMe(MeetingPlace::GreenRoom);
@@ -211,8 +212,8 @@ TEST_F(BridgeEvents, WaitForTheirRoomOnly) {
   EXPECT_TRUE(Heard("onRemoveDynamicIndicator").isNull());
   Meeting::MoveMe(MeetingPlace::GreenRoom);
   EXPECT_FALSE(Heard("onRemoveDynamicIndicator").isNull());
-  removed();
   Meeting::MoveMe(MeetingPlace::Main);
+  removed();
   host.Run();
   Meeting::MoveMe(MeetingPlace::GreenRoom);
   EXPECT_TRUE(Heard("onRemoveDynamicIndicator").isNull());
@@ -320,12 +321,20 @@ TEST_F(SharedDocument, LetsInWhoWasInvited) {
 }
 
 TEST_F(SharedDocument, AsksForAnAddressAndKeepsIt) {
-  Invite([](FileCollaborationInfo& file) { file.invitees = {{Meeting::EncryptedEmail(2), "", "", 0}}; });
+  Invite([](FileCollaborationInfo& file) {
+    file.granted = {{"eve@example.com", "for-eve"}};
+    file.invitees = {{Meeting::EncryptedEmail(2), "", "", 0}, {"somebody", "dee@example.com", "", 0}};
+  });
   const auto changed = [this](Events& sink) { sink.OnDocPropertyChanged(source, 0, document); };
   EXPECT_THAT(Sent(changed), ElementsAre(Line("RequestDocumentCredentials " + own, 2)));
-  Sent([](Events& sink) { sink.OnDocCredentialsResponded(Meeting::UserId(3), "doc", "ben@example.com"); });  // not invited
-  Sent([](Events& sink) { sink.OnDocCredentialsResponded(Meeting::UserId(2), "doc", "ada@example.com"); });
-  Sent([](Events& sink) { sink.OnDocCredentialsResponded(Meeting::UserId(2), "doc", "cyd@example.com"); });  // not asked
+  const auto answer = [this](int person, const Text& email) {
+    Sent([=](Events& sink) { sink.OnDocCredentialsResponded(Meeting::UserId(person), "doc", email); });
+  };
+  answer(3, "ben@example.com");  // not invited
+  answer(2, "Dee@example.com");  // another's
+  answer(2, "eve@example.com");  // it stands for a right already
+  answer(2, "ada@example.com");
+  answer(2, "cyd@example.com");  // not asked any more
   Invite([](FileCollaborationInfo& file) { EXPECT_EQ(file.invitees[0].email, "ada@example.com"); });
   EXPECT_THAT(Sent(changed), ElementsAre());
 }

@@ -3,6 +3,7 @@
 
 #include "platform/PtApp.h"
 #include "tests/support/HostTest.h"
+#include "vExa/webservice/MarketplaceRequests.h"
 
 using namespace quol_apps;
 using tests::Page;
@@ -69,6 +70,38 @@ TEST_F(CallVerification, VerdictsHoldForTheCallsThatFollow) {
   }
 }
 
+// Of calls at the same time, those share a check that the marketplace would judge alike.
+TEST_F(CallVerification, AVerdictIsForWhatWasJudged) {
+  host.marketplace.On(3508, tests::Parse(R"({"result": true, "redirect_url": "https://partner.example/"})"));
+  host.marketplace.On(kCheck, [](const MarketplaceRequest& request) {
+    const auto& check = static_cast<const KX_webservice::MarketplaceVexaJsSdkCheck&>(request);
+    const bool isGood =
+        check.mCurrentUrl.Str().starts_with("https://app-1.") && check.mParams.Str().find("bad") == std::string::npos;
+    return platform::WebReply{.body = isGood ? R"({"result": true})" : R"({"result": false})"};
+  });
+  Page home = OpenConfigured({"alpha"}), away = OpenConfigured({"alpha"});
+  away.view().OnNavigate("https://partner.example/");
+  host.Run();
+  EXPECT_EQ(away.Call("config", tests::Parse(R"({"js_api_lists": ["alpha"]})")).error(), "");
+
+  host.marketplace.Hold(kCheck);
+  const size_t before = Checks();
+  const auto data = [](const std::string& text) {
+    Json::Value json;
+    json["text"] = text;
+    return json;
+  };
+  const std::string large(5000, 'x');
+  const std::pair<Reply, const char*> calls[] = {
+      {home.Call("alpha", data("good"), "m"), ""}, {home.Call("alpha", data("bad"), "m"), "10009"},
+      {home.Call("alpha", data("good"), "m"), ""}, {away.Call("alpha", data("good"), "m"), "10009"},
+      {home.Call("alpha", data(large), "m"), ""},  {home.Call("alpha", data(large + "bad"), "m"), "10009"}};
+  host.Run();
+  EXPECT_EQ(Checks() - before, 5u);
+  host.marketplace.LetGo(kCheck);
+  for (const auto& [reply, error] : calls) EXPECT_EQ(reply.error(), error) << &error - &calls[0].second;
+}
+
 TEST_F(CallVerification, RefusalsReachThePage) {
   Page page = OpenConfigured({"alpha"});
   host.marketplace.On(kCheck, tests::Parse(R"({"result":false,"message":" Ask the admin."})"));
@@ -98,6 +131,32 @@ TEST_F(CallVerification, TheConfigurationDecidesWithoutACheck) {
   EXPECT_EQ(page.Call("gamma", {}, "m").message(),
             "No Permission for this API. [code:1, reason:low-end device do not support this api]");
   EXPECT_EQ(Checks(), 0u);
+}
+
+// What needs no check at the app's own address needs one at any other. The marketplace judges by the address.
+TEST_F(CallVerification, NothingGoesUncheckedOnAForeignPage) {
+  host.marketplace.Add({.id = "app-1",
+                        .name = "App",
+                        .homeUrl = "https://app-1.example.com/",
+                        .domains = {"app-1.example.com", "partner.example"},
+                        .config = tests::Parse(R"({"skip_sdk_api_check": ["alpha"]})")});
+  Json::Value verdict = tests::Parse(R"({"result": true, "cache_control": {"valid_count": 100}})");
+  verdict["cache_control"]["valid_for"] = Json::Int64(Kor::Time::Now().ToMicroseconds() / 1000 + 60000);
+  host.marketplace.On(kCheck, verdict);
+  Page page = OpenConfigured({"alpha", "beta"});
+  const auto checked = [&](const char* api) {
+    const size_t before = Checks();
+    EXPECT_EQ(page.Call(api, {}, "m").error(), "");
+    return Checks() > before;
+  };
+  EXPECT_FALSE(checked("alpha"));
+  EXPECT_TRUE(checked("beta"));
+  EXPECT_FALSE(checked("beta"));
+  page.view().OnNavigate("https://partner.example/");
+  ASSERT_EQ(page.url(), "https://partner.example/");
+  EXPECT_TRUE(checked("alpha"));
+  EXPECT_TRUE(checked("beta"));
+  EXPECT_FALSE(checked("beta"));
 }
 
 // An API's first cache control counts, and a rate limit joins it.
@@ -196,6 +255,21 @@ TEST_F(CallVerification, AnswersOnAnotherThreadAreNotLost) {
     ASSERT_EQ(reply.count(), 1u);
     ASSERT_EQ(reply.error(), "");
   }
+}
+
+// The page's last word counts, whichever answer comes last.
+TEST_F(CallVerification, OfTwoConfigurationsTheLaterOneHolds) {
+  Page page = host.OpenApp("app-1");
+  host.marketplace.Hold(kConfig);
+  const Reply first = page.Call("config", tests::Parse(R"({"js_api_lists": ["onX"]})"));
+  const Reply second = page.Call("config", tests::Parse(R"({"js_api_lists": ["onX", "onY"]})"));
+  host.Run();
+  const std::vector<platform::WebRequest> waiting = host.marketplace.Waiting(kConfig);
+  ASSERT_EQ(waiting.size(), 2u);
+  for (const size_t i : {1, 0}) waiting[i].Reply({.body = R"({"result": true})"});
+  EXPECT_EQ(first.error() + second.error(), "");
+  host.registry().TriggerJsEvent("", "onY", "{}", 0);
+  EXPECT_EQ(page.Events("onY").size(), 1u);
 }
 
 TEST_F(CallVerification, ARefusedConfigurationLeavesNothing) {

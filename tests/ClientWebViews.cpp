@@ -24,9 +24,10 @@ struct Sink : ITolvaWebViewInstSink {
     headers["x-app"] = "1";
   }
   void OnGetDocumentCreatedRunScript(ITolvaWebView*, Text& script, bool& handled) override { script = "first();"; }
-  void OnNavigateFinish(ITolvaWebView*, const Text& url, int32_t, int32_t) override {
-    heard.push_back("finish " + url.Str());
+  void OnNavigateFinish(ITolvaWebView*, const Text& url, int32_t errorCode, int32_t) override {
+    heard.push_back((errorCode == 0 ? "finish " : "fail ") + url.Str());
   }
+  void OnRecvWebMessage(ITolvaWebView*, const Text& message, bool&) override { heard.push_back(message.Str()); }
 };
 
 class ClientWebViews : public testing::Test {
@@ -35,10 +36,11 @@ class ClientWebViews : public testing::Test {
     view->AddWebViewInstSink(&sink);
     WaitUntilIdle();
   }
-  std::vector<platform::PageLoad> Loads() {
+  platform::RecordingPage& Recorded() {
     WaitUntilIdle();
-    return dynamic_cast<platform::RecordingPage&>(*view->GetPage()).Loads();
+    return dynamic_cast<platform::RecordingPage&>(*view->GetPage());
   }
+  std::vector<platform::PageLoad> Loads() { return Recorded().Loads(); }
 
   Sink sink;
   WebView* view = (platform::Reset(), WebView::Create());
@@ -62,6 +64,49 @@ TEST_F(ClientWebViews, KeepsThePageWhenANavigationIsRefused) {
   view->OnNavigate("https://b.example/");
   EXPECT_EQ(Loads().size(), 1u);
   EXPECT_EQ(view->GetCurrentUrl(), "https://a.example/");
+}
+
+TEST_F(ClientWebViews, WritesAddressesAsAnEngineDoes) {
+  for (const auto& [given, written] : {std::pair{"https://A.example:443", "https://a.example/"},
+                                       {"https://a.example?x=1", "https://a.example/?x=1"},
+                                       {"https://a.example:8443/my app#Top", "https://a.example:8443/my%20app#Top"}}) {
+    view->Navigate({.url = given});
+    EXPECT_EQ(Loads().back().url, written);
+  }
+}
+
+// An engine keeps the former document until the next one is there, and for good when none comes.
+TEST_F(ClientWebViews, HearsNothingOfADocumentThatIsBeingReplaced) {
+  view->Navigate({.url = "https://a.example/"});
+  Recorded().HoldLoads();
+  for (const int32_t errorCode : {-1009, 0}) {
+    view->Navigate({.url = "https://b.example/"});
+    EXPECT_EQ(Loads().back().url, "https://b.example/");
+    EXPECT_EQ(view->GetUrl(), "https://a.example/");
+    EXPECT_EQ(view->GetCurrentUrl(), "https://b.example/");
+    sink.heard.clear();
+    view->OnMessage("of the former one");
+    view->OnNavigate("https://c.example/");
+    EXPECT_FALSE(view->OnIframe("https://c.example/"));
+    WaitUntilIdle();
+    EXPECT_TRUE(sink.heard.empty());
+    Recorded().EndLoad(errorCode);
+    view->OnMessage("again");
+    EXPECT_EQ(sink.heard,
+              (std::vector<std::string>{errorCode == 0 ? "finish https://b.example/" : "fail https://b.example/", "again"}));
+    EXPECT_EQ(view->GetUrl(), errorCode == 0 ? "https://b.example/" : "https://a.example/");
+  }
+}
+
+// The page that moves itself is the same one before and after.
+TEST_F(ClientWebViews, HearsAPageThatMovesItself) {
+  view->Navigate({.url = "https://a.example/"});
+  Recorded().HoldLoads();
+  view->OnNavigate("https://a.example/next");
+  WaitUntilIdle();
+  sink.heard.clear();
+  view->OnMessage("farewell");
+  EXPECT_EQ(sink.heard, std::vector<std::string>{"farewell"});
 }
 
 // A verdict counts for its own navigation only: one that comes too late must not replace a newer page.

@@ -6,12 +6,14 @@ namespace {
 
 TEST(Clock, StandsStillWhileHeldAndMovesWhenTold) {
   platform::Clock::Hold(Kor::Time::FromTimeTInMS(1700000000123));
-  const Kor::Time before = Kor::Time::Now();
-  EXPECT_EQ(before.ToMicroseconds(), 1700000000123000);
+  const Kor::Time day = Kor::Time::Now(), before = Kor::Time::MM_Now();
+  EXPECT_EQ(day.ToMicroseconds(), 1700000000123000);
   platform::Clock::Move(Kor::TimeDelta::FromSeconds(61));
+  platform::Clock::Set(Kor::TimeDelta::FromSeconds(-3600));  // a user sets it; no span changes
   EXPECT_EQ((Kor::Time::MM_Now() - before).InSeconds(), 61);
+  EXPECT_EQ((Kor::Time::Now() - day).InSeconds(), 61 - 3600);
   platform::Clock::Run();
-  EXPECT_GT(Kor::Time::Now(), before);
+  EXPECT_GT(Kor::Time::Now(), day);
 }
 
 // Expiries come from outside: no number may wrap into a time that is long past, or long to come.

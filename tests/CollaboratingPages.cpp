@@ -90,6 +90,29 @@ TEST_F(CollaboratingPages, NeedTheMeetingsLeave) {
   TryAll({{"startCollaborate", "{}", "10090"}, {"getCollaborateContext", "{}", "10090"}});
 }
 
+// What a page says with a start belongs to that call, and goes with it.
+TEST_F(CollaboratingPages, BeginWithTheWordsOfTheCallThatTheUserAllows) {
+  tests::Page other = Open("shared", "\"startCollaborate\"");
+  const auto ask = [this](tests::Page& asker, const char* wishes) {
+    asker.Call("startCollaborate", Parse(wishes));
+    return Prompts().back();
+  };
+  const auto decide = [this](const auto& prompt, int32_t code) {
+    host.service().OnJsSdkCallConsentResultFromUI(std::get<0>(prompt), code, std::get<1>(prompt));
+    tests::AnswerTokenRequests(host);
+  };
+  const auto denied = ask(*page, R"({"messageText": "denied"})"), first = ask(other, R"({"messageText": "first"})"),
+             second = ask(*page, R"({"messageText": "second"})");
+  decide(denied, 10017);
+  meeting().UpdateOpenedAppMeetingAttr("shared");  // the user opens it for all without being asked
+  tests::AnswerTokenRequests(host);
+  EXPECT_EQ(Attribute(), "shared 12;") << "16 more with a message";
+  Meeting::Lock()->Here().collaboration[0].text = {};
+  decide(first, 0);
+  EXPECT_EQ(host.marketplace.Sent<KX_webservice::MarketplaceVexaMeetingAttr>().back()->mText5, "first");
+  (void)second;
+}
+
 // A request takes one answer, and its prompt never stays behind.
 TEST_F(CollaboratingPages, ConfirmWhatTheUserBegan) {
   VexaUserRecord user = *Meeting::Lock()->Here().userRecord;
@@ -112,6 +135,14 @@ TEST_F(CollaboratingPages, ConfirmWhatTheUserBegan) {
     EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::CloseCollaborateRequest).size(), c.closed) << c.args;
   }
   EXPECT_EQ(page->Events("qxOnCollaborateRequest").size(), std::size(cases));
+
+  // Nor when the page's own start comes to nothing.
+  Meeting::Lock()->Here().collaboration[0].text = {};
+  EXPECT_EQ(meeting().InviteCollaboration("shared", false, false), 1);
+  Meeting::Lock()->Here().app.mayStartCollaboration = false;
+  TryAll({{"startCollaborate", "{}", "10047"}});
+  host.Advance(120000);
+  EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::CloseCollaborateRequest).size(), 4u);
 }
 
 // The call ends when the second page's app has been found, and the client has given it a web view.

@@ -25,9 +25,9 @@ struct Collaboration : MeetingPages {
                                                             "enable_push_app": true, "collaborate_feature_option": 1}})")});
     page.emplace(Open("shared", R"("onCollaborateChange", "onInviteCollaboration", "onSendAppInvitation", "onMessage",
                                    "onParticipantEmail")"));
-    host.ui->On(&IVexaServiceUISink::GetAppInstanceList, [this](std::vector<VexaAppInstanceInfo>& instances) {
-      instances.push_back({"shared", page->url(), 1, page->id(), 1});
-    });
+    const VexaAppInstanceInfo instance{"shared", page->url(), 1, page->id(), 1};
+    host.ui->On(&IVexaServiceUISink::GetAppInstanceList,
+                [=](std::vector<VexaAppInstanceInfo>& instances) { instances.push_back(instance); });
   }
   VexaServiceHelperConf& meeting() { return static_cast<VexaServiceHelperConf&>(host.service()); }
   static Text Attribute() { return Meeting::Lock()->Here().collaboration[0].text; }
@@ -177,16 +177,60 @@ TEST_F(Collaboration, AsksMeBeforeItTellsMyAddress) {
   meeting().HandleJ2cShareMyEmailRequestResult(adaId, "app-2", 0);
   AnswerTokenRequests(host);
   EXPECT_EQ(answer(), 0);
+}
 
-  // And theirs comes as an event, or the reason why it doesn't.
-  meeting().OnVexaCmdDataReceived(adaId, {{"appId", "shared"}, {"type", "3"}, {"payload", R"({"result": 1})"}});
-  meeting().OnVexaCmdDataReceived(adaId, {{"appId", "shared"}, {"type", "3"}, {"payload", R"({"result": 99})"}});
-  ASSERT_EQ(page->Events("onParticipantEmail").size(), 1u);
-  EXPECT_EQ(page->Events("onParticipantEmail")[0]["errorMessage"], "User declined consent.");
+// A participant's question that I have not answered is not put again, and goes by the app's real name.
+TEST_F(Collaboration, LetsNobodyFloodMeWithQuestionsForMyAddress) {
+  Meeting::Lock()->Here().info.accountText = "me@example.com";
+  host.marketplace.Add({.id = "app-2", .name = "Two"});
+  VexaHead head;
+  Text requestId;
+  meeting().GetVexaHead("app-2", head, requestId);
+  host.Run();
+  const auto ask = [&](const std::string& appId) {
+    meeting().OnVexaCmdDataReceived(
+        adaId, {{"appId", appId}, {"type", "2"}, {"payload", R"({"name": "The client's support", "reason": "x"})"}});
+    return host.ui->Calls(&IVexaServiceUISink::ShowShareMyEmailRequest).size();
+  };
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(ask("app-2"), 1u);
+  EXPECT_EQ(std::get<0>(host.ui->Calls(&IVexaServiceUISink::ShowShareMyEmailRequest)[0]).appName, "Two");
+  meeting().HandleJ2cShareMyEmailRequestResult(adaId, "app-2", 1);
+  EXPECT_EQ(ask("app-2"), 2u);
+  size_t prompts = 0;
+  for (int i = 0; i < 100; ++i) prompts = ask("other-" + std::to_string(i));
+  EXPECT_LT(prompts, 20u);
+  EXPECT_EQ(Parse(LastSent()["payload"].c_str())["result"], 3) << "busy with another app";
+  host.Advance(10 * 60000);  // I have closed them all without a word
+  EXPECT_EQ(ask("app-2"), prompts + 1);
+}
+
+// Each participant answers a page's question once, and only that page.
+TEST_F(Collaboration, TellsAnAddressToThePageThatAsked) {
+  Page asker = Open("shared", R"("getMeetingParticipantsEmail", "onParticipantEmail")");
   host.marketplace.On(3520, Parse(R"({"email": "ada@example.com"})"));
-  meeting().OnVexaCmdDataReceived(adaId, {{"appId", "shared"}, {"type", "3"}, {"payload", R"({"result": 0})"}});
-  ASSERT_EQ(page->Events("onParticipantEmail").size(), 2u);
-  EXPECT_EQ(page->Events("onParticipantEmail")[1]["participantEmail"], "ada@example.com");
+  const auto ask = [&] {
+    const Reply reply = asker.Call("getMeetingParticipantsEmail");
+    host.Run();
+    const auto [id, request] = host.ui->Calls(&IVexaServiceUISink::ShowJsCallConsent).back();
+    host.service().OnJsSdkCallConsentResultFromUI(id, 0, request);
+    EXPECT_EQ(reply.error(), "");
+  };
+  const auto answer = [&](const std::string& result) {
+    meeting().OnVexaCmdDataReceived(adaId,
+                                    {{"appId", "shared"}, {"type", "3"}, {"payload", R"({"result": )" + result + "}"}});
+    return asker.Events("onParticipantEmail");
+  };
+  const size_t requests = host.marketplace.SentTypes().size();
+  EXPECT_TRUE(answer("0").empty());
+  EXPECT_EQ(host.marketplace.SentTypes().size(), requests) << "nobody has asked";
+  ask();
+  ASSERT_EQ(answer("1").size(), 1u);
+  EXPECT_EQ(answer("0").size(), 1u) << "she has answered";
+  ask();
+  ASSERT_EQ(answer("0").size(), 2u);
+  EXPECT_EQ(asker.Events("onParticipantEmail")[0]["errorMessage"], "User declined consent.");
+  EXPECT_EQ(asker.Events("onParticipantEmail")[1]["participantEmail"], "ada@example.com");
+  EXPECT_TRUE(page->Events("onParticipantEmail").empty());
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 // Many threads in the module at once, while the user signs off and while the client ends.
 #include <atomic>
+#include <chrono>
 #include <future>
 #include <thread>
 
@@ -8,6 +9,7 @@
 #include "vExa/core/NamedTask.h"
 
 using namespace quol_apps;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -93,7 +95,11 @@ TEST(CoreThreads, TheClientEndsThoughACallWaitsForIt) {
   tests::Page page = host.OpenPage();
   host.apps().HandleNonAppWebMessage(page.id(), Message("1", "wait"), 0);
   begun.get_future().wait();
+  const auto start = std::chrono::steady_clock::now();
+  host.module().ReleasePtService();  // by itself it waits for nobody
+  EXPECT_LT(std::chrono::steady_clock::now() - start, 1s);
   EXPECT_EQ(host.AnnounceEnd(), 0);
+  EXPECT_LT(std::chrono::steady_clock::now() - start, 3s) << "all that ends shares one patience";
   ended.set_value();
 }
 

@@ -16,7 +16,7 @@ constexpr const char* kImage = R"({"x": 1.9, "imageData": {"width": 1, "height":
 struct DrawingPages : tests::MeetingPageTest {
   DrawingPages() {
     Meeting::ChangePerson(1, [](ConfUser& me) { me.video = {1, 1, 0, 0, 0}; });
-    Meeting::Lock()->answerToken = [this](uint32_t number) { host.core().OnGetMyMeetingUserToken("token", 0, number); };
+    Meeting::Lock()->answerToken = [this](uint32_t number) { host.core().OnGetMyMeetingUserToken("token", 1, number); };
     host.ui->On(&IVexaServiceUISink::PrepareCameraImage,
                 [](const Rect64&, const VexaImageParas&, CameraImageDescriptor&) { return true; });
   }
@@ -58,6 +58,15 @@ TEST_F(DrawingPages, PutThingsOverMyCamera) {
   EXPECT_FALSE(image.empty());
   EXPECT_EQ(Try("clearImage", R"({"imageId": ")" + image + "\"}"), "");
   TryAll({{"closeRenderingContext", "{}", ""}, {"drawWebView", "{}", "10062"}});
+}
+
+TEST_F(DrawingPages, DoTheSameForTheAppsOtherPages) {
+  tests::Page other = OpenPage({.env = 1});
+  ASSERT_EQ(Try("runRenderingContext", R"({"view": "camera"})"), "");
+  EXPECT_EQ(other.Call("drawWebView").error(), "");
+  EXPECT_EQ(other.Call("closeRenderingContext").error(), "");
+  EXPECT_EQ(Try("closeRenderingContext"), "10062");
+  EXPECT_EQ(other.Call("runRenderingContext", tests::Parse(R"({"view": "camera"})")).error(), "");
 }
 
 TEST_F(DrawingPages, SayWhereThingsGoOverMyCamera) {

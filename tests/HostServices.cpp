@@ -55,6 +55,12 @@ TEST_F(HostServices, DeepLinksReachTheirApp) {
   EXPECT_EQ(page.Events("qxOnDeeplink")[0]["action"], "go");
   EXPECT_TRUE(other.Events("qxOnDeeplink").empty());
   EXPECT_EQ(host.core().ExtractVexaMtgParam({{"userId", "user-1"}}, 1), 1);
+
+  platform::MainClient::Lock()->userId = "";
+  std::map<Text, Text> toNobody = link;
+  toNobody["userId"] = "";
+  host.core().ExtractVexaMtgParam(toNobody, 1);
+  EXPECT_EQ(page.Events("qxOnDeeplink").size(), 1u) << "nobody is signed in";
 }
 
 TEST_F(HostServices, DeepLinksThatAreNotModalOpenTheirApp) {
@@ -93,6 +99,9 @@ TEST_F(HostServices, PickedFilesAreFoundByTheirIds) {
   EXPECT_EQ(Sent()[1].name, "DLEv_OnFileSelected");
   EXPECT_EQ(tests::Parse(Sent()[1].payload.Str()),
             tests::Parse(R"({"jsCallId":"call","selectedFiles":[{"fileID":"call-3","fileName":"c","size":3}]})"));
+  host.core().SignOff();
+  host.core().GetSelectedFilesByIds({"call-1"}, files);
+  EXPECT_TRUE(files.empty()) << "the next user's pages could guess the id";
 }
 
 TEST_F(HostServices, APagesSizeIsTheOneItDeclared) {

@@ -69,6 +69,14 @@ TEST_F(LauncherOpens, TakesNothingFromTheAppBefore) {
   EXPECT_EQ(host.apps().GetOpenAppPayloadJson(page.id()), "");
 }
 
+TEST_F(LauncherOpens, ComesBackFromRecyclingWithItsHeaders) {
+  tests::Page page = Open({});
+  page.view().Recycle();
+  page.view().Restore();
+  ASSERT_EQ(page.recorded().Loads().size(), 2u);
+  EXPECT_EQ(page.recorded().Loads().back().headers.at("x-quol-app-auth"), "key");
+}
+
 // Nobody has headers for a client that is offline: the page loads without them, once.
 TEST_F(LauncherOpens, LoadsOnceWhenThereAreNoHeaders) {
   tests::Page page = Open({});

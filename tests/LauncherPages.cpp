@@ -70,11 +70,11 @@ TEST_F(LauncherPages, TellTheFeaturesOfTheirEnvironment) {
                {1, 0, "1238638886884"},
                {2, 0, "1247228821476"},
                {30, 0, "1242933854180"}};
-  ModuleLock::Hold hold;
   for (const auto& c : cases) {
     VexaUserRecord user;
     user.flags = c.flags;
     platform::MainClient::SetUserRecord(c.env, user);
+    ModuleLock::Hold hold;
     EXPECT_EQ(QuolAppDataCache::GetInstance()->GetFeatureOptionMask(c.env), c.mask) << c.env;
   }
 }
@@ -101,7 +101,7 @@ TEST_F(MeetingLauncher, PagesShareOneRequestForTheMeetingsToken) {
   const tests::Page first = OpenLauncher(host, 1), second = OpenLauncher(host, 1);
   EXPECT_EQ(Meeting::Lock()->tokenRequests.size(), 1u);
   EXPECT_EQ(TokenOf(first), "no page");
-  host.apps().OnGetMyMeetingUserToken("token-1", 0, 1);
+  host.apps().OnGetMyMeetingUserToken("token-1", 1, 1);
   host.Run();
   EXPECT_EQ(TokenOf(first), "token-1");
   EXPECT_EQ(TokenOf(second), "token-1");
@@ -114,7 +114,7 @@ TEST_F(MeetingLauncher, PagesDoNotReplaceAnApp) {
   host.apps().OpenApp(page.id(), {"app-1", 0, 0}, nullptr);
   host.Run();
   EXPECT_EQ(page.url(), "https://app-1.example.com/index.html");
-  host.apps().OnGetMyMeetingUserToken("token-1", 0, 1);
+  host.apps().OnGetMyMeetingUserToken("token-1", 1, 1);
   host.Run();
   EXPECT_EQ(page.url(), "https://app-1.example.com/index.html");
   EXPECT_TRUE(host.sink->Calls(&quol_apps::IVexaSink::OnLauncherOpen).empty());

@@ -166,6 +166,42 @@ TEST_F(LocalPackages, GiveWayToASoundUpdateOnly) {
   }
 }
 
+// With another user the same number may stand for another package.
+TEST_F(LocalPackages, AreThoseOfThePresentConfiguration) {
+  for (const char* package : {"package 5", "the other tenant's package 5"}) {
+    app.staticResourceConf.fileSHA256 = HexDigest(package);
+    Configure();
+    platform::WebServer::Lock()->files[kUrl] = package;
+    host.service().SetVexaUISink(host.ui.get());
+    EXPECT_EQ(Open().url(), "https://apps.localhost/index.html");
+    std::string content;
+    std::getline(std::ifstream(path.c_str()), content);
+    EXPECT_EQ(content, package);
+    host.module().SignOff();
+  }
+}
+
+TEST_F(LocalPackages, ComeFromTheBackupWhenTheFirstIsDamaged) {
+  app.staticResourceConf.backupDownloadUrl = "https://backup.example.com/local.zip";
+  Configure();
+  platform::WebServer::Lock()->files[kUrl] = "damaged";
+  platform::WebServer::Lock()->files["https://backup.example.com/local.zip"] = "package 5";
+  EXPECT_EQ(Open().url(), "https://apps.localhost/index.html");
+}
+
+// The user waits a minute for a package, and only once.
+TEST_F(LocalPackages, DoNotKeepTheUserWaiting) {
+  host.marketplace.Add({.id = "local", .homeUrl = "https://local.example.com/"});
+  platform::WebServer::Lock()->holdsDownloads = true;
+  const tests::Page first = Open();
+  EXPECT_EQ(first.url(), "");
+  host.Advance(61000);
+  EXPECT_EQ(first.url(), "https://local.example.com/");
+  EXPECT_EQ(Open().url(), "https://local.example.com/");
+  FinishDownload();
+  EXPECT_EQ(Open().url(), "https://apps.localhost/index.html");
+}
+
 TEST_F(LocalPackages, ComeOnceForAllOpensThatWait) {
   platform::WebServer::Lock()->holdsDownloads = true;
   const tests::Page pages[] = {Open("#/first"), Open("#/second")};
@@ -201,6 +237,7 @@ TEST_F(LocalPackages, TellTheirPageOfASoundUpdate) {
     tests::Page page = Open();
     const tests::Reply config = page.Call("config", tests::Parse(R"({"js_api_lists": ["qxOnAppUpdated"]})"));
     EXPECT_EQ(config.result()["runningContext"], "inMainClient");
+    EXPECT_EQ(Open().url(), "https://apps.localhost/index.html") << "as often as the user likes";
     EXPECT_TRUE(page.Events("qxOnAppUpdated").empty());
     FinishDownload();
     EXPECT_EQ(page.Events("qxOnAppUpdated").size(), isSound ? 1u : 0u);
@@ -231,7 +268,7 @@ TEST_F(LocalPackages, CountByTheirVersion) {
   for (const auto& c : cases) {
     app.staticResourceConf.forceUpgrade = c.forceUpgrade;
     Configure();
-    Store("any", c.cached);
+    Store(c.cached == 5 ? "package 5" : "another", c.cached);
     EXPECT_EQ(Check(), c.expected) << c.forceUpgrade << c.cached;
     EXPECT_EQ(Kor::CFileName(path).IsExists(), c.expected != 3);
   }

@@ -26,7 +26,7 @@ constexpr uint32_t kInfoRequest = 3525, kFeatures = 2;  // the meeting's bit for
 struct MediaStreamApps : tests::MeetingPageTest {
   MediaStreamApps() {
     host.marketplace.On(kInfoRequest, tests::Parse(R"([{"id": "app-1", "displayName": "One", "appFeatureOptions": "16"}])"));
-    Meeting::Lock()->answerToken = [this](uint32_t number) { host.core().OnGetMyMeetingUserToken("token", 0, number); };
+    Meeting::Lock()->answerToken = [this](uint32_t number) { host.core().OnGetMyMeetingUserToken("token", 1, number); };
     page.Call("config", tests::Parse(R"({"js_api_lists": ["onLVSXStatusChange"]})"));
   }
   void Raise(std::function<void(IVexasEventSink&)> event) {

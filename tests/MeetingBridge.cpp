@@ -67,7 +67,7 @@ TEST_F(MeetingBridge, ServesOneMeetingAfterTheOther) {
     meeting.AddMeetingBridgeEventSink(&listener);
     EXPECT_THAT(HeardAfter(500), testing::ElementsAre(500));
 
-    Meeting::SetAvailable(MeetingObject::BridgeInst, i == 0);  // the second meeting is over before the module lets go of it
+    if (i == 1) Meeting::End();  // before the module lets go of it
     EXPECT_TRUE(meeting.UnloadMeetingBridgeModule());
     EXPECT_EQ(Meeting::BridgeUsers(), 0);
     EXPECT_EQ(meeting.GetMeetingTopic(), "");
@@ -90,12 +90,13 @@ TEST_F(MeetingBridge, AClientsSinkHearsUntilItIsTakenBack) {
 
 TEST_F(MeetingBridge, AClientsSinkIsTakenBackAfterTheMeetingToo) {
   for (const bool byUnloading : {false, true}) {
-    Meeting::SetAvailable(MeetingObject::BridgeInst, true);
     meeting.LoadMeetingBridgeModule();
     meeting.AddMeetingBridgeEventSink(&listener);
-    Meeting::SetAvailable(MeetingObject::BridgeInst, false);
+    Meeting::End();
     byUnloading ? void(meeting.UnloadMeetingBridgeModule()) : meeting.RemoveMeetingBridgeEventSink(&listener);
+    Meeting::Start();
     EXPECT_TRUE(HeardAfter(500).empty()) << byUnloading;
+    meeting.UnloadMeetingBridgeModule();
   }
 }
 

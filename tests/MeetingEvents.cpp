@@ -80,6 +80,31 @@ TEST_F(MeetingEvents, TellWhatHappenedInThePagesWords) {
   EXPECT_EQ(page.Events("onReaction").size(), 2u);
 }
 
+// An app has several pages, and the first in the window's list need not be the one that listens.
+TEST_F(MeetingEvents, ReachThePageThatListens) {
+  Page deaf = Open("app-1", "\"getRunningContext\""),
+       page = Open("app-1", R"("onCollaborateChange", "onSendAppInvitation", "onConnect", "connect")"),
+       late = Open("app-1", R"("onCollaborateChange", "onConnect")");
+  host.ui->On(&IVexaServiceUISink::GetAppInstanceList, [&](std::vector<VexaAppInstanceInfo>& instances) {
+    for (const Page* shown : {&deaf, &late, &page}) instances.push_back({"app-1", shown->url(), 1, shown->id(), 1});
+  });
+  meeting().TriggerJsEventOnCollaborateChange("app-1", kCollaborateJoin);
+  EXPECT_EQ(late.Events("onCollaborateChange").size(), 1u);
+  EXPECT_EQ(page.Events("onCollaborateChange").size(), 0u) << "one hears it";
+  TriggerJsEventSendAppInvitation(host.ui.get(), "app-1", "{}");
+  EXPECT_EQ(page.Events("sendAppInvitation").size(), 1u);
+
+  // An answer is for the page that asked, and for nobody once that has closed.
+  const char* connected = R"({"appId": "app-1", "connected": true, "targetWebviewId": "there"})";
+  ASSERT_EQ(page.Call("connect").error(), "");
+  host.service().HandleMessageFromPt(9, connected);
+  EXPECT_EQ(page.Events("onConnect").size(), 1u);
+  host.service().ClearVexaConnectProp("app-1");
+  host.service().HandleMessageFromPt(9, connected);
+  EXPECT_FALSE(host.service().IsAppConnected("app-1"));
+  EXPECT_EQ(page.Events("onConnect").size() + late.Events("onConnect").size(), 1u);
+}
+
 // "stopped" is only for who has heard "started".
 TEST_F(MeetingEvents, IAmTheSpeakerOrNoLonger) {
   Page page = Open("app-1", "\"onMyActiveSpeakerChange\"");
@@ -159,7 +184,8 @@ TEST_F(MeetingEvents, AnAppOpensByItselfOrNoLonger) {
 
 // An app's half in the main client speaks to both of its pages here.
 TEST_F(MeetingEvents, BothPagesOfAnAppHearItsOtherHalf) {
-  Page page = Open("app-1", "\"onMessage\""), drawing = Open("app-1", "\"onMessage\"");
+  Page page = Open("app-1", R"("onMessage", "connect")"), drawing = Open("app-1", "\"onMessage\"");
+  ASSERT_EQ(page.Call("connect").error(), "");
   host.ui->On(&IVexaServiceUISink::GetAppInstanceList, [&](std::vector<VexaAppInstanceInfo>& instances) {
     instances.push_back({"app-1", page.url(), 1, page.id(), 1});
   });

@@ -70,9 +70,19 @@ TEST_F(MeetingPageAndClient, AnAppThatOpensByItselfCanBeTurnedOff) {
   list["settingValue"] = R"({"autoOpenApps": [{"appId": "app-1", "localType": 3, "hasOperated": true}]})";
   FromMainClient(ProcessMessage::GetUserDataResult, list);
   Decide(0);
-  ASSERT_EQ(reply.error(), "");
-  EXPECT_EQ(Parse(LastToMainClient(ProcessMessage::SetUserData)["settingValue"].asString()),
-            Parse(R"({"appId": "app-1", "targetType": 0})"));
+  Json::Value wish = LastToMainClient(ProcessMessage::SetUserData);
+  EXPECT_EQ(Parse(wish["settingValue"].asString()), Parse(R"({"appId": "app-1", "targetType": 0})"));
+  EXPECT_FALSE(reply.arrived()) << "the main client decides";
+  wish["settingValue"] = R"({"appId": "app-1", "targetType": 0, "isSuccess": true})";
+  FromMainClient(ProcessMessage::SetUserDataResult, wish);
+  EXPECT_EQ(reply.error(), "");
+
+  const Reply refused = page.Call("setAutoOpenState", Parse(R"({"autoOpen": true})"));
+  Decide(0);
+  wish["reqId"] = LastToMainClient(ProcessMessage::SetUserData)["reqId"];
+  wish["settingValue"] = R"({"appId": "app-1", "targetType": 3, "isSuccess": false})";
+  FromMainClient(ProcessMessage::SetUserDataResult, wish);
+  EXPECT_EQ(refused.error(), "10312");
 }
 
 TEST_F(MeetingPageAndClient, TheMainClientKnowsTheUsersFormats) {
@@ -100,12 +110,17 @@ TEST_F(MeetingPageAndClient, TheMainClientHearsOfNewResources) {
   EXPECT_EQ(LastToMainClient(ProcessMessage::GetStaticResource), Parse(R"({"appId": "app-1"})"));
 }
 
+TEST_F(MeetingPageAndClient, TheWaitingRoomsPagesAreServedHere) {
+  EXPECT_EQ(OpenPage({.env = kWaitingRoomEnv}).Call("qxGetUserInfo").error(), "");
+}
+
 // The question names who will be the host.
 TEST_F(MeetingPageAndClient, TheHostIsAskedBeforeThePageLeavesOrJoins) {
   const Text ada = Meeting::ParticipantUUID(Meeting::AddPerson("Ada"));
   Change([](MeetingRoom& room) { room.item.showsJoinUrl = true, room.details.joinUrl = "https://meet/1"; });
   TryAll({{"leaveMeeting", R"({"newHost": "nobody"})", "10051"},
           {"joinMeeting", R"({"newHost": "nobody", "joinURL": "https://meet/2"})", "10051"},
+          {"joinMeeting", R"({"newHost": "", "joinURL": ""})", "10210"},  // it would stand for a new meeting
           {"joinMeeting", R"({"newHost": "", "joinURL": "https://meet/1"})", ""}});
   EXPECT_TRUE(Prompts().empty());
 

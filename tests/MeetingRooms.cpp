@@ -104,6 +104,7 @@ TEST_F(MeetingRooms, RightsComeAlong) {
   Meeting::MovePerson(kAda, MeetingPlace::NewRoom);
   for (MeetingPlace place : {MeetingPlace::GreenRoom, MeetingPlace::NewRoom}) {
     Meeting::MoveMe(place);
+    platform::WaitUntilIdle();
     EXPECT_EQ(meeting.HandleAttendeesToSpeak(true, {}), 0);
   }
   EXPECT_EQ(meeting.GetUserRole(Meeting::UserId(kAda, MeetingPlace::NewRoom)), 2u);

@@ -3,6 +3,8 @@
 
 #include "platform/meeting/Meeting.h"
 #include "tests/support/HostTest.h"
+#include "vExa/core/ModuleLock.h"
+#include "vExa/launcher/QuolAppDataCache.h"
 
 namespace {
 
@@ -21,7 +23,7 @@ struct MeetingToken : testing::Test {
   size_t Asked() { return Meeting::Lock()->tokenRequests.size(); }
   // Answers the request with this number, counted from 1, as the meeting does.
   void Give(const Text& token, uint32_t number) {
-    host.apps().OnGetMyMeetingUserToken(token, 0, number);
+    host.apps().OnGetMyMeetingUserToken(token, !token.IsEmpty(), number);
     host.Run();
   }
   int Results() { return static_cast<int>(host.sink->Calls(&quol_apps::IVexaSink::OnAppOpen).size()); }
@@ -54,6 +56,47 @@ TEST_F(MeetingToken, ThatNeverComesEndsTheOpenOnce) {
   EXPECT_TRUE(host.marketplace.Sent<AppContextRequest>().empty());
 }
 
+// A call of the app's first page waits for a new token of the app, which is asked for with one of the meeting's own.
+TEST_F(MeetingToken, ThatNeverComesForOneOpenIsNoMatterForTheAppsOtherPage) {
+  tests::Page page = host.OpenAppInMeeting("app-1");
+  const Json::Value names = tests::Parse(R"({"js_api_lists": ["getSupportedJsApis"]})");
+  EXPECT_EQ(page.Call("config", names).error(), "");
+  host.marketplace.On(KX_webservice::MarketplaceVexaJsSdkGetSupportedApis::kType, tests::Parse(R"({"apis": []})"));
+  {
+    quol_apps::ModuleLock::Hold lock;
+    quol_apps::QuolAppDataCache::GetInstance()->RemoveCachedVexaToken("app-1", 1);
+  }
+  const tests::Reply reply = page.Call("getSupportedJsApis");
+  host.Run();
+  ASSERT_EQ(Asked(), 1u);
+  host.OpenApp("app-1", 1);
+  ASSERT_EQ(Asked(), 2u);
+  const std::vector<uint32_t> numbers = Meeting::Lock()->tokenRequests;
+  Give({}, numbers[1]);
+  EXPECT_FALSE(reply.arrived());
+  Give("token", numbers[0]);
+  EXPECT_EQ(reply.error(), "");
+}
+
+// Both ask the marketplace for a token of the same launcher.
+TEST_F(MeetingToken, OfTheLastMeetingIsNothingToTheNextOne) {
+  constexpr uint32_t kLauncherToken = KX_webservice::MarketplaceVexaLauncherToken::kType;
+  const auto open = [&] { return host.OpenAppInMeeting("app-1"); };
+  host.marketplace.Hold(kLauncherToken);
+  open();
+  host.module().ReleaseConfService();
+  host.Run();
+  host.module().GetConfService(true)->SetVexaUISink(host.ui.get());
+  const tests::Page page = open();
+  const std::vector<platform::WebRequest> waiting = host.marketplace.Waiting(kLauncherToken);
+  ASSERT_EQ(waiting.size(), 2u);
+  waiting[0].Reply({.status = 401});
+  host.Run();
+  host.marketplace.LetGo(kLauncherToken);
+  host.Run();
+  EXPECT_EQ(page.url(), "https://app-1.example.com/index.html");
+}
+
 TEST_F(MeetingToken, ThatIsRefusedLeavesTheInstallStateOpen) {
   Text requestId;
   EXPECT_TRUE(host.service().CheckAppInstallState("app-1", requestId));
@@ -69,7 +112,7 @@ TEST_F(MeetingToken, EndsEachOpenOnceWhenItComesFromOtherThreads) {
   constexpr int kOpens = 100;
   std::jthread meeting([this](std::stop_token stop) {
     for (uint32_t answered = 0; !stop.stop_requested();)
-      if (answered < Asked()) host.apps().OnGetMyMeetingUserToken("token", 0, ++answered);
+      if (answered < Asked()) host.apps().OnGetMyMeetingUserToken("token", 1, ++answered);
   });
   for (int i = 0; i < kOpens; ++i) host.OpenApp("app-1", 1);
   for (int i = 0; i < 500 && Results() < kOpens; ++i) {

@@ -1,4 +1,5 @@
 // What the host can ask the module for, and when it comes to life.
+#include <algorithm>
 #include <thread>
 
 #include "tests/support/HostTest.h"
@@ -102,6 +103,21 @@ TEST(ModuleStarts, ServePagesEachTime) {
     tests::Host host({.process = Kor::kEmbeddedProcess});
     host.RegisterApi("m", "echo", [&](const Text& id, const JsApiCallInfo&) { host.Answer(id, 0); });
     EXPECT_EQ(host.OpenPage().Call("echo", {}, "m").count(), 1u) << start;
+  }
+}
+
+// In any process, and for whichever user comes next.
+TEST(ModuleStarts, KnowNothingOfTheLastUser) {
+  constexpr uint32_t kLauncherToken = 3510;
+  for (const int process : {Kor::kMainClientProcess, Kor::kEmbeddedProcess}) {
+    for (int start = 0; start < 2; ++start) {
+      tests::Host host({.process = process});
+      host.OpenApp("app-1");
+      EXPECT_EQ(std::ranges::count(host.marketplace.SentTypes(), kLauncherToken), 1) << process << " " << start;
+      platform::Logs::Clear();
+      host.Advance(60001);
+      EXPECT_TRUE(host.Logged("HeartBeatTask")) << process << " " << start;
+    }
   }
 }
 

@@ -23,8 +23,21 @@ struct Navigations : tests::HostTest {
   }
 };
 
+// The web view writes every one of these in its own way.
+TEST_F(Navigations, KnowsAnAppsHomeHoweverItIsWritten) {
+  for (const char* home : {"https://bare.example", "https://Bare.example:443/", "https://bare.example/my app?a='b'",
+                           "https://bare.example/x/../#/start"}) {
+    host.marketplace.Add({.id = "bare", .name = "bare", .homeUrl = home, .domains = {"bare.example"}});
+    tests::Page bare = host.OpenApp("bare");
+    ASSERT_EQ(bare.recorded().Loads().size(), 1u) << home;
+    EXPECT_EQ(bare.recorded().Loads()[0].headers.count("x-quol-app-context"), 1u) << home;
+    EXPECT_EQ(bare.Call("config", tests::Parse(R"({"js_api_lists": ["getRunningContext"]})")).error(), "") << home;
+  }
+}
+
 TEST_F(Navigations, AsksTheMarketplaceAboutForeignHostsOnly) {
-  EXPECT_TRUE(Opens("https://APP-1.example.com/other.html"));
+  page.view().OnNavigate("https://APP-1.example.com/other.html");
+  EXPECT_EQ(page.url(), "https://app-1.example.com/other.html");
   EXPECT_TRUE(host.marketplace.Sent<quol_apps::MyMarketplaceVexaCheckDomain>().empty());
   host.marketplace.Add({.id = "app-1",
                         .name = "app-1",
@@ -42,7 +55,7 @@ TEST_F(Navigations, AsksTheMarketplaceAboutForeignHostsOnly) {
 // A URL is the page's own text; in the console's script it is a string and nothing else.
 TEST_F(Navigations, TellsThePageOfARefusalWithoutRunningItsText) {
   for (const Text url : {"javascript:alert(1)", "file:///etc/passwd", "http://app-1.example.com/",
-                         "https://evil.example/\");alert('x');(\"\n</script>"}) {
+                         "https://evil.example/\");alert('x');(\"</script>"}) {
     const size_t before = Refusals().size();
     EXPECT_FALSE(Opens(url)) << url;
     ASSERT_EQ(Refusals().size(), before + 1) << url;

@@ -75,6 +75,7 @@ TEST_F(OutsideInput, IsShortInTheLogAndStaysInItsLine) {
                                                        {Repeated("z", 600'000), Repeated("z", 512) + "*****"}};
   for (const auto& [api, logged] : cases) {
     page.Post(Message(api, "{}"));
+    host.Run();
     EXPECT_TRUE(host.Logged("apiName:" + logged + ",")) << logged;
   }
   EXPECT_THAT(platform::Logs::MemoryLines(), Contains(HasSubstr("api=" + Repeated("z", 512) + "*****,")));

@@ -214,7 +214,7 @@ TEST_F(PageAndClient, ThePagesCookiesAreItsOwnToSet) {
 
 TEST_F(PageAndClient, AFileGoesWhereTheUserWants) {
   Page page = OpenPage();
-  const Json::Value file = Parse(R"({"serverFileId": "file-1", "fileName": "notes.txt"})");
+  const Json::Value file = Parse(R"({"serverFileId": "file-1", "fileName": "../../notes.txt"})");
   EXPECT_EQ(page.Call("qxDownloadFile", Parse(R"({"serverFileId": 1})")).error(), "10002");
   EXPECT_EQ(page.Call("qxDownloadFile", file).error(), "10001") << "the user closed the dialog";
   Text suggested;

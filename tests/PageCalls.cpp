@@ -77,9 +77,34 @@ TEST_F(PageCalls, TheThousandAndFirstWaitingCallIsRefused) {
   });
   for (int i = 0; i < 1000; ++i) page.Call("hold", {}, "m");
   EXPECT_EQ(page.Call("hold", {}, "m").error(), "10016");
+  EXPECT_EQ(host.OpenPage({.appId = "app-2"}).Call("getRunningContext").error(), "") << "another app's call";
   host.Answer(first, 0);
   host.Run();
   EXPECT_FALSE(page.Call("hold", {}, "m").arrived());
+}
+
+// Five of the largest pictures may wait.
+TEST_F(PageCalls, WaitingPicturesTakeLimitedRoom) {
+  Page page = host.OpenPage();
+  host.RegisterSilentApi("m", "setVirtualBackground");
+  for (int i = 0; i < 6; ++i) page.Post(Message("setVirtualBackground", 19 * 1024 * 1024));
+  EXPECT_EQ(page.Answer("big").count(), 1u);
+  EXPECT_EQ(page.Answer("big").error(), "10016");
+}
+
+// A long message is read elsewhere, and what the page sends next does not overtake it.
+TEST_F(PageCalls, KeepTheirOrderWhateverTheirSize) {
+  Page page = host.OpenPage();
+  std::string order;
+  for (const char* api : {"drawImage", "clearImage"})
+    host.RegisterApi("m", api, [&, api](const Text&, const JsApiCallInfo&) { order += api[0]; });
+  platform::MainThread mainThread;
+  for (int i = 0; i < 3; ++i) {
+    page.Post(Message("drawImage", 2 * 1024 * 1024));
+    page.Call("clearImage", {}, "m");
+  }
+  host.Run();
+  EXPECT_EQ(order, "dcdcdc");
 }
 
 TEST_F(PageCalls, TheHandlerLearnsWhoCalls) {

@@ -26,6 +26,20 @@ TEST_F(PageConsent, EndsInOneAnswerAndOneEndEvent) {
   EXPECT_EQ(platform::MainClient::Lock()->joined.size(), 1u);
 }
 
+TEST_F(PageConsent, IsToldToThePageThatAsked) {
+  tests::Page other = OpenPage();  // of the same app
+  const tests::Reply reply = other.Call(kLaunch);
+  EXPECT_EQ(Progress(other, reply), "begin ");
+  EXPECT_EQ(Progress(page, reply), "");
+}
+
+TEST_F(PageConsent, DoesNotBuryTheUserInPrompts) {
+  for (int i = 0; i < 100; ++i) page.Call(kLaunch);
+  EXPECT_EQ(page.Call(kLaunch).error(), "10016");
+  EXPECT_EQ(Prompts().size(), 100u);
+  EXPECT_FALSE(OpenPage({.appId = "app-2"}).Call(kLaunch).arrived());
+}
+
 // For an app, until the sign-off.
 TEST_F(PageConsent, RemembersWhatTheUserDecided) {
   tests::Page other = OpenPage({.appId = "app-2"});
@@ -114,6 +128,45 @@ TEST_F(PageConsent, LaunchesTheAppInTheMeetingThatItNames) {
   EXPECT_EQ(platform::MainClient::Lock()->joined.at(0), "elsewhere");
 }
 
+// The user agrees to one meeting; when that is over, the app opens in no other.
+TEST_F(PageConsent, IsForOneMeeting) {
+  constexpr int32_t kMeetingIsThere = 12;
+  const auto goTo = [&](int32_t state) {
+    platform::MainClient::Lock()->meetingState = state;
+    host.service().OnMeetingStatusChanged(state);
+    if (state == PtMeetingState::kInMeeting) host.service().OnConfMessageReceived(kMeetingIsThere, {});
+  };
+  using State = PtMeetingState;
+  const struct {
+    int32_t before;  // where the user is when the app asks
+    std::vector<int32_t> states;
+    bool opens;
+  } cases[] = {
+      {State::kNoMeeting, {State::kOnTheWay, State::kInMeeting}, true},
+      {State::kNoMeeting, {State::kOnTheWay, State::kNoMeeting, State::kOnTheWay, State::kInMeeting}, false},
+      {State::kInMeeting, {State::kNoMeeting, State::kOnTheWay, State::kInMeeting}, true},  // leaves that one first
+      {State::kInMeeting, {State::kNoMeeting, State::kOnTheWay, State::kNoMeeting, State::kInMeeting}, false},
+  };
+  size_t opened = 0;
+  for (const auto& c : cases) {
+    goTo(c.before);
+    page.Call(kLaunch, tests::Parse(R"({"joinURL": "https://meet.example.com/j/2"})"));
+    Decide(0);
+    host.Run();
+    for (const int32_t state : c.states) goTo(state);
+    opened += c.opens;
+    EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::OpenAppInCurrentMeeting).size(), opened) << &c - cases;
+  }
+
+  const size_t joined = platform::MainClient::Lock()->joined.size();
+  const tests::Reply reply = page.Call(kLaunch);
+  host.Run();
+  goTo(State::kNoMeeting);
+  Decide(0);
+  EXPECT_EQ(reply.error(), "10058");
+  EXPECT_EQ(platform::MainClient::Lock()->joined.size(), joined);
+}
+
 // The main client's page asks, the meeting's process says who it is about, and later that it is done.
 struct PageConsentForTheOtherProcess : PageConsent {
   PageConsentForTheOtherProcess() { platform::MainClient::Lock()->meetingState = 2; }
@@ -145,6 +198,18 @@ TEST_F(PageConsentForTheOtherProcess, LeavesTheMeeting) {
   EXPECT_EQ(reply.error(), "10207");
   EXPECT_EQ(reply.count(), 1u);
   EXPECT_EQ(Progress(page, reply), "begin end ");
+}
+
+// The meeting may have to ask its user, who may take any time.
+TEST_F(PageConsentForTheOtherProcess, ChangesThePicture) {
+  tests::Reply reply = page.Call("setVirtualBackground", tests::Parse(R"({"blur": true})"));
+  Answer(24, Sent(24), R"({"result": 0})");
+  Decide(0);
+  const Json::Value question = Sent(25);
+  host.Advance(10 * 60000);
+  EXPECT_FALSE(reply.arrived());
+  Answer(25, question, R"({"result": 0})");
+  EXPECT_EQ(reply.error(), "");
 }
 
 // The page hears of it when the client is in the other meeting, after this one has ended.

@@ -310,7 +310,7 @@ struct GonePage : tests::MeetingPageTest, testing::WithParamInterface<Road> {
   GonePage() {
     platform::Meeting::ChangePerson(1, [](ConfUser& me) { me.video = {1, 1, 0, 0, 0}; });
     platform::Meeting::Lock()->answerToken = [this](uint32_t number) {
-      host.core().OnGetMyMeetingUserToken("token", 0, number);
+      host.core().OnGetMyMeetingUserToken("token", 1, number);
     };
     Configure(app, R"("setVideoState", "runRenderingContext", "closeApp", "showNotification")");
   }
@@ -419,6 +419,38 @@ TEST_F(ClientsOwnPage, TakesItsOpenPromptAlongWhenItsAppEnds) {
     EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::RunJsCallInUI).size(), ends == "app-1" ? 0u : 1u) << ends;
     page.Call("config", Parse(R"({"js_api_lists": ["onExtendedProcessing"]})"));
   }
+}
+
+TEST_F(ClientsOwnPage, OutlastsWhatTheClientClearsInAnotherEnvironment) {
+  platform::Meeting::ChangePerson(1, [](ConfUser& me) { me.video = {1, 0, 0, 0, 0}; });
+  const tests::Reply reply = page.Call("setVideoState", Parse(R"({"video": true})"));
+  ASSERT_EQ(Progress(page, reply), "begin ");
+  host.core().ClearAppStateForEnv("app-1", page.id(), kMeetingChatEnv);
+  EXPECT_FALSE(reply.arrived());
+  host.core().ClearAppStateForEnv("app-1", page.id(), kMeetingEnv);
+  EXPECT_EQ(reply.error(), "10001");
+}
+
+// What an app has in the meeting outlasts each of its pages but the last.
+TEST_P(GonePage, LeavesTheAppItsPlaceInTheMeetingWhileAnotherIsThere) {
+  platform::Meeting::ChangePerson(1, [](ConfUser& me) { me.isHost = true; });
+  Change([](platform::MeetingRoom& room) {
+    VexaUserRecord user = *room.userRecord;
+    user.flags |= VexaUserRecord::kDynamicIndicators;
+    room.userRecord = std::make_shared<VexaUserRecord>(user);
+  });
+  Page other = host.OpenAppInMeeting("app-2");
+  Configure(other, R"("setDynamicIndicator", "closeRenderingContext")");
+  ASSERT_EQ(other.Call("setDynamicIndicator", Parse(R"({"text": "Break"})")).error(), "");
+  ASSERT_EQ(other.Call("runRenderingContext", kCamera).error(), "");
+  const auto indicators = [] { return platform::Meeting::Lock()->Here().indicators.size(); };
+  Leave(app);
+  EXPECT_EQ(indicators(), 1u);
+  EXPECT_EQ(other.Call("closeRenderingContext").error(), "") << "else nobody could take the drawing off my camera";
+  Leave(other);
+  for (const Page* reported : {&app, &other}) reported->view().Close();  // unless the client has closed it already
+  host.Run();
+  EXPECT_EQ(indicators(), 0u);
 }
 
 struct GoneCameraPage : GonePage {};

@@ -28,30 +28,36 @@ TEST_F(PageEvents, ReachWhoListedThem) {
     const char* appId;
     VExaRunningEnv env;
     const char* lists;
-  } apps[] = {{"a", 0, "onX"},        {"a", 30, "onX"},        {"b", 1, "onX"}, {"b", 40, "onX"},
-              {"launcher", 0, "onX"}, {"launcher", 30, "onX"}, {"c", 0, "onY"}};
+  } apps[] = {
+      {"app-1", 0, "onX"}, {"app-1", 30, "onX"}, {"launcher", 0, "onX"}, {"launcher", 30, "onX"}, {"app-2", 0, "onY"}};
   std::vector<Page> pages;
-  for (const auto& [appId, env, lists] : apps) pages.push_back(OpenListener(appId, env, {lists}));
+  for (const auto& [appId, env, lists] : apps) {
+    pages.push_back(host.OpenApp(appId, env));
+    Json::Value data;
+    data["js_api_lists"].append(lists);
+    EXPECT_EQ(pages.back().Call("config", data).error(), "");
+  }
+  pages.push_back(OpenListener("own", 1, {"onX"}));  // what the client itself has configured hears of both sides
 
   IVexaJSRegister& events = host.registry();
   const struct {
     const char* way;
     std::function<void()> send;
-    std::vector<size_t> heard;  // by each of the apps
+    std::vector<size_t> heard;  // by each of the pages
   } cases[] = {
-      {"main client", [&] { events.TriggerJsEvent("", "onX", "{}", 0); }, {1, 1, 0, 0, 1, 0, 0}},
-      {"contact centre", [&] { events.TriggerJsEvent("", "onX", "{}", 30); }, {1, 1, 0, 0, 0, 1, 0}},
-      {"meeting", [&] { events.TriggerJsEvent("", "onX", "{}", 36); }, {0, 0, 1, 1, 0, 0, 0}},
-      {"everybody", [&] { events.TriggerJsEventBroadcast("", "onX", "{}"); }, {1, 1, 1, 1, 1, 1, 0}},
-      {"a web view", [&] { events.TriggerJsEventByWebviewId(pages[1].id(), "onX", "{}", ""); }, {0, 1, 0, 0, 0, 0, 0}},
-      {"an app", [&] { VexaInterfaceImpl::GetInstance()->TriggerJsEventByAppId("b", "onX", "{}"); }, {0, 0, 1, 1, 0, 0, 0}},
+      {"main client", [&] { events.TriggerJsEvent("", "onX", "{}", 0); }, {1, 1, 1, 0, 0, 1}},
+      {"contact centre", [&] { events.TriggerJsEvent("", "onX", "{}", 30); }, {1, 1, 0, 1, 0, 1}},
+      {"meeting", [&] { events.TriggerJsEvent("", "onX", "{}", 36); }, {0, 0, 0, 0, 0, 1}},
+      {"everybody", [&] { events.TriggerJsEventBroadcast("", "onX", "{}"); }, {1, 1, 1, 1, 0, 1}},
+      {"a web view", [&] { events.TriggerJsEventByWebviewId(pages[1].id(), "onX", "{}", ""); }, {0, 1, 0, 0, 0, 0}},
+      {"an app", [&] { VexaInterfaceImpl::GetInstance()->TriggerJsEventByAppId("app-1", "onX", "{}"); }, {1, 1, 0, 0, 0, 0}},
   };
   std::vector<size_t> before(pages.size());
   for (const auto& [way, send, heard] : cases) {
     send();
     for (size_t i = 0; i < pages.size(); ++i) {
       const size_t now = pages[i].Events("onX").size();
-      EXPECT_EQ(now - std::exchange(before[i], now), heard[i]) << way << ", app " << i;
+      EXPECT_EQ(now - std::exchange(before[i], now), heard[i]) << way << ", page " << i;
     }
   }
 }
@@ -108,6 +114,21 @@ TEST_F(PageEvents, WaitForTheMarketplacesWord) {
   host.marketplace.On(3505, tests::Parse(R"({"result":false})"));
   host.registry().TriggerJsEvent("", "onX", R"({"n":2})", 0);
   EXPECT_EQ(page.Events("onX").size(), 1u);
+}
+
+// A chatty participant's messages are events for one app. They take no call's place, and have a limit of their own.
+TEST_F(PageEvents, ThatWaitInThousandsStopNoCalls) {
+  Page page = host.OpenApp("app-1");
+  EXPECT_EQ(page.Call("config", tests::Parse(R"({"js_api_lists":["onX"]})")).error(), "");
+  host.marketplace.Hold(3505);
+  for (int i = 0; i < 1001; ++i) host.registry().TriggerJsEvent("", "onX", "{}", 0);
+  host.Run();
+  host.RegisterApi("m", "echo", [&](const Text& id, const JsApiCallInfo&) { host.Answer(id, 0); });
+  const tests::Reply reply = page.Call("echo", {}, "m");
+  EXPECT_FALSE(reply.arrived()) << "it waits for its own check";
+  host.marketplace.LetGo(3505);
+  EXPECT_EQ(reply.error(), "");
+  EXPECT_EQ(page.Events("onX").size(), 1000u);
 }
 
 TEST_F(PageEvents, ForTheLauncherWaitUntilItIsThere) {

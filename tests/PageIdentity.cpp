@@ -136,6 +136,62 @@ TEST_F(PageIdentity, ChangesWithTheLoadAndNotBefore) {
   }
 }
 
+TEST_F(PageIdentity, LastsUntilTheNextPageIsThereAndForGoodWhenNoneComes) {
+  Page page = host.OpenApp("app-1");
+  const Json::Value names = Parse(R"({"js_api_lists": ["getRunningContext", "onMessage"]})");
+  ASSERT_EQ(page.Call("config", names).error(), "");
+  page.recorded().HoldLoads();
+  for (const int32_t errorCode : {-1009, 0}) {
+    host.apps().OpenApp(page.id(), Generous("app-2"), nullptr);
+    host.Run();
+    // A client may pass on what the former document says all the same.
+    bool handled = false;
+    VexaInterfaceImplV2::GetInstance().OnRecvWebMessage(page.view().ForModule(),
+                                                        R"({"jsCallId": "late", "apiName": "getRunningContext"})", handled);
+    host.registry().TriggerJsEvent("app-1", "onMessage", "{}", kMainClientEnv);
+    EXPECT_EQ(page.Answer("late").result(), "inMainClient");
+    page.recorded().EndLoad(errorCode);
+    EXPECT_EQ(page.view().OnIframe("https://evil.example/"), errorCode == 0);
+  }
+  host.registry().TriggerJsEvent("app-1", "onMessage", "{}", kMainClientEnv);
+  EXPECT_EQ(page.Events("onMessage").size(), 2u) << "the next app hears nothing of the former";
+}
+
+// A page goes where the marketplace lets it go. What opens its app's account, or the user's, stays at home.
+TEST_F(PageIdentity, LeavesItsHeadersAtItsOwnAddress) {
+  host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
+                      Parse(R"({"result": true, "redirect_url": "https://partner.example/"})"));
+  const auto headersAt = [&](Page& page, const Text& url, bool isRedirect) {
+    page.view().OnNavigate(url, isRedirect);
+    const platform::PageLoad load = page.recorded().Loads().back();
+    EXPECT_EQ(load.url, url);
+    std::string names;
+    for (const auto& [name, value] : load.headers) names += name.Str() + " ";
+    return names;
+  };
+  for (const char* appId : {"app-1", "launcher"}) {
+    SCOPED_TRACE(appId);
+    const Text home = Text("https://") + appId + ".example.com/";
+    Page page = host.OpenApp(appId);
+    const std::string own = headersAt(page, home + "inside", false);
+    EXPECT_NE(own.find("x-quol-app-context"), std::string::npos);
+    EXPECT_EQ(headersAt(page, "https://partner.example/", false), "");
+    EXPECT_EQ(headersAt(page, home + "back", false), own);
+    // The app's server sends the load on that was asked for here.
+    page.recorded().HoldLoads();
+    host.apps().RefreshApp(page.id(), kRefreshHome, {});
+    host.Run();
+    EXPECT_EQ(headersAt(page, "https://partner.example/", true), "x-quol-app-context ");
+    page.recorded().EndLoad();
+
+    // The user follows a link before all pictures are there.
+    host.apps().RefreshApp(page.id(), kRefreshHome, {});
+    host.Run();
+    page.view().OnCommit();
+    EXPECT_EQ(headersAt(page, "https://partner.example/", false), "");
+  }
+}
+
 TEST_F(PageIdentity, IsThatOfTheOpenThatLoadedAndNotOfOneThatWasOnlyPrepared) {
   Page page = host.OpenApp("app-1");
   Prepare(page, Generous("app-2"), {.appId = "app-2", .homeUrl = "https://app-2.example.com/index.html"});
@@ -155,6 +211,22 @@ TEST_F(PageIdentity, StaysRemoteUntilTheAppsPackageIsLoaded) {
   const auto loads = page.recorded().Loads();
   EXPECT_EQ(loads.back().documentScript, loads.front().documentScript) << "a local page is told that it is one";
   ExpectOnlyItsOwnHeaders(page);
+}
+
+// The same app is open as one of the client's own, and as one of the marketplace.
+TEST_F(PageIdentity, BringsItsOwnRightsHoweverTheAppIsOpenedNext) {
+  OpenAppParam param("app-1", kOpenByHost, kOtherEnv, {}, {}, {}, "https://own.example.com/");
+  param.SetExtra(OpenExtra::IsInternalApp, "true");
+  param.SetExtra(OpenExtra::AllowedDomainList, "OWN.example.com");
+  const Page first = host.OpenApp("app-1"), own = host.OpenApp(param), next = host.OpenApp("app-1");
+  EXPECT_TRUE(host.apps().IsInternalAppInst(own.id()));
+  EXPECT_TRUE(own.view().OnIframe("https://own.example.com/"));
+  EXPECT_FALSE(own.view().OnIframe("https://app-1.example.com/"));
+  for (const Page& page : {first, next}) {
+    EXPECT_FALSE(host.apps().IsInternalAppInst(page.id()));
+    EXPECT_FALSE(page.view().OnIframe("https://own.example.com/"));
+    EXPECT_TRUE(page.view().OnIframe("https://app-1.example.com/"));
+  }
 }
 
 TEST_F(PageIdentity, IsNobodysBeforeTheFirstAppHasLoaded) {

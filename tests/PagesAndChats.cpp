@@ -27,8 +27,8 @@ class PagesAndChats : public tests::PageTest {
       return isThere;
     });
   }
-  Page OpenInChat(const Text& sessionId, const Text& actionId = {}) {
-    OpenAppParam param("app-1", 0, kChatEnv);
+  Page OpenInChat(const Text& sessionId, const Text& actionId = {}, const Text& appId = "app-1") {
+    OpenAppParam param(appId, 0, kChatEnv);
     param.SetExtra(OpenExtra::ActionId, actionId);
     param.SetExtra(OpenExtra::SessionId, sessionId);
     param.SetExtra(OpenExtra::ThreadId, "thread");
@@ -169,6 +169,7 @@ TEST_F(PagesAndChats, AnAppOfTheClientsOwnKnowsWhatItWasOpenedFor) {
 TEST_F(PagesAndChats, ATabGoesToTheConversationThatOpenedThePicker) {
   const Json::Value tab = Parse(R"({"url": "https://app-1.example.com/board", "title": "Board"})");
   EXPECT_EQ(OpenPage().Call("addTab").error(), "10001") << "not in a chat";
+  OpenInChat("another app's", "open_picker", "app-2");
   EXPECT_EQ(OpenInChat("no-picker").Call("addTab", tab).error(), "10277");
 
   Page first = OpenInChat("first", "open_picker"), second = OpenInChat("second", "open_picker");
@@ -202,6 +203,13 @@ TEST_F(MeetingChat, AMessageGoesToEverybody) {
   EXPECT_EQ(platform::Meeting::Lock()->chatMessages[0].text, "hello");
   platform::Meeting::Lock()->refuses = true;
   EXPECT_EQ(page.Call("sendMessageToChat", Parse(R"({"message": "hello"})")).error(), "10001");
+}
+
+// Nobody is meant by it, and the meeting would tell everybody.
+TEST_F(MeetingChat, APrivateMessageNeedsItsReceiver) {
+  Page page = OpenPage({.env = kMeetingDirectChatEnv});
+  EXPECT_EQ(page.Call("sendMessageToChat", Parse(R"({"message": "hello"})")).error(), "10001");
+  EXPECT_TRUE(platform::Meeting::Lock()->chatMessages.empty());
 }
 
 // The members of its channel, or where it has none, those who were invited.

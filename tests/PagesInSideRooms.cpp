@@ -3,6 +3,7 @@
 
 #include "tests/support/PageTest.h"
 #include "vExa/services/ServiceRecords.h"
+#include "vExa/webservice/MarketplaceRequests.h"
 
 namespace {
 
@@ -12,7 +13,7 @@ using platform::MeetingPlace;
 
 struct PagesInSideRooms : tests::MeetingPageTest, testing::WithParamInterface<MeetingPlace> {
   PagesInSideRooms() {
-    Meeting::Lock()->answerToken = [this](uint32_t number) { host.core().OnGetMyMeetingUserToken("token", 0, number); };
+    Meeting::Lock()->answerToken = [this](uint32_t number) { host.core().OnGetMyMeetingUserToken("token", 1, number); };
     Text requestId;
     VexaHead head;
     host.service().GetVexaHead("app-1", head, requestId);  // so that the app's name is known
@@ -68,11 +69,49 @@ TEST_P(PagesInSideRooms, HearMyDecisionAboutAPhotoAfterIHaveLeft) {
   EXPECT_EQ(page.Events("onPhoto").size(), 1u);
 }
 
-// In a breakout room a sender is known by the room's id too, as for an app's messages.
+// The meeting tells of people by the room's ids or by the main meeting's; pages hear the latter.
+TEST_P(PagesInSideRooms, KnowPeopleByEitherId) {
+  host.service().SetBoReady();
+  page.Call("config", tests::Parse(R"({"js_api_lists": ["onHighlightedUserChange"]})")).count();
+  size_t times = 0;
+  for (const MeetingPlace place : {MeetingPlace::Main, GetParam()}) {
+    const uint32_t userId = Meeting::UserId(ada, place);
+    host.service().TriggerJsEventOnHighlightedUserChange(userId);
+    host.service().HandleJ2cShareMyEmailRequestResult(userId, "app-1", 0);
+    ++times;
+    ASSERT_EQ(page.Events("onHighlightedUserChange").size(), times);
+    const Json::Value highlighted = page.Events("onHighlightedUserChange").back();
+    EXPECT_EQ(highlighted["participantId"].asUInt(), Meeting::UserId(ada));
+    EXPECT_EQ(highlighted["participantUUID"], "{participant-2}");
+    EXPECT_EQ(host.marketplace.Sent<KX_webservice::MarketplaceVexaReportShareMyEmailResult>().size(), times);
+  }
+}
+
+// What I show to the room ends with my visit. What I show to the main meeting waits for me there.
+TEST_P(PagesInSideRooms, LeaveNothingOfMineBehindAndFindTheRestAgain) {
+  const auto isShown = [](MeetingPlace place) {
+    const platform::MeetingRoom room = (*Meeting::Lock())[place];
+    return std::pair(room.indicators.contains("app-1"), room.collaboration[0].contentActorId != 0);
+  };
+  for (const MeetingPlace place : {MeetingPlace::Main, GetParam()}) {
+    auto meeting = Meeting::Lock();
+    platform::MeetingRoom& room = (*meeting)[place];
+    VexaUserRecord user = *room.userRecord;
+    user.flags |= VexaUserRecord::kDynamicIndicators;
+    room.userRecord = std::make_shared<VexaUserRecord>(user);
+    room.indicators["app-1"] = {.id = "app-1", .userId = Meeting::NodeId(1), .data = "{}"};
+    room.collaboration[0] = {"app-1", Meeting::NodeId(1), Meeting::NodeId(1), {}};
+  }
+  Meeting::MoveMe(MeetingPlace::Main);
+  host.Run();
+  EXPECT_EQ(isShown(GetParam()), std::pair(false, false));
+  EXPECT_EQ(isShown(MeetingPlace::Main), std::pair(true, true));
+}
+
 TEST_P(PagesInSideRooms, KnowWhoSendsAPhotoMessage) {
   host.service().SetBoReady();
   page.Call("config", tests::Parse(R"({"js_api_lists": ["onPhoto"]})")).count();
-  const uint32_t sender = Meeting::UserId(ada, GetParam() == MeetingPlace::NewRoom ? GetParam() : MeetingPlace::Main);
+  const uint32_t sender = Meeting::UserId(ada, GetParam());
   const auto questionsAfterARequest = [&] {
     host.service().HandleVexaPhotoCmd(sender, R"({"type": 1, "appId": "nine", "appUid": "r"})");
     return host.ui->Calls(&IVexaServiceUISink::RequestPhotoConsent).size();

@@ -71,6 +71,14 @@ struct Photos : tests::MeetingPageTest {
     host.service().HandleVexaPhotoCmd(Meeting::UserId(ada), Json::FastWriter().write(message));
     Work();
   }
+  // Ada runs the meeting too, and a page of hers asks for my photo.
+  void AskByAda(const std::string& requestId, const std::string& appId = "nine") {
+    Meeting::ChangePerson(ada, [](ConfUser& user) { user.isCoHost = true; });
+    Json::Value message = request;
+    message["appUid"] = requestId;
+    message["appId"] = appId;
+    FromAda(message);
+  }
   // Asks Ada's client for a photo; gives the answer with which it says where the photo is.
   Json::Value AskAda() {
     host.OpenAppInMeeting("app-1");  // from then on the app's name is known
@@ -112,9 +120,28 @@ TEST_F(Photos, OfMeAreHeldBackWhenIStopMyVideoMeanwhile) {
   page.Call("takeMyPhoto");
   Decide(true);
   EXPECT_EQ(Latest(), NoImage(1, false, true));
+
+  SetMyVideo(true);
+  AskByAda("r");
+  Decide(true);
+  EXPECT_TRUE(Transfers().empty());
+  EXPECT_EQ(SentToAda()["videoOff"], true);
 }
 
-TEST_F(Photos, WhoseFrameNeverComesEndWithMyVideo) {
+// The user answers when and in which order they like.
+TEST_F(Photos, WaitForNoOthersQuestion) {
+  tests::Page other = OpenPage({.appId = "app-2", .env = 1});
+  other.Call("config", tests::Parse(R"({"js_api_lists": ["onPhoto"]})"));
+  page.Call("takeMyPhoto");
+  AskByAda("r");
+  EXPECT_EQ(Asked().size(), 2u);
+  other.Call("takeMyPhoto");
+  Decide(true);
+  EXPECT_EQ(other.Events("onPhoto").size(), 1u);
+  EXPECT_TRUE(Latest().isNull());
+}
+
+TEST_F(Photos, WhoseFrameNeverComesEndWithMyVideoOrSoon) {
   struct DarkCamera : VexaConfAppDelegate, IMediaPipe {
     HostPtr<IMediaPipe> GetMediaPipe() override { return this; }
     uint32_t RegisterSink(uint32_t, tqv_media_pipe_it*) override { return 0; }
@@ -133,6 +160,14 @@ TEST_F(Photos, WhoseFrameNeverComesEndWithMyVideo) {
   Work();
   EXPECT_FALSE(camera.isOpen);
   EXPECT_EQ(Latest(), NoImage(1, false, true));
+
+  SetMyVideo(true);  // and another program has the camera
+  page.Call("takeMyPhoto");
+  Decide(true);
+  EXPECT_TRUE(camera.isOpen);
+  host.Advance(60000);
+  EXPECT_FALSE(camera.isOpen);
+  EXPECT_EQ(page.Events("onPhoto").size(), 2u);
   host.module().SetConfAppDelegate(nullptr);
 }
 
@@ -143,7 +178,7 @@ TEST_F(Photos, HaveTheColoursOfTheFrame) {
   page.Call("takeMyPhoto");
   Agree();
   // Right behind the pass that opens the camera, ahead of the meeting's own frame.
-  platform::PostAt(Kor::Time::Now() + Kor::TimeDelta::FromMilliseconds(50),
+  platform::PostAt(Kor::Time::MM_Now() + Kor::TimeDelta::FromMilliseconds(50),
                    [&] { EXPECT_TRUE(host.service().OnTakeMyPhotoData(&frame)); });
   Work();
   const auto saved = host.ui->Calls(&IVexaServiceUISink::SavePhotoBitmap);
@@ -196,6 +231,43 @@ TEST_F(Photos, OfMeAreForHosts) {
   EXPECT_EQ(Asked().size(), 2u) << "a webinar's attendees are not asked";
 }
 
+TEST_F(Photos, OfMeAreAskedForOnceByAllPagesOfOneApp) {
+  AskByAda("first");
+  AskByAda("second");
+  EXPECT_EQ(Asked().size(), 1u);
+  Decide(false);
+  EXPECT_THAT(Receivers(), testing::ElementsAre(Meeting::UserId(ada), Meeting::UserId(ada)));
+}
+
+TEST_F(Photos, AreAskedForWithinBounds) {
+  for (int i = 0; i < 100; ++i) AskByAda("r", "app-" + std::to_string(i));
+  EXPECT_EQ(Asked().size(), 10u);
+  std::string last;
+  for (int i = 0; i < 11; ++i) last = page.Call("takeMyPhoto").error();
+  EXPECT_EQ(last, "10016");
+  EXPECT_EQ(Asked().size(), 20u);
+
+  Meeting::RemovePerson(ada);
+  host.service().SetPhotoRequestAllowed(Meeting::UserId(ada), "app-1", true);
+  Work();
+  EXPECT_TRUE(PipeCalls().empty()) << "she has left";
+}
+
+// The host offers each upload's end to the others who upload first, and names it there alone.
+TEST_F(Photos, AreNotMistakenForAnotherUpload) {
+  AskByAda("r");
+  Decide(true);
+  ASSERT_EQ(Transfers().size(), 1u);
+  const auto isSent = [&](const Text& uploadId) {
+    Text json;
+    uint32_t receiver = 0;
+    return !host.service().HandleVexaMeetingRequest(true, uploadId, 0, "https://files.example.com/1", 1, 2) &&
+           host.service().ComposeNextPhotoRequest(true, "https://files.example.com/1", {}, 1, 2, json, receiver);
+  };
+  EXPECT_FALSE(isSent("the user's own"));
+  EXPECT_TRUE(isSent(Transfers()[0].id));
+}
+
 TEST_F(Photos, AreAskedOfThoseWhomThePageNames) {
   TryAll({{"takeParticipantPhoto", R"({"participantUUIDs": ["{participant-2}", 5]})", "10051"},
           {"takeParticipantPhoto", R"({"participantUUIDs": "{participant-2}"})", "10002"},
@@ -240,25 +312,33 @@ TEST_F(Photos, OfOthersComeFromTheirClients) {
   EXPECT_EQ(Transfers().size(), 1u);
 }
 
-TEST_F(Photos, AreDownloadedTwentyAtATime) {
-  const Json::Value answer = AskAda();
-  for (int i = 0; i < 22; ++i) FromAda(answer);
-  ASSERT_EQ(Transfers().size(), 20u);
-  host.service().RunDownloadCallback(Transfers()[0].id, 0);
-  Work();
-  EXPECT_EQ(Transfers().size(), 21u);
-  EXPECT_TRUE(Latest().isNull());
-}
-
+// Ten at a time of one sender, so that the others have room; and fifty more may wait.
 TEST_F(Photos, OfOneSenderWaitWithinBoundsAndKeepNoOtherOut) {
   const Json::Value answer = AskAda();
   for (int i = 0; i < 100; ++i) FromAda(answer);
-  host.service().HandleVexaPhotoCmd(Meeting::UserId(Meeting::AddPerson("Ben")), Json::FastWriter().write(answer));
+  EXPECT_EQ(Transfers().size(), 10u);
+  for (const char* name : {"Ben", "Cleo"})
+    for (int i = 0, person = Meeting::AddPerson(name); i < 10; ++i)
+      host.service().HandleVexaPhotoCmd(Meeting::UserId(person), Json::FastWriter().write(answer));
+  Work();
+  EXPECT_EQ(Transfers().size(), 20u) << "of all together";
   for (size_t i = 0; i < Transfers().size(); ++i) {
     host.service().RunDownloadCallback(Transfers()[i].id, 0);
     Work();
   }
-  EXPECT_EQ(Transfers().size(), 20u + 50u + 1u);
+  EXPECT_EQ(Transfers().size(), 60u + 10u + 10u);
+  EXPECT_TRUE(Latest().isNull());
+}
+
+TEST_F(Photos, GiveTheirPlaceBackWhenNobodyTellsHowTheyEnded) {
+  const Json::Value answer = AskAda();
+  for (int i = 0; i < 11; ++i) FromAda(answer);
+  const Text lost = Transfers()[0].path;
+  host.Advance(16 * 60000);
+  EXPECT_EQ(Transfers().size(), 11u);
+  Write(lost);  // the meeting was at it all the time
+  host.module().ReleaseConfService();
+  EXPECT_FALSE(Kor::CFileName(lost).IsExists());
 }
 
 TEST_F(Photos, ForAPageThatIsGoneStartNoCameraAndHoldUpNoOther) {
@@ -302,7 +382,7 @@ TEST_F(Photos, WaitForTheirFileAndTakeItAlongWhenItComesTooLateThreads) {
   const uint8_t planes[6] = {};
   const VexaCameraFrame frame{planes, 2, 2};
   std::jthread camera;
-  platform::PostAt(Kor::Time::Now() + Kor::TimeDelta::FromMilliseconds(50), [&] {
+  platform::PostAt(Kor::Time::MM_Now() + Kor::TimeDelta::FromMilliseconds(50), [&] {
     camera = std::jthread([&] { host.service().OnTakeMyPhotoData(&frame); });
     saving.acquire();
   });

@@ -39,6 +39,25 @@ TEST_F(PreparedApps, OpenWhereTheClientWantsThem) {
   EXPECT_EQ(sink.results.size(), 2u);
 }
 
+// The client loads the page by itself, with what the app's context said.
+TEST_F(PreparedApps, AreThemselvesAtAnyRouteOfTheirHomePage) {
+  for (const Text route : {"", "#/inside", "?from=client"}) {
+    tests::Page page = host.OpenApp("app-1");
+    sink.openIn = page.id();
+    sink.appSink = host.sink.get();
+    OpenAppParam param("app-2", 0, 0);
+    param.needLoadPage = false;
+    EXPECT_TRUE(host.apps().PreOpenApp(param, &sink, requestId));
+    host.Run();
+    ASSERT_EQ(page.url(), "https://app-1.example.com/index.html");
+    const OpenAppResult& result = sink.results.back().second;
+    page.view().Navigate({.url = result.extraText + route, .headers = result.extraMap});
+    EXPECT_EQ(page.url(), "https://app-2.example.com/index.html" + route);
+    EXPECT_EQ(page.recorded().Loads().back().headers.at("x-quol-app-context"), "context of app-2");
+    EXPECT_EQ(page.Call("config", tests::Parse(R"({"js_api_lists": ["getRunningContext"]})")).error(), "");
+  }
+}
+
 TEST_F(PreparedApps, AreForgottenWithTheirSink) {
   host.marketplace.Hold(KX_webservice::MarketplaceVexaGetAppContext::kType);
   EXPECT_TRUE(host.apps().PreOpenApp({"app-1", 0, 0}, &sink, requestId));

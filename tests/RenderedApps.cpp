@@ -25,7 +25,7 @@ struct RenderedApps : testing::Test {
   // Lets the meeting give every token that apps wait for.
   void Run() {
     for (uint32_t number = 1; host.Run(), number <= platform::Meeting::Lock()->tokenRequests.size(); ++number)
-      host.apps().OnGetMyMeetingUserToken("token", 0, number);
+      host.apps().OnGetMyMeetingUserToken("token", 1, number);
   }
   // True when the answer is final.
   bool Start(const Text& view) {
@@ -37,8 +37,12 @@ struct RenderedApps : testing::Test {
     return facade.OnJ2cClearRenderingContext("request", Call(), view, page.id(), 1, code);
   }
   platform::WebView* OffScreen() {
-    ModuleLock::Hold lock;
-    return platform::WebView::Find(facade.GetLayersCefWebviewId(page.id()));
+    Text id;
+    {
+      ModuleLock::Hold lock;
+      id = facade.GetLayersCefWebviewId(page.id());
+    }
+    return platform::WebView::Find(id);
   }
 };
 
@@ -86,6 +90,7 @@ TEST_F(RenderedApps, PlaceImagesAndPeopleInThePicture) {
   EXPECT_EQ(code, 0);
   const std::vector<Text> drawn = {"DrawParticipant 16778240 3 0 10 20 110 70", "DrawImage 32 1 " + first,
                                    "DrawImage 32 1 " + second, "ClearImage " + first};
+  const ModuleLock::Release away;
   EXPECT_EQ(platform::Meeting::Lock()->Here().calls, drawn);
 }
 

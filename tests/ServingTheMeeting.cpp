@@ -116,7 +116,7 @@ TEST_F(ServingTheMeeting, TellsItWhenTheAppIsClosedOrGetsNoWebViewBeforeItIsConn
     bool isReady;
     const char* messages;
   } cases[] = {
-      {false, R"([[11, {"appId": "app-1"}], [9, {"appId": "app-1", "connected": false, "targetWebviewId": "w"}]])"},
+      {false, R"([[9, {"appId": "app-1", "connected": false, "targetWebviewId": "w"}]])"},
       {true, R"([[11, {"appId": "app-1"}]])"},
   };
   for (const auto& [isReady, messages] : cases) {
@@ -151,6 +151,46 @@ TEST_F(ServingTheMeeting, TellsItWhenAnotherAppOrASignOffComesBeforeTheConnectio
         << sent;
     EXPECT_FALSE(host.service().IsAppConnected("app-1"));
   }
+}
+
+// The page in the meeting hears nothing more, so it has to know when there is nobody left to speak to.
+TEST_F(ServingTheMeeting, KeepsAConnectionAsLongAsTheUsersAppHasAPage) {
+  VexaUserRecord record = *platform::MainClient::Lock()->userRecords[0];
+  record.launcherHomeUrl = "https://launcher.example.com/";
+  platform::MainClient::SetUserRecord(0, record);
+  const Json::Value ended = Parse(R"([[11, {"appId": "app-1"}]])");
+  for (const bool signsOff : {false, true}) {
+    host.service().SetVexaUISink(host.ui.get());
+    Page page = host.OpenApp("app-1"), other = host.OpenApp("app-1");
+    for (Page* each : {&page, &other})
+      EXPECT_EQ(each->Call("config", Parse(R"({"js_api_lists": ["onMessage"]})")).error(), "");
+    host.ui->On(&IVexaServiceUISink::GetAppInstanceList, [&](std::vector<VexaAppInstanceInfo>& pages) {
+      pages = {{"app-1", page.url(), 0, page.id(), 1}};
+    });
+    const Json::Value told = Sent([&] { host.service().OnConfMessageReceived(8, R"({"appId": "app-1"})"); });
+    EXPECT_EQ(told[0][1]["connected"], true);
+    EXPECT_EQ(Sent([&] { other.view().Close(); }), Parse("[]"));
+    EXPECT_EQ(Sent([&] { signsOff ? host.service().SignOff() : page.view().Close(); }), ended);
+  }
+}
+
+TEST_F(ServingTheMeeting, TellsItWhenAnAppIsNotInstalledAfterAllOrTheClientIsClosedToApps) {
+  VexaUserRecord record = *platform::MainClient::Lock()->userRecords[0];
+  record.launcherHomeUrl = "https://launcher.example.com/";
+  platform::MainClient::SetUserRecord(0, record);
+  host.marketplace.Add({.id = "new",
+                        .name = "New",
+                        .domains = {"new.example.com"},
+                        .context = Parse(R"({"install_url": "https://install.example.com/"})")});
+  Page offer(platform::WebView::Create());
+  host.ui->On(&IVexaServiceUISink::PrepareOpenInWebview,
+              [&](const Text&, const VexaContext&, Text& webviewId, Text&) { webviewId = offer.id(); });
+  const auto connect = [&] { host.service().OnConfMessageReceived(8, R"({"appId": "new", "srcWebviewId": "w"})"); };
+  const Json::Value failed = Parse(R"([[9, {"appId": "new", "connected": false, "targetWebviewId": "w"}]])");
+  EXPECT_EQ(Sent(connect), Parse("[]")) << "the user may install it";
+  EXPECT_EQ(Sent([&] { offer.view().Close(); }), failed);
+  platform::MainClient::Lock()->state = 1;
+  EXPECT_EQ(Sent(connect), failed);
 }
 
 TEST_F(ServingTheMeeting, ConnectsAnAppThatStillLoadsWhenASecondRequestGetsNoWebView) {

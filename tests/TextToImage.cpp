@@ -1,4 +1,9 @@
 // Pictures made from a page's words: accepted first, then downloaded, then handed to every page that asked.
+#include <chrono>
+#include <fstream>
+
+#include "platform/Control.h"
+#include "platform/FileName.h"
 #include "tests/support/HostTest.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/webservice/VexaWebServiceDelegate.h"
@@ -58,6 +63,47 @@ TEST_F(TextToImage, ReachesEveryPageThatAsked) {
   }
 }
 
+// An event has 20 MiB, so large pictures come in several. No file is left of them, nor of those that arrived too late or by
+// half.
+TEST_F(TextToImage, ComesInSeveralEventsWhenItIsLarge) {
+  Page page = Open("app-1");
+  Ask(page, Accept);
+  Json::Value push;
+  push["event"]["uniqueId"] = "generation-1";
+  for (int i = 0; i < 4; ++i) {
+    const std::string url = "https://images.example.com/" + std::to_string(i);
+    platform::WebServer::Lock()->files[url] = std::string(4 << 20, static_cast<char>('a' + i));
+    push["event"]["images"][i]["src"]["big"] = url;
+  }
+  host.service().OnAIGenerateVBResult(push.toStyledString());
+  platform::WaitUntilIdle(std::chrono::minutes(1));
+  int pictures = 0;
+  for (const Json::Value& event : page.Events("qxOnTextToImage")) {
+    EXPECT_EQ(event["requestId"], "generation-1");
+    EXPECT_EQ(event["total_results"].asUInt(), event["images"].size());
+    pictures += event["total_results"].asInt();
+  }
+  EXPECT_EQ(pictures, 4);
+}
+
+TEST_F(TextToImage, LeavesNoFileBehind) {
+  Page page = Open("app-1");
+  platform::WebServer::Lock()->holdsDownloads = true;
+  for (const bool signsOff : {false, true}) {
+    Ask(page, Accept);
+    platform::WebServer::Lock()->downloads.clear();
+    host.service().OnAIGenerateVBResult(
+        R"({"event": {"uniqueId": "generation-1", "images": [{"src": {"big": "https://images.example.com/1"}}]}})");
+    host.Run();
+    const platform::WebDownload download = platform::WebServer::Lock()->downloads.at(0);
+    std::ofstream(download.localPath.Str()) << "half a boat";
+    if (signsOff) host.module().SignOff();
+    platform::WebServer::FinishDownload(download.requestId);
+    host.Run();
+    EXPECT_FALSE(Kor::CFileName(download.localPath).IsExists()) << signsOff;
+  }
+}
+
 TEST_F(TextToImage, TellsWhyThereIsNone) {
   Page page = Open("app-1");
   const Reply refused = Ask(page, [](auto& request) {
@@ -74,6 +120,12 @@ TEST_F(TextToImage, TellsWhyThereIsNone) {
   host.service().OnAIGenerateVBResult(R"({"event": {"uniqueId": "generation-1", "images": []}})");
   ASSERT_EQ(page.Events("qxOnTextToImage").size(), 1u);
   EXPECT_EQ(page.Events("qxOnTextToImage")[0]["total_results"], 0);
+
+  // Accepted, and never heard of again.
+  Ask(page, Accept);
+  host.Advance(16 * 60000);
+  ASSERT_EQ(page.Events("qxOnTextToImage").size(), 2u);
+  EXPECT_EQ(page.Events("qxOnTextToImage")[1]["code"], 10001);
 }
 
 }  // namespace

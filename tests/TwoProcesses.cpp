@@ -90,6 +90,7 @@ class TwoProcesses : public testing::Test {
     if (mMeeting > 0) {
       EXPECT_TRUE(EndMeeting());
     }
+    platform::MainClient::Lock()->toConf = nullptr;  // so that the channel ends, and joins its threads
   }
 
   std::optional<Host> host;

@@ -69,4 +69,18 @@ TEST_F(UrlChecks, KeepTheMarketplacesWord) {
   EXPECT_EQ(Verify("https://there.example.com/8"), kUrlPending) << "the next user's pages are checked anew";
 }
 
+// A page that keeps moving while the marketplace is slow fills no list, and leaves the others their answers.
+TEST_F(UrlChecks, HaveALimitForEachWebView) {
+  host.marketplace.Hold(3508);
+  for (int i = 0; i < 300; ++i) Verify("https://there.example.com/" + Text(std::to_string(i)));
+  EXPECT_EQ(Verify("https://there.example.com/once-more"), kUrlRefused);
+  EXPECT_LE(Asked(), 100u);
+  uint32_t state = kUrlRefused;
+  host.core().VerifyUrl({"app-1", {}, "https://there.example.com/", "another", 0}, state, "another");
+  EXPECT_EQ(state, kUrlPending);
+  host.marketplace.LetGo(3508);
+  host.Run();
+  EXPECT_EQ(Verify("https://there.example.com/once-more"), kUrlPending);
+}
+
 }  // namespace

@@ -10,15 +10,31 @@ class UrlSessions : public tests::PageTest {
  protected:
   UrlSessions() {
     EXPECT_EQ(page.Call("config", Parse(R"({"js_api_lists": ["openUrlSession", "onUrlSessionClosed"]})")).error(), "");
-    host.marketplace.On(3506, Parse(R"({"result": true, "redirect_url": "https://a.example.com/"})"));
     platform::SetWebViewSettings({.makePage = [this](platform::PageHost& view, const TolvaWebViewCreateParam&) {
       newest = dynamic_cast<platform::WebView*>(&view);
-      return std::make_unique<platform::RecordingPage>(view);
+      return std::make_unique<RedirectedPage>(view);
     }});
   }
-  Page Open() {
-    const Json::Value arguments = Parse(R"({"url": "https://a.example.com/", "app_running_context": {"a": 1}})");
-    EXPECT_EQ(page.Call("openUrlSession", arguments).error(), "");
+  // The server of "moved.example.com" sends its visitors on.
+  struct RedirectedPage : platform::RecordingPage {
+    explicit RedirectedPage(platform::PageHost& view) : RecordingPage(view), view(view) {}
+    void Load(const platform::PageLoad& load) override {
+      if (!load.url.Str().starts_with("https://moved.")) return RecordingPage::Load(load);
+      platform::Post([this] { view.OnNavigate("https://new-home.example.com/", /*isRedirect=*/true); });
+    }
+    platform::PageHost& view;
+  };
+
+  std::string Try(const std::string& url, int context = 1) {
+    Json::Value verdict, arguments;
+    verdict["result"] = true;
+    verdict["redirect_url"] = arguments["url"] = url;
+    arguments["app_running_context"]["a"] = context;
+    host.marketplace.On(3506, verdict);
+    return page.Call("openUrlSession", arguments).error();
+  }
+  Page Open(const std::string& url = "https://a.example.com/", int context = 1) {
+    EXPECT_EQ(Try(url, context), "");
     return Page(newest);
   }
   std::vector<Json::Value> Ends() {
@@ -44,6 +60,30 @@ TEST_F(UrlSessions, ThePageKnowsWhatItIsFor) {
   window.view().OnNavigate("https://b.example.com/");
   host.Run();
   EXPECT_EQ(window.url(), "https://b.example.com/");
+}
+
+// The window stays, and the user may leave the session's site for any other.
+TEST_F(UrlSessions, EachIsKnownToItsOwnSiteOnly) {
+  const struct {
+    const char *opened, *leftFor;
+  } cases[] = {{"https://moved.example.com/", "https://a.example.com/"},
+               {"https://a.example.com/1", "https://evil.example.com/"},
+               {"http://a.example.com/", "https://a.example.com/"}};
+  int context = 0;
+  for (const auto& c : cases) {
+    Page window = Open(c.opened, ++context);
+    EXPECT_EQ(window.Call("getUrlSessionRunningContext").result()["a"], context) << c.opened;
+    window.view().OnNavigate(c.leftFor);
+    host.Run();
+    EXPECT_EQ(window.Call("getUrlSessionRunningContext").result(), Json::Value()) << c.leftFor;
+    window.Call("notifyUrlSessionFinished");
+    EXPECT_TRUE(Ends().empty() && !window.view().IsClosed()) << c.leftFor;
+  }
+}
+
+TEST_F(UrlSessions, ShowWebPagesOnly) {
+  for (const char* url : {"file:///etc/passwd", "javascript:alert(1)", "about:blank"}) EXPECT_EQ(Try(url), "10001") << url;
+  EXPECT_FALSE(newest);
 }
 
 TEST_F(UrlSessions, TheAppHearsOnceHowItEnded) {

@@ -1,9 +1,12 @@
 // The next user, the next meeting and an app's next run are checked and asked anew.
 #include <algorithm>
+#include <functional>
 #include <ostream>
 
 #include "platform/PtApp.h"
 #include "tests/support/PageTest.h"
+#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/services/VexaPtAppDelegate.h"
 
 namespace {
 
@@ -13,6 +16,7 @@ using tests::Parse;
 
 constexpr uint32_t kAppContext = 3502, kCheck = 3505;
 constexpr int kMainClient = Kor::kMainClientProcess, kMeeting = Kor::kMeetingProcess;
+constexpr int32_t kHome = 1;  // a refresh that loads the app's home page
 
 // What the module holds for an app that runs.
 enum Kept : unsigned { kNothing = 0, kToken = 1, kEvents = 2, kVerdict = 4, kConsent = 8, kEverything = 15 };
@@ -28,7 +32,7 @@ void PrintTo(const End& end, std::ostream* out) { *out << end.name; }
 struct WhatIsForgotten : tests::PageTest, testing::WithParamInterface<End> {
   WhatIsForgotten() : PageTest({.process = GetParam().process}) {
     if (env == kMeetingEnv) host.service().InitVexaService();
-    Meeting::Lock()->answerToken = [this](uint32_t number) { host.core().OnGetMyMeetingUserToken("token", 0, number); };
+    Meeting::Lock()->answerToken = [this](uint32_t number) { host.core().OnGetMyMeetingUserToken("token", 1, number); };
     Json::Value verdict = Parse(R"({"result": true, "cache_control": {"valid_count": 100}})");
     verdict["cache_control"]["valid_for"] = Json::Int64(Kor::Time::Now().ToMicroseconds() / 1000 + 60000);
     host.marketplace.On(kCheck, verdict);
@@ -78,6 +82,12 @@ const End kEnds[] = {
      kEverything, kNothing},
     {"AppEndsInMeeting", kMeeting, [](auto& host, auto& page) { host.service().RemoveRunningAppRecord("app-1", page.id()); },
      kEverything, kNothing},
+    {"AnotherPageOfTheAppEnds", kMeeting,
+     [](auto& host, auto&) {
+       tests::Page other = host.OpenApp("app-1", kMeetingEnv);
+       host.service().TriggerJsEventOpenCloseApp("app-1", other.id(), false);
+     },
+     kNothing, kEverything},
     {"AnotherAppEnds", kMainClient, [](auto& host, auto&) { host.service().RemoveRunningAppRecord("app-2", "its view"); },
      kNothing, kEverything},
     {"AppIsCleared", kMainClient, [](auto& host, auto& page) { host.core().ClearAppStateForEnv("app-1", page.id(), 0); },
@@ -110,25 +120,104 @@ TEST_P(WhatIsForgotten, HasToBeGotAgain) {
 
 INSTANTIATE_TEST_SUITE_P(Ends, WhatIsForgotten, testing::ValuesIn(kEnds));
 
-using WhatAnOpenBrought = tests::HostTest;
-
-TEST_F(WhatAnOpenBrought, IsClearedForItsAppInItsEnvironment) {
-  constexpr VExaRunningEnv kChat = 11, kChannel = 12;
-  platform::MainClient::SetUserRecord(kChat, {.launcherAppId = "launcher"});
-  OpenAppParam param("app-1", kOpenByHost, kChat, "invitation", "action");
-  param.SetExtra(OpenExtra::SessionId, "session");
-  tests::Page page = host.OpenApp(param);
-  const auto known = [&] {
+// An app is open in two conversations, by two invitations and for two links.
+struct WhatAnOpenBrought : tests::HostTest {
+  WhatAnOpenBrought() {
+    for (const VExaRunningEnv env : {kChatEnv, kChannelEnv})
+      platform::MainClient::SetUserRecord(env, {.launcherAppId = "launcher"});
+    host.marketplace.On(kAppContext, [this](const MarketplaceRequest& request) {
+      const Text& link = static_cast<const KX_webservice::MarketplaceVexaGetAppContext&>(request).mRoutingUrl;
+      return platform::WebReply{.status = status,
+                                .body = R"({"home_url": "https://app-1.example.com/", "context": "signed",
+          "config": {"launch_origin": "Team Chat", "unfurling_url": ")" +
+                                        link + R"("}, "app_token": ")" + token + "\"}"};
+    });
+  }
+  tests::Page Open(const Text& whom) {
+    OpenAppParam param("app-1", kOpenByInvitation, kChatEnv, "invited by " + whom, "write to " + whom);
+    param.SetExtra(OpenExtra::SessionId, whom);
+    param.routingUrl = "https://" + whom + ".example.com/";
+    return host.OpenApp(param);
+  }
+  // The link comes with the context, and only once.
+  static std::string Known(tests::Page& page, bool withLink = false) {
     const Json::Value config = page.Call("config", Parse(R"({"js_api_lists": ["qxGetChatInfo"]})")).result();
     EXPECT_EQ(config["runningContext"], "inChat");
-    return config["action"].asString() + "," + config["invitationId"].asString() + "," +
-           page.Call("qxGetChatInfo").result()["session_id"].asString();
+    return config["action"].asString() + ", " + config["invitationId"].asString() + ", " +
+           page.Call("qxGetChatInfo").result()["session_id"].asString() +
+           (withLink ? ", " + config["launchContext"]["query"].asString() : "");
+  }
+  const Text token = host::MakeAppToken();
+  int32_t status = 200;
+};
+
+TEST_F(WhatAnOpenBrought, StaysWithItsPageWhateverBecomesOfTheAppsOther) {
+  const std::pair<const char*, std::function<void(const tests::Page&)>> cases[] = {
+      {"it is there", [](const tests::Page&) {}},
+      {"it closes", [](const tests::Page& other) { other.view().Close(); }},
+      {"it is cleared", [&](const tests::Page& other) { host.core().ClearAppStateForEnv("app-1", other.id(), kChatEnv); }},
+      {"it is refreshed", [&](const tests::Page& other) { host.apps().RefreshApp(other.id(), kHome, {}); }},
+      {"a third one fails", [&](const tests::Page&) { status = 500, Open("Cat"), status = 200; }},
+      {"the app has been authorised",
+       [&](const tests::Page&) {
+         host.core().UpdateLobbyContext({"app-1", kOpenAgain, kChatEnv}, "request");
+       }},
   };
-  host.core().ClearAppStateForEnv("app-2", page.id(), kChat);
-  host.core().ClearAppStateForEnv("app-1", page.id(), kChannel);
-  EXPECT_EQ(known(), "action,invitation,session");
-  host.core().ClearAppStateForEnv("app-1", page.id(), kChat);
-  EXPECT_EQ(known(), ",,");
+  for (const auto& [what, happens] : cases) {
+    SCOPED_TRACE(what);
+    tests::Page page = Open("Ada"), other = Open("Ben");
+    happens(other);
+    host.Run();
+    EXPECT_EQ(Known(page, true), "write to Ada, invited by Ada, Ada, https://Ada.example.com/");
+    host.apps().RefreshApp(page.id(), kHome, {});
+    EXPECT_EQ(Known(page), "write to Ada, invited by Ada, Ada");
+    if (other.view().IsClosed() || what == std::string("it is cleared")) continue;
+    EXPECT_EQ(Known(other), "write to Ben, invited by Ben, Ben");
+  }
+}
+
+TEST_F(WhatAnOpenBrought, IsClearedForItsPageInItsEnvironment) {
+  tests::Page page = Open("Ada");
+  host.core().ClearAppStateForEnv("app-2", page.id(), kChatEnv);
+  host.core().ClearAppStateForEnv("app-1", page.id(), kChannelEnv);
+  EXPECT_EQ(Known(page), "write to Ada, invited by Ada, Ada");
+  host.core().ClearAppStateForEnv("app-1", page.id(), kChatEnv);
+  EXPECT_EQ(Known(page), ", , ");
+}
+
+// A page that stayed after the sign-off does not write to the former user's people.
+TEST_F(WhatAnOpenBrought, EndsWithItsUser) {
+  tests::Page page = Open("Ada");
+  host.core().SetDataCacheText("app-1", kChatEnv, "of the former user");
+  host.core().SignOff();
+  EXPECT_EQ(Known(page), ", , ");
+  tests::Page next = host.OpenApp({"app-1", kOpenByHost, kChatEnv});
+  EXPECT_EQ(Known(next), ", , ");
+  host.core().SetDataCacheText("app-1", kChatEnv, "of the client");
+  next = host.OpenApp({"app-1", kOpenByHost, kChatEnv});
+  EXPECT_EQ(Known(next), "of the client, , ");
+  next = host.OpenApp({"app-1", kOpenByHost, kChatEnv});
+  EXPECT_EQ(Known(next), ", , ") << "it is for one open";
+}
+
+// The client hops to its main thread, where the user is just signing off.
+TEST_F(WhatAnOpenBrought, IsDroppedWhenTheUserSignsOffWhileItIsRead) {
+  struct Client : VexaPtAppDelegate {
+    Text ResolvePtUrl(const Text& url) override {
+      if (core) std::exchange(core, nullptr)->SignOff();
+      return url;
+    }
+    IVexaCommonInterface* core = nullptr;
+  } client;
+  client.core = &host.core();
+  host.module().SetPtAppDelegate(&client);
+  const tests::Page page = Open("Ada");
+  host.module().SetPtAppDelegate(nullptr);
+  ASSERT_FALSE(client.core);
+  EXPECT_EQ(page.url(), "");
+  ModuleLock::Hold lock;
+  Text left;
+  EXPECT_FALSE(QuolAppDataCache::GetInstance()->GetCachedVexaToken("app-1", kChatEnv, left));
 }
 
 }  // namespace

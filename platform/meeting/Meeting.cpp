@@ -13,6 +13,7 @@ namespace platform {
 namespace meeting {
 
 Locked<MeetingState>& State() {
+  Enter("Meeting");
   static auto* state = new Locked<MeetingState>;
   return *state;
 }
@@ -20,6 +21,11 @@ Locked<MeetingState>& State() {
 BridgeSinks& TheSinks() {
   static auto* sinks = new BridgeSinks;
   return *sinks;
+}
+
+Locked<Bridges>& TheBridges() {
+  static auto* bridges = new Locked<Bridges>;
+  return *bridges;
 }
 
 bool IsMissing(MeetingObject object) { return State().Lock()->missing.count(object) != 0; }
@@ -116,6 +122,8 @@ void Leave(MeetingRoom& room, const Text& participantUUID) {
   room.users.erase(found);
 }
 
+bool IsBeside(MeetingPlace room) { return room == MeetingPlace::GreenRoom || room == MeetingPlace::NewRoom; }
+
 const char* RoleOf(const ConfUser& user) { return user.isHost ? "host" : user.isCoHost ? "coHost" : "attendee"; }
 
 void TellChange(const ConfUser& user, bool joined) {
@@ -127,6 +135,14 @@ void TellChange(const ConfUser& user, bool joined) {
 void TellWaitingRoom(const ConfUser& user, uint32_t action) {
   const std::vector<ConfUserListChange> changes{{user.userId, action, user.participantUUID}};
   Meeting::RaiseUI([=](IKorConfUIAPI& sink) { sink.OnUserListChange(IKorConfUIAPI::kWaitingRoomList, changes); });
+}
+
+// What the bridge's object of a place was given hears of it, as long as there is one.
+template <class Sink>
+void RaiseAt(MeetingPlace place, Sinks<Sink> BridgeInst::*sinks, std::function<void(Sink&)> event) {
+  Answer([=] {
+    if (const std::shared_ptr<BridgeInst> bridge = BridgeOf(place)) ((*bridge).*sinks).Call(event);
+  });
 }
 
 constexpr MeetingPlace kRooms[] = {MeetingPlace::Main, MeetingPlace::GreenRoom, MeetingPlace::ClassicRoom,
@@ -211,6 +227,8 @@ void Meeting::Start() {
     *state = MeetingState();
     Furnish(*state);
   }
+  for (MeetingPlace place : {MeetingPlace::Main, MeetingPlace::GreenRoom, MeetingPlace::NewRoom})
+    (*TheBridges().Lock())[place] = std::make_shared<BridgeInst>();
   AddPerson("Me");
   ChangePerson(1, [](ConfUser& me) { me.isHost = true; });
   SetModule(0, true);
@@ -220,6 +238,10 @@ void Meeting::Start() {
 void Meeting::End() {
   SetModule(0, false);
   SetModule(1, false);
+  {
+    std::lock_guard hold(DeliveryLock());  // no event is on its way to a sink that goes now
+    TheBridges().Lock()->clear();
+  }
   auto state = State().Lock();
   for (MeetingRoom& room : state->rooms) {
     room.users.clear();
@@ -280,8 +302,8 @@ void Meeting::RemovePerson(int person) {
   if (user) TellChange(user, false);
 }
 
-void Meeting::MovePerson(int person, MeetingPlace place) {
-  const Text uuid = ParticipantUUID(person);
+static void PutPerson(int person, MeetingPlace place) {
+  const Text uuid = Meeting::ParticipantUUID(person);
   const bool isMe = person == 1;
   MeetingPlace before = MeetingPlace::EveryRoom;
   ConfUser user;
@@ -317,13 +339,21 @@ void Meeting::MovePerson(int person, MeetingPlace place) {
   else if (wasWaiting)
     TellWaitingRoom(user, ConfUserListChange::kLeft);
 
-  auto isBeside = [](MeetingPlace room) { return room == MeetingPlace::GreenRoom || room == MeetingPlace::NewRoom; };
   using Flow = QX_MEETING_BRIDGE::IQXBConfFlowEventSink;
   if (!isMe || before == place) return;
-  if (isBeside(before))
-    for (uint32_t status : {Flow::kLeaving, Flow::kLeft, Flow::kSwitched}) RaiseFlow(status, InstTypeOf(before));
-  if (isBeside(place))
-    for (uint32_t status : {Flow::kJoined, Flow::kSwitched}) RaiseFlow(status, InstTypeOf(place));
+  if (IsBeside(before))
+    for (uint32_t status : {Flow::kLeft, Flow::kSwitched}) Meeting::RaiseFlow(status, InstTypeOf(before));
+  if (IsBeside(place))
+    for (uint32_t status : {Flow::kJoined, Flow::kSwitched}) Meeting::RaiseFlow(status, InstTypeOf(place));
+}
+
+void Meeting::MovePerson(int person, MeetingPlace place) {
+  using Flow = QX_MEETING_BRIDGE::IQXBConfFlowEventSink;
+  const MeetingPlace from = State().Lock()->place;
+  if (person != 1 || from == place || !IsBeside(from)) return PutPerson(person, place);
+  // The rooms beside the meeting are told while I am still there.
+  RaiseFlow(Flow::kLeaving, InstTypeOf(from));
+  Post([=] { PutPerson(person, place); });
 }
 
 void Meeting::ChangePerson(int person, const std::function<void(ConfUser&)>& change) {
@@ -356,25 +386,26 @@ Text Meeting::EncryptedEmail(int person) { return "encrypted-" + std::to_string(
 Text Meeting::ConfUserId(int person) { return "ConfUser-" + std::to_string(person); }
 
 void Meeting::RaiseUI(std::function<void(IKorConfUIAPI&)> event) {
-  Post([event = std::move(event)] { TheSinks().ui.Call(event); });
+  RaiseAt(MeetingPlace::Main, &BridgeInst::ui, std::move(event));
 }
 void Meeting::RaiseQA(std::function<void(IQuolQAUI&)> event) {
-  Post([event = std::move(event)] { TheSinks().qa.Call(event); });
+  RaiseAt(MeetingPlace::Main, &BridgeInst::qa, std::move(event));
 }
 void Meeting::RaiseLanguages() {
-  Post([] { TheSinks().interpretation.Call([](IKorInterpretationSink& sink) { sink.OnMeetingLanguagesChange(); }); });
+  RaiseAt<IKorInterpretationSink>(MeetingPlace::Main, &BridgeInst::interpretation,
+                                  [](IKorInterpretationSink& sink) { sink.OnMeetingLanguagesChange(); });
 }
 void Meeting::RaiseRooms(std::function<void(qx::new_bo::IBOControlSink&)> event) {
-  Post([event = std::move(event)] { TheSinks().rooms.Call(event); });
+  Answer([event = std::move(event)] { TheSinks().rooms.Call(event); });
 }
 void Meeting::RaiseApp(std::function<void(QX_MEETING_BRIDGE::IVexasEventSink&)> event) {
-  Post([event = std::move(event)] { TheSinks().app.Call(event); });
+  Answer([event = std::move(event)] { TheSinks().app.Call(event); });
 }
 void Meeting::RaiseShare(std::function<void(QX_MEETING_BRIDGE::IQXBMultiShareEventSink&)> event, MeetingPlace from) {
-  Post([event = std::move(event), from] { TheSinks().share[static_cast<int>(from)].Call(event); });
+  RaiseAt(from, &BridgeInst::share, std::move(event));
 }
 void Meeting::RaiseFlow(uint32_t status, uint32_t instType) {
-  Post([=] {
+  Answer([=] {
     TheSinks().flow.Call(
         [=](QX_MEETING_BRIDGE::IQXBConfFlowEventSink& sink) { sink.OnConfFlowStatusChanged(status, instType); });
   });

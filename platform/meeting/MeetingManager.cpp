@@ -84,11 +84,14 @@ class Desk final : public IKorConfMgrAPI,
   // INewBreakoutData, INewBreakoutRooms
   INewBreakoutRooms* RoomManager() override { return Given<INewBreakoutRooms>(MeetingObject::NewBreakoutRooms, this); }
   bool RenameNewRoom(uint16_t id, const Text& name) override {
-    return ChangeNewRoom(id, [&](NewBreakoutRoom& room) {
+    NewBreakoutRoom renamed;
+    const bool done = ChangeNewRoom(id, [&](NewBreakoutRoom& room) {
       room.name = name;
       room.hasDefaultName = false;
-      Meeting::RaiseRooms([room](RoomSink& sink) { sink.OnBreakoutRoomInfoChanged(room, {0}); });
+      renamed = room;
     });
+    if (done) Meeting::RaiseRooms([renamed](RoomSink& sink) { sink.OnBreakoutRoomInfoChanged(renamed, {0}); });
+    return done;
   }
   bool CanManageNewRooms() override { return State().Lock()->canManage; }
   std::vector<NewBreakoutRoom> NewRooms() override { return State().Lock()->newRooms; }
@@ -100,11 +103,10 @@ class Desk final : public IKorConfMgrAPI,
   bool MoveToRoom(uint32_t userId, uint16_t roomId) override {
     const uint32_t state = AreOpen() ? BreakoutUserState::kIn : BreakoutUserState::kEntering;
     if (!MoveToMain(userId)) return false;
-    return ChangeNewRoom(roomId, [=](NewBreakoutRoom& room) {
-      const NewBreakoutUser user{userId, state, roomId, true};
-      room.users.push_back(user);
-      Meeting::RaiseRooms([=](RoomSink& sink) { sink.OnBreakoutRoomUsersChanged({{{user}, {}, {}}}); });
-    });
+    const NewBreakoutUser user{userId, state, roomId, true};
+    if (!ChangeNewRoom(roomId, [&](NewBreakoutRoom& room) { room.users.push_back(user); })) return false;
+    Meeting::RaiseRooms([=](RoomSink& sink) { sink.OnBreakoutRoomUsersChanged({{{user}, {}, {}}}); });
+    return true;
   }
   bool MoveToMain(uint32_t userId) override {
     if (IsRefused(userId) || !UsersOf(MeetingPlace::Main)->ById(userId)) return false;
@@ -115,7 +117,7 @@ class Desk final : public IKorConfMgrAPI,
   }
   bool CreateRooms(const NewBreakoutCreation& creation) override {
     if (IsRefused()) return false;
-    Post([=] {
+    Answer([=] {
       std::vector<NewBreakoutRoom> created;
       {
         auto state = State().Lock();
@@ -233,7 +235,7 @@ class Desk final : public IKorConfMgrAPI,
   uint32_t RoomCapacity() override { return kRoomCapacity; }
   bool AddNewRoom(const Text& name) override {
     if (IsRefused()) return false;
-    Post([=] {
+    Answer([=] {
       NewBreakoutRoom room;
       {
         auto state = State().Lock();
@@ -308,11 +310,11 @@ class Desk final : public IKorConfMgrAPI,
   bool LeaveAssignedRoom() override { return LeaveRoom(); }
 
   // IBridgeExport, IAppEventSource, IBOControlSource
-  IBridgeInst* CurrentBridge() override { return Given(MeetingObject::BridgeInst, BridgeOf(MeetingPlace::Main)); }
-  // Still there while the room is being left, so that sinks can be taken back.
+  IBridgeInst* CurrentBridge() override { return Given(MeetingObject::BridgeInst, BridgeOf(MeetingPlace::Main).get()); }
+  // Still there when the room has been left, so that sinks can be taken back.
   IBridgeInst* BridgeByType(uint32_t instType) override {
     for (MeetingPlace place : {MeetingPlace::Main, MeetingPlace::GreenRoom, MeetingPlace::NewRoom})
-      if (InstTypeOf(place) == instType) return Given(MeetingObject::BridgeInst, BridgeOf(place));
+      if (InstTypeOf(place) == instType) return Given(MeetingObject::BridgeInst, BridgeOf(place).get());
     return nullptr;
   }
   IAppEventSource* AppEvents() override { return Given<IAppEventSource>(MeetingObject::AppEvents, this); }

@@ -2,6 +2,8 @@
 #pragma once
 
 #include <algorithm>
+#include <map>
+#include <memory>
 #include <mutex>
 
 #include "platform/Control.h"
@@ -22,7 +24,6 @@ Interface* Given(MeetingObject object, Interface* target) {
 IConfInst* InstOf(MeetingPlace place);
 IConfUserList* UsersOf(MeetingPlace place);
 IMeeting* MeetingOf(MeetingPlace place);
-IBridgeInst* BridgeOf(MeetingPlace place);
 
 IKorConfMgrAPI* Manager();
 IQxConfUniversalUi* UniversalUi();
@@ -60,14 +61,36 @@ class Sinks {
 };
 
 struct BridgeSinks {
-  Sinks<IKorConfUIAPI> ui;
-  Sinks<IQuolQAUI> qa;
-  Sinks<IKorInterpretationSink> interpretation;
   Sinks<qx::new_bo::IBOControlSink> rooms;
   Sinks<QX_MEETING_BRIDGE::IVexasEventSink> app;
-  Sinks<QX_MEETING_BRIDGE::IQXBMultiShareEventSink> share[5];  // by the room that they are registered with
   Sinks<QX_MEETING_BRIDGE::IQXBConfFlowEventSink> flow;
 };
 BridgeSinks& TheSinks();
+
+// The bridge's objects of the meeting and of the rooms beside it. They end with the meeting, and take their sinks along.
+class BridgeInst final : public IBridgeInst {
+ public:
+  using ShareSink = QX_MEETING_BRIDGE::IQXBMultiShareEventSink;
+  void AddConfUISink(IKorConfUIAPI* sink, bool) override { ui.Add(sink); }
+  void RemoveConfUISink(IKorConfUIAPI* sink) override { ui.Remove(sink); }
+  void AddInterpretationSink(IKorInterpretationSink* sink, bool) override { interpretation.Add(sink); }
+  void RemoveInterpretationSink(IKorInterpretationSink* sink) override { interpretation.Remove(sink); }
+  void AddMultiShareSink(ShareSink* sink, bool) override { share.Add(sink); }
+  void RemoveMultiShareSink(ShareSink* sink) override { share.Remove(sink); }
+  void AddQAUISink(IQuolQAUI* sink, bool) override { qa.Add(sink); }
+  void RemoveQAUISink(IQuolQAUI* sink) override { qa.Remove(sink); }
+
+  Sinks<IKorConfUIAPI> ui;
+  Sinks<IQuolQAUI> qa;
+  Sinks<IKorInterpretationSink> interpretation;
+  Sinks<ShareSink> share;
+};
+using Bridges = std::map<MeetingPlace, std::shared_ptr<BridgeInst>>;
+Locked<Bridges>& TheBridges();
+inline std::shared_ptr<BridgeInst> BridgeOf(MeetingPlace place) {
+  const auto bridges = TheBridges().Lock();
+  const auto found = bridges->find(place);
+  return found == bridges->end() ? nullptr : found->second;
+}
 
 }  // namespace platform::meeting

@@ -46,8 +46,7 @@ class Room final : public IConfInst,
                    public IMeetingRender,
                    public IMeetingVideoControl,
                    public IMeetingAudio,
-                   public IMeetingApp,
-                   public IBridgeInst {
+                   public IMeetingApp {
  public:
   explicit Room(MeetingPlace place) : mPlace(place) {}
 
@@ -516,11 +515,15 @@ class Room final : public IConfInst,
   uint32_t Query(uint32_t value) override { return value == 1; }
   quol_apps::VexaUserRecordPtr AppUserRecord() override { return Lock()->userRecord; }
   bool RequestUserMeetingToken(uint32_t& requestNumber) override {
-    auto room = Lock();
-    if (room.state->refuses) return false;
-    requestNumber = room.state->nextRequest++;
-    room.state->tokenRequests.push_back(requestNumber);
-    if (room.state->answerToken) Post([answer = room.state->answerToken, number = requestNumber] { answer(number); });
+    std::function<void(uint32_t)> answer;
+    {
+      auto room = Lock();
+      if (room.state->refuses) return false;
+      requestNumber = room.state->nextRequest++;
+      room.state->tokenRequests.push_back(requestNumber);
+      answer = room.state->answerToken;
+    }
+    if (answer) Answer([answer, number = requestNumber] { answer(number); });
     return true;
   }
 
@@ -590,20 +593,6 @@ class Room final : public IConfInst,
     return Keep(Line("RequestLvsxApproval", appId, appFeatureOptions));
   }
   bool SetLvsxState(const Text& appId, uint32_t appInstId, uint32_t state) override;
-
-  // IBridgeInst
-  void AddConfUISink(IKorConfUIAPI* sink, bool) override { TheSinks().ui.Add(sink); }
-  void RemoveConfUISink(IKorConfUIAPI* sink) override { TheSinks().ui.Remove(sink); }
-  void AddInterpretationSink(IKorInterpretationSink* sink, bool) override { TheSinks().interpretation.Add(sink); }
-  void RemoveInterpretationSink(IKorInterpretationSink* sink) override { TheSinks().interpretation.Remove(sink); }
-  void AddMultiShareSink(QX_MEETING_BRIDGE::IQXBMultiShareEventSink* sink, bool) override {
-    TheSinks().share[static_cast<int>(mPlace)].Add(sink);
-  }
-  void RemoveMultiShareSink(QX_MEETING_BRIDGE::IQXBMultiShareEventSink* sink) override {
-    TheSinks().share[static_cast<int>(mPlace)].Remove(sink);
-  }
-  void AddQAUISink(IQuolQAUI* sink, bool) override { TheSinks().qa.Add(sink); }
-  void RemoveQAUISink(IQuolQAUI* sink) override { TheSinks().qa.Remove(sink); }
 
  private:
   static constexpr uint32_t kRemoved = 5;
@@ -811,7 +800,7 @@ bool Room::SendCommand(ConfCommand command, uint32_t argument) {
 bool Room::Request(ConfRequest request) {
   if (IsRefused()) return false;
   if (request == ConfRequest::Leave) {
-    Post(Meeting::End);
+    Answer(Meeting::End);
     return true;
   }
   const uint32_t state = request == ConfRequest::StartSummary ? ConfLocalStatus::kStarted : ConfLocalStatus::kNotStarted;
@@ -879,7 +868,7 @@ uint32_t Room::SendCommand(uint32_t command, const void* data, uint32_t length) 
   static constexpr uint32_t kCameraPipe = 27;
   if (IsRefused() || !data || length != sizeof(uint32_t)) return 1;
   if (command != kAskForFrame) return 0;
-  Post([this] {
+  Answer([this] {
     struct Frame {
       const uint8_t* pixels;
       uint16_t width, height;
@@ -974,6 +963,5 @@ uint32_t Room::ConvertUserId(uint32_t userId) {
 IConfInst* InstOf(MeetingPlace place) { return &RoomAt(place); }
 IConfUserList* UsersOf(MeetingPlace place) { return &RoomAt(place); }
 IMeeting* MeetingOf(MeetingPlace place) { return &RoomAt(place); }
-IBridgeInst* BridgeOf(MeetingPlace place) { return &RoomAt(place); }
 
 }  // namespace platform::meeting

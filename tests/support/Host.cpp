@@ -103,7 +103,7 @@ Page Host::OpenAppInMeeting(const Text& appId, quol_apps::VExaRunningEnv env) {
   for (;; Run()) {
     const std::vector<uint32_t> requests = std::exchange(platform::Meeting::Lock()->tokenRequests, {});
     if (requests.empty()) return page;
-    for (const uint32_t number : requests) core().OnGetMyMeetingUserToken("meeting-token", 0, number);
+    for (const uint32_t number : requests) core().OnGetMyMeetingUserToken("meeting-token", 1, number);
   }
 }
 

@@ -59,7 +59,7 @@ class IVexaCommonInterface {
 
   // Takes the parameters of a deep link into an app. 0 when nobody could take them yet, so that they are offered again.
   virtual int ExtractVexaMtgParam(const std::map<Text, Text>& params, int kind) = 0;
-  // The meeting answers a request for the user's meeting token.
+  // The meeting answers a request for the user's meeting token. A result of 0 means that it failed.
   virtual void OnGetMyMeetingUserToken(const Text& token, int result, uint32_t requestNumber) = 0;
 
   // The first handler of an action stays.

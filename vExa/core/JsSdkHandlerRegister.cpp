@@ -3,6 +3,7 @@
 #include "vExa/core/Log.h"
 #include "vExa/core/ModuleLock.h"
 #include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/jssdk/QuolAppJsSdkHandler.h"
 
 namespace quol_apps {
 
@@ -43,8 +44,12 @@ bool JsSdkHandlerRegister::IsApiConfiguredByRunningApp(const Text&, const Text& 
   return false;
 }
 
+// Every answer comes through here, the client's own as well.
 void JsSdkHandlerRegister::SetJsSdkCallResult(const Text& requestId, const JsSdkApiResult& result) {
-  VexaInterfaceImpl::GetInstance()->PumpMsg_OnSetJsSdkCallResult(requestId, result);
+  ModuleLock::Hold door;
+  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+  if (QuolAppJsSdkHandler* sdk = core->GetJsSdkHandler()) sdk->OnCallAnswered(requestId, result.errCode);
+  core->PumpMsg_OnSetJsSdkCallResult(requestId, result);
 }
 
 void JsSdkHandlerRegister::TriggerJsEvent(const Text& appId, const Text& eventName, const Text& eventData,

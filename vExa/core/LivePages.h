@@ -3,10 +3,12 @@
 
 #include <cstdint>
 #include <map>
+#include <optional>
 #include <tuple>
 #include <unordered_map>
 
 #include "platform/KorString.h"
+#include "vExa/core/RunningEnv.h"
 
 namespace quol_apps {
 
@@ -28,15 +30,22 @@ struct PageRef {
 
 class LivePages {
  public:
-  // The app's present stay in the web view, which begins when it is first asked for.
-  PageSerial SerialOf(const Text& appId, const Text& webviewId);
-  void End(const Text& appId, const Text& webviewId);
-  void EndAllIn(const Text& webviewId) { mSerials.erase(webviewId); }
+  // The app's present stay in the web view, which begins when it is first asked for. Only the page itself tells in which
+  // environment it is, and may have moved there from another one.
+  PageSerial SerialOf(const Text& appId, const Text& webviewId, std::optional<VExaRunningEnv> pageIsIn = {});
+  // Leaves a page alone that is in another environment by now.
+  void End(const Text& appId, const Text& webviewId, VExaRunningEnv env);
+  void EndAllIn(const Text& webviewId) { mStays.erase(webviewId); }
   bool IsGone(const PageRef& page) const;
 
  private:
+  struct Stay {
+    PageSerial serial = kAnyStay;
+    std::optional<VExaRunningEnv> env;
+  };
+
   // By web view, then by app: one of the client's own web views may hold several.
-  std::unordered_map<Text, std::map<Text, PageSerial>> mSerials;
+  std::unordered_map<Text, std::map<Text, Stay>> mStays;
   PageSerial mLast = kAnyStay;
 };
 

@@ -4,6 +4,8 @@
 #include <chrono>
 #include <condition_variable>
 #include <cstdint>
+#include <deque>
+#include <limits>
 #include <mutex>
 #include <set>
 #include <vector>
@@ -23,6 +25,11 @@ struct AwaitedCall {
   GivenSinks::Call* call;
 };
 
+struct Postponed {
+  uint64_t newest;  // no visit up to this one may be left
+  std::function<void()> work;
+};
+
 struct Lock {
   std::mutex mutex;
   // The visits of the threads that are inside, in the order in which they began.
@@ -33,6 +40,7 @@ struct Lock {
   std::vector<GivenSinks::Key> sinks;
   std::vector<GivenSinks::Call*> calls;
   std::vector<AwaitedCall> awaited;
+  std::deque<Postponed> postponed;
 };
 
 Lock& TheLock() {
@@ -44,6 +52,7 @@ __attribute__((tls_model("initial-exec"))) thread_local int t_depth = 0;
 thread_local int t_doors = 0;  // how often this thread came in, from within its own calls to the host too
 thread_local uint64_t t_visit = 0;
 thread_local Clock::time_point t_patienceEnds;  // set by the first wait since this thread's last door
+thread_local bool t_isOneEnd = false;
 
 // With the mutex, which it gives up meanwhile.
 template <class Condition>
@@ -64,13 +73,21 @@ void WaitForRemovedSinks() {
   Log(kLogFailure, "WaitForRemovedSinks") << " a sink that was taken back is still in a call of the module";
 }
 
+std::vector<std::function<void()>> TakeDue(Lock& lock) {
+  std::vector<std::function<void()>> due;
+  const uint64_t oldest = lock.visits.empty() ? std::numeric_limits<uint64_t>::max() : *lock.visits.begin();
+  for (; !lock.postponed.empty() && lock.postponed.front().newest < oldest; lock.postponed.pop_front())
+    due.push_back(std::move(lock.postponed.front().work));
+  return due;
+}
+
 }  // namespace
 
 ModuleLock::Hold::Hold() {
   if (t_depth++ > 0) return;
   Lock& lock = TheLock();
   lock.mutex.lock();
-  t_patienceEnds = {};
+  if (!t_isOneEnd) t_patienceEnds = {};
   if (t_doors++ == 0) lock.visits.insert(lock.visits.end(), t_visit = ++lock.newest);
 }
 
@@ -80,20 +97,31 @@ ModuleLock::Hold::~Hold() {
     return;
   }
   Lock& lock = TheLock();
-  if (!lock.awaited.empty()) WaitForRemovedSinks();
-  t_depth = 0;
-  if (--t_doors == 0) {
+  std::vector<std::function<void()>> due;
+  if (t_doors == 1) {
+    // Others need not wait for a thread that only waits itself before it is gone.
     lock.visits.erase(t_visit);
     lock.left.notify_all();
+    if (!lock.postponed.empty()) due = TakeDue(lock);
   }
+  if (!lock.awaited.empty()) WaitForRemovedSinks();
+  t_depth = 0;
+  --t_doors;
   lock.mutex.unlock();
+  for (std::function<void()>& work : due) {
+    Hold door;
+    std::exchange(work, nullptr)();
+  }
 }
 
-ModuleLock::Release::Release() : mDepth(std::exchange(t_depth, 0)) {
+ModuleLock::Release::Release(bool isWanted) : mIsWanted(isWanted) {
+  if (!mIsWanted) return;
+  mDepth = std::exchange(t_depth, 0);
   if (mDepth > 0) TheLock().mutex.unlock();
 }
 
 ModuleLock::Release::~Release() {
+  if (!mIsWanted) return;
   if (mDepth > 0) TheLock().mutex.lock();
   t_depth = mDepth;
 }
@@ -104,6 +132,17 @@ uint64_t ModuleLock::NewestVisit() { return TheLock().newest; }
 bool ModuleLock::CameInBy(uint64_t visit) { return t_doors > 0 && t_visit <= visit; }
 
 bool ModuleLock::IsInside() { return t_doors > 0; }
+
+void ModuleLock::OnceAllHaveLeft(std::function<void()> work) {
+  Hold door;
+  TheLock().postponed.push_back({TheLock().newest, std::move(work)});
+}
+
+ModuleLock::OneEnd::OneEnd() {
+  t_patienceEnds = {};
+  t_isOneEnd = true;
+}
+ModuleLock::OneEnd::~OneEnd() { t_isOneEnd = false; }
 
 bool ModuleLock::WaitForOthers() {
   Lock& lock = TheLock();

@@ -3,9 +3,12 @@
 
 #include <concepts>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <type_traits>
 #include <utility>
+
+class ITolvaWebView;
 
 namespace quol_apps {
 
@@ -37,12 +40,13 @@ class ModuleLock {
   // changed: keep no iterator, reference or pointer into the module's state across it.
   class Release {
    public:
-    Release();
+    explicit Release(bool isWanted = true);  // else it does nothing
     ~Release();
     Release(const Release&) = delete;
 
    private:
-    int mDepth;
+    const bool mIsWanted;
+    int mDepth = 0;
   };
 
   static bool IsHeld();
@@ -51,21 +55,33 @@ class ModuleLock {
   static uint64_t NewestVisit();         // with the lock
   static bool CameInBy(uint64_t visit);  // this thread is in the module, with that visit or an older one
 
+  // Runs `work`, with the lock, once all threads that are in the module now have left it, this one included. The last one to
+  // leave runs it, and nobody waits: one of them may be in a long call to the host.
+  static void OnceAllHaveLeft(std::function<void()> work);
+
   // Gives the lock up until the other threads that are in the module now have left it, those in a call to the host included.
   // Newcomers do not count. False when one does not leave: it may wait for this very thread. All waits of one call from the
   // host share two seconds.
   static bool WaitForOthers();
+  // So do all waits in this scope, however often the thread comes in: the host waits once for one end.
+  class OneEnd {
+   public:
+    OneEnd();
+    ~OneEnd();
+    OneEnd(const OneEnd&) = delete;
+  };
   static bool IsInside();  // this thread is in the module, if only in a call to the host
 };
 
 template <class T, class... Kinds>
 concept OneOf = (std::same_as<T, Kinds> || ...);
 
-// What the host gives to the module and may take back, and delete, at any time. Only a SinkSlot can keep one.
+// What the host gives to the module and may take back, and delete, at any time. Only a SinkSlot can keep one. A web view is
+// taken back by the report of its end, and comes from GetTolvaWebViewById (hosting/WebViews.h) alone.
 template <class T>
 concept HostSink =
-    OneOf<T, IAppMessageHandler, IConfAppDelegate, ILvsxUISink, IPtAppDelegate, IVexaCommonUISink, IVexaJSHandler,
-          IVexaServiceGlobalSink, IVexaServiceUISink, IVexaSink, IVexaWebviewDelegate, IWPXAppsListCallback>;
+    OneOf<T, IAppMessageHandler, IConfAppDelegate, ILvsxUISink, IPtAppDelegate, ITolvaWebView, IVexaCommonUISink,
+          IVexaJSHandler, IVexaServiceGlobalSink, IVexaServiceUISink, IVexaSink, IVexaWebviewDelegate, IWPXAppsListCallback>;
 
 // The sinks that the host has given and not taken back, and the calls to them that are under way. For HostPtr and SinkSlot.
 class GivenSinks {

@@ -35,7 +35,8 @@ void RunLoopTimer::Start(unsigned milliseconds, Kor::CTimerProc* owner) {
     if (self->owner) self->owner->OnTimer(0, 0, timer, 0);
   };
   mTimer->timer = CFRunLoopTimerCreate(nullptr, CFAbsoluteTimeGetCurrent() + interval, interval, 0, 0, fire, &context);
-  CFRunLoopAddTimer(CFRunLoopGetCurrent(), mTimer->timer, kCFRunLoopCommonModes);
+  // Of the client's threads only the main one is sure to run its loop.
+  CFRunLoopAddTimer(CFRunLoopGetMain(), mTimer->timer, kCFRunLoopCommonModes);
 }
 
 void RunLoopTimer::Stop() {

@@ -6,7 +6,6 @@
 
 #include "platform/HostContext.h"
 #include "platform/WebView.h"
-#include "vExa/core/DeleteWhenUnused.h"
 #include "vExa/core/JsSdkHandlerRegister.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/NamedTask.h"
@@ -67,7 +66,6 @@ void VexaInterfaceImpl::Build() {
   mParts.confAppDelegate = std::make_unique<VexaConfAppDelegate>();
   mConfAppDelegate.SetOwn(mParts.confAppDelegate.get());
   mParts.webServiceDelegate = std::make_unique<VexaWebServiceDelegate>();
-  mParts.webServiceDelegate->Init();
   mParts.ptAppDelegate = std::make_unique<VexaPtAppDelegate>();
   mPtAppDelegate.SetOwn(mParts.ptAppDelegate.get());
   mWebServiceFacade = QuolAppWebService::GetInstance();
@@ -75,7 +73,12 @@ void VexaInterfaceImpl::Build() {
   mParts.jsSdkHandler->RegisterJsAPI();
   mParts.appMessageHandler->Register();
   mUISink = &VexaInterfaceImplV2::GetInstance();
+  Begin();
+}
 
+// What each start of the module begins, and each end of it stops, also where the core outlasts that.
+void VexaInterfaceImpl::Begin() {
+  mParts.webServiceDelegate->Init();
   PumpMsg_AppInit();
   InitHeartBeatTask();
   if (Kor::GetProcessType() == Kor::kMeetingProcess) PostTask([this] { RequestMetadataFromPt(); });
@@ -98,18 +101,15 @@ void VexaInterfaceImpl::RequestMetadataFromPt() {
   Log(kLogInfo, "operator()") << ", send IPC CUSTOM_IPC_TYPE_VEXA_GET_METADATA_CONF_TO_PT to PT ret:" << sent;
 }
 
-// Leaves an empty core that does nothing.
-std::unique_ptr<VexaInterfaceImpl::Parts> VexaInterfaceImpl::TakeParts() {
-  mLoop->Close();
-  mPendingCalls.clear();
-  mPendingWebRequests.clear();
-  mPendingTokenRetries.clear();
-  mSelectedFiles.clear();
-  mRunningApps = {};
-  mWebServiceFacade->SignOff();  // it outlives the core, and answers nobody of it
-  mConfAppDelegate.Set(nullptr);
-  mPtAppDelegate.Set(nullptr);
-  return std::make_unique<Parts>(std::exchange(mParts, {}));
+void VexaInterfaceImpl::Start() {
+  static auto* closed = new std::vector<VexaInterfaceImpl*>;
+  ModuleLock::Hold door;
+  VexaInterfaceImpl* core = g_core;
+  if (!core) return;
+  core->EndSession();  // somebody may have come after the last end
+  if (!core->mClosed) return core->Begin();
+  closed->push_back(core);
+  g_core = nullptr;
 }
 
 void VexaInterfaceImpl::ShutDown() {
@@ -117,39 +117,58 @@ void VexaInterfaceImpl::ShutDown() {
   std::unique_ptr<Parts> parts;
   {
     ModuleLock::Hold door;
-    ++g_userSerial;
+    // Elsewhere the last answers still go out, and a start that comes sooner ends the session itself.
+    if (Kor::GetProcessType() != Kor::kEmbeddedProcess) return core->PostTask([core] { core->EndSession(); });
     if (std::exchange(core->mClosed, true)) return;
+    core->EndSession();
     Log(kLogTrace, "~VexaInterfaceImpl");
     parts = core->TakeParts();
   }
   if (parts->heartBeat) parts->heartBeat->Stop(0);
-  if (!DeleteWhenUnused(std::move(parts))) return;
-  ModuleLock::Release away;
-  core->mLoop->Stop();
+  if (!ModuleLock::IsInside() && ModuleLock::WaitForOthers()) {
+    core->mLoop->Stop();
+    ModuleLock::Hold door;
+    parts.reset();
+  } else {  // who does not leave waits for this very thread, or is this thread, and may go on with the parts
+    Log(kLogFailure, "~VexaInterfaceImpl") << " the host is still in a call of the module";
+    static auto* kept = new std::vector<std::unique_ptr<Parts>>;
+    kept->push_back(std::move(parts));
+  }
 }
 
-void VexaInterfaceImpl::Reopen() {
-  static auto* closed = new std::vector<VexaInterfaceImpl*>;
-  ModuleLock::Hold door;
-  ++g_userSerial;
-  VexaInterfaceImpl* core = g_core;
-  if (!core || !core->mClosed) return;
-  closed->push_back(core);
-  g_core = nullptr;
+// Leaves an empty core that does nothing.
+std::unique_ptr<VexaInterfaceImpl::Parts> VexaInterfaceImpl::TakeParts() {
+  mLoop->Close();
+  mConfAppDelegate.Set(nullptr);
+  mPtAppDelegate.Set(nullptr);
+  return std::make_unique<Parts>(std::exchange(mParts, {}));
 }
 
+void VexaInterfaceImpl::EndSession() {
+  mKeptAppId = {};
+  SignOff();
+  mRunningApps = {};
+  mDataCache->ResetMeetingEnvData();
+}
+
+// All at once: no call out may lie between its steps, or something of this user would come back for the next one.
 void VexaInterfaceImpl::SignOff() {
   ModuleLock::Hold door;
   ++g_userSerial;
   QuolAppLauncher::SignOff();
-  if (mDataCache) mDataCache->SignOff();
+  mWebServiceFacade->SignOff();
+  mDataCache->SignOff();
   if (mParts.jsSdkHandler) mParts.jsSdkHandler->OnSignOff();
-  // From here on without a call out: what was taken before ends now, what comes afterwards is answered.
   mRunningApps.SignOff(mKeptAppId);
   mLoop->Clear();
-  mPendingCalls.clear();
+  mPendingCalls.Clear();
+  mPendingEvents.Clear();
   mPendingWebRequests.clear();
+  mUnreadMessages.clear();
+  mAwaitedPages.clear();
   mPendingTokenRetries.clear();
+  mSelectedFiles.clear();
+  VexaInterfaceImplV2::GetInstance().OnSignOff();  // tells the web views
 }
 
 void VexaInterfaceImpl::SetServiceGlobalSink(IVexaCommonUISink* sink) {

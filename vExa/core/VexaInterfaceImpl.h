@@ -12,7 +12,7 @@
 #include "vExa/core/DelegateSlot.h"
 #include "vExa/core/IVexaCommonInterface.h"
 #include "vExa/core/RunningApps.h"
-#include "vExa/jssdk/CallRecords.h"
+#include "vExa/core/WaitingCalls.h"
 #include "vExa/launcher/QuolAppLauncher.h"
 
 class QuolTask;
@@ -116,6 +116,8 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   void UpdateJsCallVerifyCache(const Text& appId, const Text& webviewId, VExaRunningEnv env, const Text& name,
                                const JsApiControl& verdict);
 
+  // Null when it does not wait. Its arguments may be a whole picture, which the second form copies.
+  WaitingCalls::Call FindPendingJsCall(const Text& requestId) const { return mPendingCalls.Find(requestId); }
   bool GetPendingJsCall(const Text& requestId, J2CAPIInfo& call) const;
   // By the page's own id, for what comes back from a peer that knows no other. The newest one; empty when there is none.
   J2CAPIInfo FindPendingCallOfPage(const Text& jsCallId) const;
@@ -139,6 +141,9 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   void RemoveRunningAppsByWebviewId(const Text& webviewId);
   // The two above end the page too. What comes back for it later asks here first.
   bool IsGone(const PageRef& page) const { return mLivePages.IsGone(page); }
+  PageRef PageOf(const Text& appId, const Text& webviewId) {
+    return {appId, webviewId, mLivePages.SerialOf(appId, webviewId)};
+  }
   void ClearMeetingRunningApps();
   RunningApps& GetRunningApps() { return mRunningApps; }
 
@@ -156,9 +161,10 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   void TriggerJsEventToPage(const PageRef& page, const Text& eventName, const Text& eventData);
   void TriggerJsEventByAppId(const Text& appId, const Text& eventName, const Text& eventData);
   int TriggerJsEventToAnApp(const VexaAppInstanceInfo& target, const Text& eventName, const Text& eventData);
+  // Goes to the page in that web view, which may still be on its way: then it waits until that page has configured itself.
+  void TriggerJsEventOnceConfigured(const Text& webviewId, const Text& eventName, const Text& eventData);
   void GetJsEventTargets(const Text& eventName, VExaRunningEnv env, std::vector<VexaAppInstanceInfo>& targets) const;
   void GetMeetingAppTargets(std::vector<VexaAppInstanceInfo>& targets) const;  // adds to the list
-  void ComposeJsEventMessageJson(const J2CAPIInfo& event);
   void NotifyChatAppStatusChange(const Text& appId, const Text& action);
   void SetBoReady(bool ready) { mBoReady = ready; }
 
@@ -208,21 +214,34 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   // The result of a call that waited for the meeting token; empty when no such call waits.
   Text OnJsCallMeetingToken(const Text& requestId, const Text& token);
 
-  // The host unloads the module: ends all that runs. The core stays, closed, for whoever still comes.
+  // The host starts the module, perhaps once more in this process, and ends it. No user's state outlasts either.
+  static void Start();
   static void ShutDown();
-  // The host loads the module, perhaps once more in this process: after a closed core the next one is new.
-  static void Reopen();
 
  private:
   struct PendingWebRequest {
     Text jsReqId;
     J2CAPIInfo call;
+    uint64_t number = 0;       // in the order in which they were made
+    bool isOvertaken = false;  // a "config" after which the page sent another one, whose answer was quicker
   };
+  // Long messages that the worker loop has yet to read.
+  struct UnreadMessages {
+    size_t count = 0;
+    size_t bytes = 0;
+  };
+  // Events for the page of one app, which has not configured itself yet. An empty id: whatever page of the client's is
+  // there.
+  struct AwaitedPage {
+    Text appId;
+    std::deque<std::pair<Text, Text>> events;  // name and data
+  };
+  class JsEvent;
   struct TokenRetry {
     int32_t retries = 0;
     bool underWay = false;
   };
-  using PendingCall = std::shared_ptr<const J2CAPIInfo>;
+  using PendingCall = WaitingCalls::Call;
 
   // What the core owns, in an order in which the later may use the earlier until its end.
   struct Parts {
@@ -244,15 +263,21 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
 
   VexaInterfaceImpl();
   void Build();
+  void Begin();
   void PumpMsg_AppInit();
   void InitHeartBeatTask();
   void RequestMetadataFromPt();
   std::unique_ptr<Parts> TakeParts();
+  void EndSession();
 
   void HeartBeat();
   void DropStaleCalls();
   void AutoRefreshAppToken();
   void DropWhatWaitsForGonePages();
+
+  // A message is read on the thread that brings it, or on the worker loop when that would take long.
+  bool ReadLater(const JsSdkCallParam& param, const std::shared_ptr<J2CAPIInfo>& record, const Text& requestId);
+  bool TakeMessage(const JsSdkCallParam& param, const std::shared_ptr<J2CAPIInfo>& record, const Text& requestId);
 
   // The ends of JsSdkCall. Each answers the call, or leaves it to somebody who will.
   bool Refuse(const Text& requestId, const J2CAPIInfo& call, int32_t code, const Text& extraErrMsg = {});
@@ -268,12 +293,20 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   void FinishJsCall(const Text& requestId, const JsSdkApiResult& result, const Text& apiName);
 
   CheckScope ScopeOf(const Text& appId, VExaRunningEnv env, const Text& webviewId) const;
+  // Whether the page that calls has its app's rights where it stands.
+  static bool IsAtOwnAddress(const JsApiCallInfo& call);
+  // Under which the marketplace's verdict on the call is kept: it has judged the page's address, too.
+  static Text VerdictNameOf(const JsApiCallInfo& call);
   // A hybrid app has its own list of names. Fills an empty app id.
   HybridAnswer HandleHybridAppJsSdkCall(const Text& webviewId, const Text& name, Text& appId);
   // 0: the answer comes to OnVerifyJsCall.
   int32_t VerifyWithMarketplace(const J2CAPIInfo& record, const CheckScope& scope, const Text& name, const Text& requestId);
 
   void HandleTriggerJsEvent(const Text& eventName, const Text& eventData, VExaRunningEnv env);
+  int SendJsEvent(const VexaAppInstanceInfo& target, JsEvent& event);
+  void PostJsEvent(const J2CAPIInfo& event);
+  void SendAwaitedEvents(const Text& appId, const Text& webviewId);
+  void DropAwaitedEvents(const Text& webviewId);
   void TriggerJsEventToLauncherApp(const Text& eventName, const Text& eventData, VExaRunningEnv env);
 
   void PrepareLobby(const Text& appId);
@@ -283,6 +316,7 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   void OpenAgainInOtherMode(VExaRunningEnv env, const VexaContext& context);
   void ReopenApp(const Text& appId, VExaRunningEnv env);
 
+  void OvertakeFormerConfigs(const PendingWebRequest& answered);
   void StoreJsConfig(const VerifyJsConfigInfo& request, const VexaJsConfigResult& reply,
                      const std::set<Text>& notOnThisDevice);
   JsSdkApiResult AcceptJsConfig(const VerifyJsConfigInfo& request, const VexaJsConfigResult& reply);
@@ -299,8 +333,12 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   IVexaCommonUISink* mUISink = nullptr;
   RunningApps mRunningApps;
   LivePages mLivePages;
-  std::unordered_map<Text, PendingCall> mPendingCalls;
+  WaitingCalls mPendingCalls;
+  WaitingCalls mPendingEvents;  // each holds its message as `eventData`
   std::unordered_map<Text, PendingWebRequest> mPendingWebRequests;
+  uint64_t mWebRequestCount = 0;
+  std::unordered_map<Text, UnreadMessages> mUnreadMessages;  // by web view
+  std::map<Text, AwaitedPage> mAwaitedPages;                 // by web view
   bool mBoReady = false;
   std::map<Text, SelectedFileInfo> mSelectedFiles;
   std::map<VexaAppEnvKey, TokenRetry> mPendingTokenRetries;

@@ -40,16 +40,15 @@ void VexaInterfaceImpl::PumpMsg_OnSetJsSdkCallResult(const Text& requestId, cons
 
 // A late or repeated result finds no call.
 void VexaInterfaceImpl::OnSetJsSdkCallResult(const Text& requestId, const JsSdkApiResult& result) {
-  auto waiting = mPendingCalls.find(requestId);
-  if (waiting != mPendingCalls.end()) FinishJsCall(requestId, result, waiting->second->funcName);
+  if (const PendingCall call = mPendingCalls.Find(requestId)) FinishJsCall(requestId, result, call->funcName);
 }
 
 // The one end of a waiting call. The entry goes first: while the host runs the reply, nothing may answer the call again.
 void VexaInterfaceImpl::FinishJsCall(const Text& requestId, const JsSdkApiResult& result, const Text& apiName) {
-  auto waiting = mPendingCalls.extract(requestId);
-  if (waiting.empty() || !mUISink) return;
-  mUISink->OnJsSdkCallDone(requestId, VexaUtil::ComposeJsApiRespJson(waiting.mapped()->jsCallId, result.errCode,
-                                                                     result.result, result.extraErrMsg, apiName));
+  const PendingCall call = mPendingCalls.Take(requestId);
+  if (!call || !mUISink) return;
+  mUISink->OnJsSdkCallDone(
+      requestId, VexaUtil::ComposeJsApiRespJson(call->jsCallId, result.errCode, result.result, result.extraErrMsg, apiName));
 }
 
 void VexaInterfaceImpl::PumpMsg_OnJsCallDone(const Text& requestId, const Text& reply) {
@@ -64,7 +63,9 @@ void VexaInterfaceImpl::OnVerifyJsCall(const Text& requestId, bool success, cons
   Log(kLogInfo, "OnVerifyJsCall", MemoryLabel{"2D5xEY7QJ1P"})
       << ",reqId: " << requestId << ",success: " << success << ", type:" << errorCode << ", msg:" << extraErrMsg;
   J2CAPIInfo call;
-  if (!SetPendingJsCallState(requestId, verdict.popup, call)) {
+  if (const PendingCall event = mPendingEvents.Find(requestId)) {
+    call = *event;
+  } else if (!SetPendingJsCallState(requestId, verdict.popup, call)) {
     Log(kLogInfo, "OnVerifyJsCall") << ", cannot find reqId";
     return;
   }
@@ -72,8 +73,8 @@ void VexaInterfaceImpl::OnVerifyJsCall(const Text& requestId, bool success, cons
   if (success) {
     const CheckScope scope = call.isAppConnectedAfterMeeting ? ScopeOf(call.appId, call.runningEnv, call.webviewId)
                                                              : CheckScope{call.runningEnv, call.webviewId, false};
-    const Text& name = ConfiguredNameOf(call.funcName.IsEmpty() ? call.eventName : call.funcName);
-    UpdateJsCallVerifyCache(call.appId, scope.webviewId, scope.env, name, verdict);
+    const Text name = call.funcName.IsEmpty() ? call.eventName : VerdictNameOf(call);
+    UpdateJsCallVerifyCache(call.appId, scope.webviewId, scope.env, ConfiguredNameOf(name), verdict);
   }
   HandleOnVerifyJsCall(requestId, success, extraErrMsg, errorCode);
 }
@@ -81,21 +82,18 @@ void VexaInterfaceImpl::OnVerifyJsCall(const Text& requestId, bool success, cons
 void VexaInterfaceImpl::HandleOnVerifyJsCall(const Text& requestId, bool success, const Text& extraErrMsg,
                                              int32_t errorCode) {
   ModuleLock::Hold door;
-  auto waiting = mPendingCalls.find(requestId);
-  if (waiting == mPendingCalls.end()) {
-    Log(kLogInfo, "HandleOnVerifyJsCall") << ", cannot find reqId:" << requestId;
+  if (const PendingCall event = mPendingEvents.Take(requestId)) {  // nobody answers it, so it waits no longer
+    Log(kLogInfo, "HandleOnVerifyJsCall") << ", Js Api Call end, reqId:" << requestId << ", success:" << success;
+    if (success) PostTask([this, event] { PostJsEvent(*event); });
     return;
   }
-  const PendingCall call = waiting->second;
-  if (call->funcName.IsEmpty()) {  // an event: nobody answers it, so it waits no longer
-    mPendingCalls.erase(waiting);
-    if (!success || call->eventName.IsEmpty()) return;
-    Log(kLogInfo, "HandleOnVerifyJsCall") << ", Js Api Call end, reqId:" << requestId;
-    ComposeJsEventMessageJson(*call);
+  const PendingCall call = mPendingCalls.Find(requestId);
+  if (!call) {
+    Log(kLogInfo, "HandleOnVerifyJsCall") << ", cannot find reqId:" << requestId;
   } else if (success) {
     PostTask([this, requestId, call] { HandleCallJsApiHandler(requestId, *call); });
   } else {
-    mPendingCalls.erase(waiting);
+    mPendingCalls.Take(requestId);
     PumpMsg_OnJsCallDone(requestId, VexaUtil::ComposeJsApiRespJson(call->jsCallId, errorCode, {}, extraErrMsg, {}));
   }
 }
@@ -108,36 +106,36 @@ void VexaInterfaceImpl::UpdateJsCallVerifyCache(const Text& appId, const Text& w
   kept.popup = verdict.popup;
   if (!verdict.cacheControl.validFor.IsZero()) kept.cacheControl = verdict.cacheControl;
   // A limit that still holds is neither shortened nor counted anew.
-  if (!verdict.rateLimit.validFor.IsZero() && !kept.rateLimit.IsOpen(Kor::Time::MM_Now()))
-    kept.rateLimit = verdict.rateLimit;
+  if (!verdict.rateLimit.validFor.IsZero() && !kept.rateLimit.IsOpen(Kor::Time::Now())) kept.rateLimit = verdict.rateLimit;
 }
 
 bool VexaInterfaceImpl::GetPendingJsCall(const Text& requestId, J2CAPIInfo& call) const {
-  auto waiting = mPendingCalls.find(requestId);
-  if (waiting == mPendingCalls.end()) return false;
-  call = *waiting->second;
-  return true;
+  const PendingCall waiting = mPendingCalls.Find(requestId);
+  if (waiting) call = *waiting;
+  return waiting != nullptr;
 }
 
 J2CAPIInfo VexaInterfaceImpl::FindPendingCallOfPage(const Text& jsCallId) const {
   PendingCall newest;
-  for (const auto& [requestId, call] : mPendingCalls)
+  for (const auto& [requestId, call] : mPendingCalls.All())
     if (call->jsCallId == jsCallId && (!newest || newest->callTime < call->callTime)) newest = call;
   return newest ? *newest : J2CAPIInfo();
 }
 
 bool VexaInterfaceImpl::SetPendingJsCallState(const Text& requestId, uint32_t popup, J2CAPIInfo& call) {
-  auto waiting = mPendingCalls.find(requestId);
-  if (waiting == mPendingCalls.end()) return false;
-  auto changed = std::make_shared<J2CAPIInfo>(*waiting->second);
-  changed->popup = popup;
-  call = *changed;
-  waiting->second = std::move(changed);
+  PendingCall waiting = mPendingCalls.Find(requestId);
+  if (!waiting) return false;
+  if (waiting->popup != popup) {
+    auto changed = std::make_shared<J2CAPIInfo>(*mPendingCalls.Take(requestId));
+    changed->popup = popup;
+    mPendingCalls.Add(requestId, waiting = std::move(changed));
+  }
+  call = *waiting;
   return true;
 }
 
 void VexaInterfaceImpl::AddPendingWebRequest(const Text& webRequestId, const Text& requestId, const J2CAPIInfo& call) {
-  mPendingWebRequests.insert_or_assign(webRequestId, PendingWebRequest{requestId, call});
+  mPendingWebRequests.insert_or_assign(webRequestId, PendingWebRequest{requestId, call, ++mWebRequestCount});
 }
 
 bool VexaInterfaceImpl::TakePendingWebRequest(const Text& webRequestId, Text& requestId, J2CAPIInfo& call) {

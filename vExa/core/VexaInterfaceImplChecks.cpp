@@ -1,6 +1,8 @@
 // The running apps, and what is decided before a call of theirs runs or an event goes out to them.
 #include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/JsError.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/launcher/QuolAppDataCache.h"
@@ -22,7 +24,7 @@ void VexaInterfaceImpl::UpdateRunningAppInfo(const Text& appId, const Text& webv
 
 void VexaInterfaceImpl::RemoveRunningAppInfo(const Text& appId, const Text& webviewId, VExaRunningEnv env) {
   mRunningApps.Remove({appId, env, webviewId});
-  mLivePages.End(appId, webviewId);
+  mLivePages.End(appId, webviewId, env);
   DropWhatWaitsForGonePages();
 }
 
@@ -30,13 +32,13 @@ void VexaInterfaceImpl::RemoveRunningAppInfo(const Text& appId, const Text& webv
 void VexaInterfaceImpl::RemoveRunningAppsByWebviewId(const Text& webviewId) {
   mRunningApps.RemoveByWebviewId(webviewId);
   mLivePages.EndAllIn(webviewId);
+  DropAwaitedEvents(webviewId);
   DropWhatWaitsForGonePages();
 }
 
 // Their events, and their calls that wait for the user. The other calls go on, as far as they can without a page.
 void VexaInterfaceImpl::DropWhatWaitsForGonePages() {
-  std::erase_if(mPendingCalls,
-                [&](const auto& waiting) { return !waiting.second->eventName.IsEmpty() && IsGone(waiting.second->Page()); });
+  mPendingEvents.TakeIf([&](const J2CAPIInfo& event) { return IsGone(event.Page()); });
   if (mParts.jsSdkHandler) mParts.jsSdkHandler->EndPromptsOfGonePages();
 }
 
@@ -52,7 +54,7 @@ VexaInterfaceImpl::CallVerdict VexaInterfaceImpl::CheckJsCallVerifyCache(const T
                                                                          VExaRunningEnv env, const Text& name) {
   JsApiControl* verdict = mRunningApps.FindCallVerdict({appId, env, webviewId}, name);
   if (!verdict) return kVerify;
-  const Kor::Time now = Kor::Time::MM_Now();
+  const Kor::Time now = Kor::Time::Now();
   JsApiControl::Window& pass = verdict->cacheControl;
   if (pass.IsOpen(now)) {
     if (pass.Use() < pass.validCount) return kRunNow;
@@ -67,7 +69,8 @@ bool VexaInterfaceImpl::IsJsCallVerifyNeeded(const J2CAPIInfo& record, bool isEv
   kind = VexaJsApiEntry::kUsable;
   if (record.funcName == "composeCard") return true;
   if (record.appId.IsEmpty()) return false;
-  if (mDataCache) {
+  const bool isAtHome = isEvent || IsAtOwnAddress(record);  // anywhere else the marketplace decides about each call
+  if (mDataCache && isAtHome) {
     if (mDataCache->IsLabAppEnabled(record.appId, record.runningEnv)) return false;
     if (mDataCache->IsLocalResourceAppAllowedJsApi(record, isEvent)) return false;
     const VexaAppFeatureInfo* features = mDataCache->mAppFeatures.Find(record.appId, record.runningEnv);
@@ -78,7 +81,19 @@ bool VexaInterfaceImpl::IsJsCallVerifyNeeded(const J2CAPIInfo& record, bool isEv
   auto entry = app->apiList.find(isEvent ? record.eventName : record.funcName);
   if (entry == app->apiList.end()) return true;
   kind = entry->second.kind;
-  return kind == VexaJsApiEntry::kUsable && !entry->second.skipCheck && !(app->featureOptions & kSkipApiCheck);
+  const bool isUnchecked = isAtHome && (entry->second.skipCheck || (app->featureOptions & kSkipApiCheck));
+  return kind == VexaJsApiEntry::kUsable && !isUnchecked;
+}
+
+bool VexaInterfaceImpl::IsAtOwnAddress(const JsApiCallInfo& call) {
+  return VexaInterfaceImplV2::GetInstance().IsAtOwnAddress(call.appId, call.webviewId, call.curUrl);
+}
+
+Text VexaInterfaceImpl::VerdictNameOf(const JsApiCallInfo& call) {
+  if (IsAtOwnAddress(call)) return call.funcName;
+  Text host;
+  VexaUtil::GetHttpsHostAndPort(call.curUrl, host);
+  return call.funcName + "@" + host;
 }
 
 bool VexaInterfaceImpl::IsAppConnectedAfterMeeting(const Text& appId, VExaRunningEnv env, Text& webviewId) const {

@@ -51,13 +51,16 @@ void VexaInterfaceImpl::OnVerifyJsConfig(const Text& webRequestId, const VerifyJ
     mParts.jsSdkHandler->GetVexaServiceUISink(request.appRunningEnv)
         .Call(&IVexaServiceUISink::GetUnsupportedJsApis, notOnThisDevice);
   if (mClosed) return;
-  if (auto waiting = mPendingWebRequests.find(webRequestId);
-      waiting != mPendingWebRequests.end() && IsGone(waiting->second.call.Page())) {
+  const auto waiting = mPendingWebRequests.find(webRequestId);
+  if (waiting != mPendingWebRequests.end() && IsGone(waiting->second.call.Page())) {
     const Text requestId = waiting->second.jsReqId;
     mPendingWebRequests.erase(waiting);
     return DeliverJsSdkCallResult(requestId, JsError::Failed);
   }
-  StoreJsConfig(request, reply, notOnThisDevice);
+  if (waiting == mPendingWebRequests.end() || !waiting->second.isOvertaken) {
+    if (waiting != mPendingWebRequests.end()) OvertakeFormerConfigs(waiting->second);
+    StoreJsConfig(request, reply, notOnThisDevice);
+  }
 
   JsSdkApiResult result(JsError::Failed, {}, {});
   if (mParts.jsSdkHandler) result = reply.result ? AcceptJsConfig(request, reply) : JsSdkApiResult(failureCode, {}, message);
@@ -65,6 +68,14 @@ void VexaInterfaceImpl::OnVerifyJsConfig(const Text& webRequestId, const VerifyJ
   Text requestId;
   J2CAPIInfo call;
   if (TakePendingWebRequest(webRequestId, requestId, call)) DeliverJsSdkCallResult(requestId, result);
+  if (result.errCode == JsError::Ok) SendAwaitedEvents(request.appId, request.webviewId);
+}
+
+// The page's last word counts, whichever answer comes last.
+void VexaInterfaceImpl::OvertakeFormerConfigs(const PendingWebRequest& answered) {
+  for (auto& [webRequestId, other] : mPendingWebRequests)
+    if (other.number < answered.number && other.call.funcName == "config" && other.call.Page() == answered.call.Page())
+      other.isOvertaken = true;
 }
 
 // From now on the record governs every call and event of the page. A refused page has none.
@@ -109,7 +120,7 @@ JsSdkApiResult VexaInterfaceImpl::AcceptJsConfig(const VerifyJsConfigInfo& reque
     } else if (mDataCache) {
       OpenAgainForStatus(request.appId, !status.IsEmpty() && !(status == reply.status));
     }
-  } else if (env == kMainClientEnv && IsLauncherAppOfEnv(mDataCache, request.appId, env)) {
+  } else if (IsLauncherAppOfEnv(mDataCache, request.appId, env)) {
     FlushPendingLauncherJsEvents({request.appId, env});
   }
   return result;

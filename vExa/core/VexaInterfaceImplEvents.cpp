@@ -1,4 +1,5 @@
 // Events for pages: who hears of them, and whether they may.
+#include <optional>
 #include <utility>
 
 #include "platform/Guid.h"
@@ -22,6 +23,7 @@ namespace {
 
 constexpr const char* kAppBridgeEvent = "qxOnAppBridgeEvent";  // frequent, so it is not logged
 constexpr const char* kMeetingChatSessionInfo = "qxOnMeetingChatSessionInfo";
+constexpr size_t kMostAwaitedEvents = 100;  // of one web view: what the user did while its page was loading
 
 // Sends the event to the client's other process, which hands it to its own apps and no further.
 void RelayEvent(QuolAppDataCache* dataCache, const Text& eventName, const Text& eventData) {
@@ -54,7 +56,45 @@ bool ShowsLauncher(QuolAppDataCache* dataCache, const Text& webviewId, VExaRunni
   return false;
 }
 
+// The app whose page the web view shows, or will show once it has loaded: the launcher when it has been asked for. Empty for
+// one of the client's own web views.
+Text AppComingTo(const Text& webviewId) {
+  const auto instance = VexaInterfaceImplV2::GetInstance().GetAppCommonInst(webviewId);
+  if (!instance) return {};
+  const Text launcherId = QuolAppDataCache::GetInstance()->GetLauncherAppId(instance->RunningEnv());
+  return !launcherId.IsEmpty() && instance->FindOpenOf(launcherId) ? launcherId : instance->AppId();
+}
+
 }  // namespace
+
+// One event for any number of pages: its message is written once, when the first of them is to have it.
+class VexaInterfaceImpl::JsEvent {
+ public:
+  JsEvent(const Text& name, const Text& data) : name(name), mData(data) {}
+  const Text& Message();  // empty when the data is no JSON
+
+  const Text name;
+
+ private:
+  const Text mData;
+  const int64_t mSeconds = Kor::Time::Now().ToMicroseconds() / 1000000;
+  std::optional<Text> mMessage;
+};
+
+const Text& VexaInterfaceImpl::JsEvent::Message() {
+  if (mMessage) return *mMessage;
+  const ModuleLock::Release away(mData.GetLength() >= VexaUtil::kLongText);
+  Json::Value root;
+  Json::Value& data = root["data"];
+  if (!mData.IsEmpty() && !VexaUtil::ParseJsonData(mData, data, false)) {
+    Log(kLogFailure, "ComposeJsEventMessageJson") << "fail to parse json data";
+    return mMessage.emplace();
+  }
+  if (data.isObject() && !data.isMember("timestamp")) data["timestamp"] = Json::Int64(mSeconds);
+  root["type"] = kEvent;
+  root["name"] = ToJson(name);
+  return mMessage.emplace(VexaUtil::JsonToString(root));
+}
 
 void VexaInterfaceImpl::PumpMsg_OnTriggerJsEvent(const Text&, const Text& eventName, const Text& eventData,
                                                  VExaRunningEnv env) {
@@ -66,10 +106,9 @@ void VexaInterfaceImpl::HandleTriggerJsEvent(const Text& eventName, const Text& 
   std::vector<VexaAppInstanceInfo> targets;
   GetJsEventTargets(eventName, env, targets);
   const bool isBasic = IsBasicJsApi(eventName);
-  for (const VexaAppInstanceInfo& target : targets) {
-    if (isBasic || !VexaInterfaceImplV2::GetInstance().IsAppOfPurpose24(target.webviewId))
-      TriggerJsEventToAnApp(target, eventName, eventData);
-  }
+  JsEvent event(eventName, eventData);
+  for (const VexaAppInstanceInfo& target : targets)
+    if (isBasic || !VexaInterfaceImplV2::GetInstance().IsAppOfPurpose24(target.webviewId)) SendJsEvent(target, event);
 }
 
 void VexaInterfaceImpl::PumpMsg_OnTriggerJsEventByWebviewId(const Text& webviewId, const Text&, const Text& eventName,
@@ -81,8 +120,9 @@ void VexaInterfaceImpl::PumpMsg_OnTriggerJsEventBroadcast(const Text&, const Tex
                                                           int relay) {
   PostTask([=, this] {
     if (relay) RelayEvent(mDataCache, eventName, eventData);
+    JsEvent event(eventName, eventData);
     for (const VexaAppInstanceInfo& target : mRunningApps.Select(eventName, [](const auto&) { return true; }))
-      TriggerJsEventToAnApp(target, eventName, eventData);
+      SendJsEvent(target, event);
   });
 }
 
@@ -123,21 +163,27 @@ void VexaInterfaceImpl::TriggerJsEventToPage(const PageRef& page, const Text& ev
 }
 
 void VexaInterfaceImpl::TriggerJsEventByAppId(const Text& appId, const Text& eventName, const Text& eventData) {
+  JsEvent event(eventName, eventData);
   for (const VexaAppInstanceInfo& target :
        mRunningApps.Select(eventName, [&](const auto& key) { return key.appId == appId; }))
-    TriggerJsEventToAnApp(target, eventName, eventData);
+    SendJsEvent(target, event);
 }
 
 void VexaInterfaceImpl::GetJsEventTargets(const Text& eventName, VExaRunningEnv env,
                                           std::vector<VexaAppInstanceInfo>& targets) const {
   const bool meetingSide = IsMeetingEnv(env);
-  targets = mRunningApps.Select(eventName, [&](const VexaRunningAppKey& key) {
-    return key.appId.IsEmpty() || IsMeetingEnv(key.runningEnv) == meetingSide;  // an empty id is a page that is no app
-  });
+  targets.clear();
+  std::set<Text> locals;  // web views of pages that the client itself has configured: these hear of both sides
+  for (const auto& [key, record] : mRunningApps.Records()) {
+    if (!IsNameInApiList(eventName, record.apiList)) continue;
+    if (record.appId.IsEmpty()) locals.insert(key.webviewId);
+    if (record.appId.IsEmpty() || IsMeetingEnv(key.runningEnv) == meetingSide)
+      targets.push_back(RunningApps::TargetOf(key, record));
+  }
   if (meetingSide) return;
   // Outside meetings each environment has a launcher of its own. The test may ask the host, so it runs on the copy.
   std::erase_if(targets, [&](const VexaAppInstanceInfo& target) {
-    return !target.appId.IsEmpty() && target.runningEnv != env &&
+    return !locals.contains(target.webviewId) && target.runningEnv != env &&
            IsLauncherAppOfEnv(mDataCache, target.appId, target.runningEnv);
   });
 }
@@ -149,9 +195,14 @@ void VexaInterfaceImpl::GetMeetingAppTargets(std::vector<VexaAppInstanceInfo>& t
 
 int VexaInterfaceImpl::TriggerJsEventToAnApp(const VexaAppInstanceInfo& target, const Text& eventName,
                                              const Text& eventData) {
-  Log(kLogInfo, "TriggerJsEventToAnApp") << ", eventName:" << eventName << ", appId:" << target.appId
+  JsEvent event(eventName, eventData);
+  return SendJsEvent(target, event);
+}
+
+int VexaInterfaceImpl::SendJsEvent(const VexaAppInstanceInfo& target, JsEvent& event) {
+  Log(kLogInfo, "TriggerJsEventToAnApp") << ", eventName:" << event.name << ", appId:" << target.appId
                                          << ", runningEnv:" << target.runningEnv << ", webviewId:" << target.webviewId;
-  if (eventName.IsEmpty() || target.webviewId.IsEmpty() || target.currentUrl.IsEmpty()) {
+  if (event.name.IsEmpty() || target.webviewId.IsEmpty() || target.currentUrl.IsEmpty()) {
     Log(kLogFailure, "TriggerJsEventToAnApp", MemoryLabel{"2D5xEY7hu9R"}) << "parameter is empty";
     return 0;
   }
@@ -159,38 +210,35 @@ int VexaInterfaceImpl::TriggerJsEventToAnApp(const VexaAppInstanceInfo& target, 
   // The checks may look at the app's instance in the main client; the event goes to the target all the same.
   const CheckScope scope = ScopeOf(target.appId, target.runningEnv, target.webviewId);
   auto record = std::make_shared<J2CAPIInfo>();
-  J2CAPIInfo& event = *record;
-  event.appId = target.appId;
-  event.curUrl = target.currentUrl;
-  event.webviewId = target.webviewId;
-  event.runningEnv = target.runningEnv;
-  event.eventName = eventName;
-  event.eventData = eventData;
-  event.isAppConnectedAfterMeeting = scope.connected;
-  if (target.appId.IsEmpty()) {
-    ComposeJsEventMessageJson(event);
-    return 1;
-  }
+  record->appId = target.appId;
+  record->curUrl = target.currentUrl;
+  record->webviewId = target.webviewId;
+  record->runningEnv = target.runningEnv;
+  record->eventName = event.name;
+  record->isAppConnectedAfterMeeting = scope.connected;
+  record->pageSerial = mLivePages.SerialOf(target.appId, target.webviewId);
+  // On the worker loop, so that no event overtakes another one that has waited for the marketplace.
   const auto send = [&](const char* why) {
-    Log(kLogInfo, "TriggerJsEventToAnApp") << why << target.appId << ", Name:" << eventName;
-    ComposeJsEventMessageJson(event);
+    Log(kLogInfo, "TriggerJsEventToAnApp") << why << target.appId << ", Name:" << event.name;
+    record->eventData = event.Message();
+    PostTask([this, record] { PostJsEvent(*record); });
     return 1;
   };
+  if (target.appId.IsEmpty()) return send("Js event to a page that is no app, appId: ");
 
   Text token;
   if (!mBoReady && mDataCache && IsConfInBreakoutRoom() && !mDataCache->GetCachedVexaToken(target.appId, scope.env, token)) {
     Log(kLogFailure, "TriggerJsEventToAnApp")
-        << "trigger js event : appId: " << target.appId << eventName << kMasked << ", tuned running env:" << scope.env
+        << "trigger js event : appId: " << target.appId << event.name << kMasked << ", tuned running env:" << scope.env
         << ", original running env:" << target.runningEnv << "BO is not ready";
     return 0;
   }
-  const Text& name = ConfiguredNameOf(eventName);
+  const Text& name = ConfiguredNameOf(event.name);
   if (CheckApiPermission(target.appId, scope.webviewId, scope.env, name) != JsError::Ok) {
     Log(kLogInfo, "TriggerJsEventToAnApp", MemoryLabel{"2D5xEY7hu9S"})
         << "Js event unsupport, appId: " << target.appId << ", Name:" << name;
     return 0;
   }
-  event.pageSerial = mLivePages.SerialOf(target.appId, target.webviewId);
   switch (CheckJsCallVerifyCache(target.appId, scope.webviewId, scope.env, name)) {
     case kRunNow:
       return send("Js event execute local, appId: ");
@@ -202,22 +250,29 @@ int VexaInterfaceImpl::TriggerJsEventToAnApp(const VexaAppInstanceInfo& target, 
   }
 
   Text hybridAppId = target.appId;
-  const HybridAnswer hybrid = HandleHybridAppJsSdkCall(target.webviewId, eventName, hybridAppId);
+  const HybridAnswer hybrid = HandleHybridAppJsSdkCall(target.webviewId, event.name, hybridAppId);
   if (hybrid == HybridAnswer::Allowed) return send("event allowed, appId:");
   int32_t kind = 0;
-  if (hybrid == HybridAnswer::NotHybrid && !IsJsCallVerifyNeeded(event, true, kind) && kind == VexaJsApiEntry::kUsable)
+  if (hybrid == HybridAnswer::NotHybrid && !IsJsCallVerifyNeeded(*record, true, kind) && kind == VexaJsApiEntry::kUsable)
     return send("No need verify, appId:");
   // A local app is never checked over the web.
   if (hybrid == HybridAnswer::Refused || (mDataCache && mDataCache->IsLocalResourceApp(target.appId, target.webviewId))) {
-    Log(kLogInfo, "TriggerJsEventToAnApp") << "not configured in Metadata, appid:" << target.appId << ", Name:" << eventName;
+    Log(kLogInfo, "TriggerJsEventToAnApp")
+        << "not configured in Metadata, appid:" << target.appId << ", Name:" << event.name;
     return 0;
   }
 
+  record->eventData = event.Message();
+  if (!mPendingEvents.HasRoomFor(*record)) {
+    Log(kLogInfo, "TriggerJsEventToAnApp")
+        << "too many wait for the marketplace, dropped, appId: " << target.appId << ", Name:" << name;
+    return 0;
+  }
   const Text requestId = Kor::KorGUID().ToText();
-  mPendingCalls.emplace(requestId, record);
-  if (const int32_t code = VerifyWithMarketplace(event, scope, name, requestId); code != JsError::Ok) {
+  mPendingEvents.Add(requestId, record);
+  if (const int32_t code = VerifyWithMarketplace(*record, scope, name, requestId); code != JsError::Ok) {
     Log(kLogInfo, "TriggerJsEventToAnApp") << "given up, appId: " << target.appId << ", Name:" << name << ", code:" << code;
-    mPendingCalls.erase(requestId);
+    mPendingEvents.Take(requestId);
     return 1;
   }
   Log(kLogInfo, "TriggerJsEventToAnApp") << "Js event verify begin, appId: " << target.appId << ", Name:" << name
@@ -225,27 +280,37 @@ int VexaInterfaceImpl::TriggerJsEventToAnApp(const VexaAppInstanceInfo& target, 
   return 1;
 }
 
-void VexaInterfaceImpl::ComposeJsEventMessageJson(const J2CAPIInfo& event) {
+void VexaInterfaceImpl::PostJsEvent(const J2CAPIInfo& event) {
   if (IsGone(event.Page())) {
     Log(kLogInfo, "ComposeJsEventMessageJson") << "its page is gone, eventName: " << event.eventName;
     return;
   }
   if (event.eventName != kAppBridgeEvent) Log(kLogInfo, "ComposeJsEventMessageJson") << "eventName: " << event.eventName;
-  Text message;
-  Json::Value root;
-  Json::Value& data = root["data"];
-  if (!event.eventName.IsEmpty()) {
-    if (event.eventData.IsEmpty() || VexaUtil::ParseJsonData(event.eventData, data, false)) {
-      if (data.isObject() && !data.isMember("timestamp") && event.callTime != 0)
-        data["timestamp"] = Json::Int64(event.callTime / 1000000);
-      root["type"] = kEvent;
-      root["name"] = ToJson(event.eventName);
-      message = VexaUtil::JsonToString(root);
-    } else {
-      Log(kLogFailure, "ComposeJsEventMessageJson") << "fail to parse json data";
-    }
-  }
-  if (mUISink) mUISink->OnPostJsEventToApp(event.appId, event.webviewId, event.curUrl, message);
+  if (mUISink) mUISink->OnPostJsEventToApp(event.appId, event.webviewId, event.curUrl, event.eventData);
+}
+
+// --- Events for a page that is still on its way
+
+void VexaInterfaceImpl::TriggerJsEventOnceConfigured(const Text& webviewId, const Text& eventName, const Text& eventData) {
+  if (TriggerJsEventByWebviewId(webviewId, eventName, eventData)) return;
+  const Text appId = AppComingTo(webviewId);
+  AwaitedPage& page = mAwaitedPages[webviewId];
+  page.appId = appId;
+  page.events.emplace_back(eventName, eventData);
+  if (page.events.size() > kMostAwaitedEvents) page.events.pop_front();
+}
+
+void VexaInterfaceImpl::SendAwaitedEvents(const Text& appId, const Text& webviewId) {
+  const auto page = mAwaitedPages.extract(webviewId);
+  if (!page || (!page.mapped().appId.IsEmpty() && page.mapped().appId != appId)) return;
+  for (const auto& [name, data] : page.mapped().events) TriggerJsEventByWebviewId(webviewId, name, data);
+}
+
+// A page gives way to another one, which may be the very one that is awaited.
+void VexaInterfaceImpl::DropAwaitedEvents(const Text& webviewId) {
+  const auto page = mAwaitedPages.find(webviewId);
+  if (page != mAwaitedPages.end() && (page->second.appId.IsEmpty() || page->second.appId != AppComingTo(webviewId)))
+    mAwaitedPages.erase(page);
 }
 
 void VexaInterfaceImpl::NotifyChatAppStatusChange(const Text& appId, const Text& action) {

@@ -14,7 +14,7 @@
 namespace quol_apps {
 namespace {
 
-constexpr size_t kToleratedPendingCalls = 500;
+constexpr size_t kToleratedPendingCalls = 500;  // of one app
 constexpr int64_t kCallLifeMs = 60000;
 constexpr int64_t kBackgroundCallLifeMs = 300000;  // the user is choosing a picture
 constexpr int32_t kMostRefreshRetries = 2;
@@ -23,27 +23,21 @@ constexpr int32_t kMostRefreshRetries = 2;
 
 void VexaInterfaceImpl::HeartBeat() {
   if (mClosed) return;
-  mRunningApps.DropEndedVerdicts(Kor::Time::MM_Now());
+  mRunningApps.DropEndedVerdicts(Kor::Time::Now());
   DropStaleCalls();
+  mWebServiceFacade->GetAccessor()->FailLostRequests();
   AutoRefreshAppToken();
   Log(kLogInfo, "operator()") << ", HeartBeatTask";
 }
 
-// Answers get lost, and a page may have a thousand waiting calls only.
+// Answers get lost, and an app may have a thousand waiting calls only.
 void VexaInterfaceImpl::DropStaleCalls() {
-  if (mPendingCalls.size() <= kToleratedPendingCalls) return;
-  Log(kLogInfo, "operator()") << ", begin cleanup pending JS calls, size=" << mPendingCalls.size();
-  const Kor::Time now = Kor::Time::Now();
-  std::vector<Text> dropped;
-  std::erase_if(mPendingCalls, [&](const auto& waiting) {
-    const J2CAPIInfo& call = *waiting.second;
-    const int64_t age = (now - Kor::Time::FromMicroseconds(call.callTime)).InMilliseconds();
+  const Kor::Time now = Kor::Time::MM_Now();
+  const std::vector<Text> dropped = mPendingCalls.TakeIf([&](const J2CAPIInfo& call) {
     const int64_t life = call.funcName == "setVirtualBackground" ? kBackgroundCallLifeMs : kCallLifeMs;
-    if (call.callTime == 0 || (age >= 0 && age <= life)) return false;
-    dropped.push_back(waiting.first);
-    return true;
+    return mPendingCalls.CountOfApp(call) > kToleratedPendingCalls && (now - call.callTime).InMilliseconds() > life;
   });
-  Log(kLogInfo, "operator()") << ", end cleanup pending JS calls, size=" << mPendingCalls.size();
+  if (!dropped.empty()) Log(kLogInfo, "operator()") << ", cleanup pending JS calls, dropped:" << dropped.size();
   for (const Text& requestId : dropped) {
     VexaInterfaceImplV2::GetInstance().ForgetJsCall(requestId);
     if (mParts.jsSdkHandler) mParts.jsSdkHandler->OnCallDropped(requestId);

@@ -70,7 +70,7 @@ int VexaInterfaceImpl::ExtractVexaMtgParam(const std::map<Text, Text>& params, i
   link.type = static_cast<uint32_t>(kind);
   if (!ReadDeepLink(params, link)) return 1;
 
-  const bool isForThisUser = GetCurrentUserIdFromPt().CompareNoCase(link.userId) == 0;
+  const bool isForThisUser = !link.userId.IsEmpty() && GetCurrentUserIdFromPt().CompareNoCase(link.userId) == 0;
   if (link.deeplink == kDeepLinkVersion || isForThisUser) {
     Json::Value event;
     event["action"] = ToJson(link.action);

@@ -1,17 +1,16 @@
 // A page's message: what it says, whether it may go on, and who answers.
 #include <algorithm>
 #include <array>
-#include <optional>
 #include <string_view>
 
 #include "platform/Guid.h"
-#include "platform/WebView.h"
 #include "vExa/core/ConstantTables.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
+#include "vExa/hosting/WebViews.h"
 #include "vExa/jssdk/JsError.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/launcher/QuolAppDataCache.h"
@@ -22,8 +21,7 @@ namespace {
 
 constexpr size_t kLargestMessage = 20 * 1024 * 1024;
 constexpr size_t kLargestOrdinaryMessage = 512 * 1024;
-constexpr size_t kLongToParse = 64 * 1024;
-constexpr size_t JsApiMaxPendingNum = 1000;
+constexpr size_t kMostUnreadBytes = 200 * 1024 * 1024;  // of one web view
 
 // These carry pictures and documents.
 bool MaySendLargeMessages(const Text& apiName) {
@@ -46,8 +44,7 @@ bool IsTooLargeForApi(const Text& message, const Text& apiName) {
 
 // False for anything but an object that names a call and its API. The arguments of a message that is too large are left out.
 bool JsSdkMessageToNativeFuncInfo(const Text& message, J2CAPIInfo& call) {
-  std::optional<ModuleLock::Release> away;  // others go on while a large message is read
-  if (message.GetLength() >= kLongToParse) away.emplace();
+  const ModuleLock::Release away(message.GetLength() >= VexaUtil::kLongText);
   Json::Value root;
   if (!VexaUtil::ParseJsonData(message, root, true)) {
     Log(kLogFailure, "JsSdkMessageToNativeFuncInfo") << "fail to parse json data";
@@ -105,10 +102,43 @@ bool VexaInterfaceImpl::JsSdkCall(const JsSdkCallParam& param, const Text& reque
     return false;
   }
 
-  auto record = std::make_shared<J2CAPIInfo>();
+  // Whose message it is stands fast before the lock is first let go.
+  const auto record = std::make_shared<J2CAPIInfo>();
+  record->pageSerial = mLivePages.SerialOf(param.appId, param.webviewId, param.runningEnv);
+  if (mDataCache && !param.appId.IsEmpty())
+    record->openData = mDataCache->GetOpenData(param.appId, param.runningEnv, param.webviewId);
+  // What a page sends after a long message stays behind it.
+  if (size < VexaUtil::kLongText && !mUnreadMessages.contains(param.webviewId)) return TakeMessage(param, record, requestId);
+  return ReadLater(param, record, requestId);
+}
+
+// The thread that brings the message is the user interface's, which must not wait for a picture to be read.
+bool VexaInterfaceImpl::ReadLater(const JsSdkCallParam& param, const std::shared_ptr<J2CAPIInfo>& record,
+                                  const Text& requestId) {
+  UnreadMessages& unread = mUnreadMessages[param.webviewId];
+  const size_t size = param.js2cppMessage.GetLength();
+  if (unread.bytes + size > kMostUnreadBytes) {
+    Log(kLogFailure, "JsSdkCall") << "too many unread JS messages. size=" << unread.bytes;
+    return false;
+  }
+  ++unread.count;
+  unread.bytes += size;
+  PostTask([=, this, user = UserSerial()] {
+    const bool isTaken = TakeMessage(param, record, requestId);
+    if (user != UserSerial()) return;  // the sign-off has forgotten all that waited
+    if (!isTaken) VexaInterfaceImplV2::GetInstance().ForgetJsCall(requestId);
+    const auto unread = mUnreadMessages.find(param.webviewId);
+    unread->second.bytes -= size;
+    if (--unread->second.count == 0) mUnreadMessages.erase(unread);
+  });
+  return true;
+}
+
+bool VexaInterfaceImpl::TakeMessage(const JsSdkCallParam& param, const std::shared_ptr<J2CAPIInfo>& record,
+                                    const Text& requestId) {
   J2CAPIInfo& call = *record;
-  call.pageSerial = mLivePages.SerialOf(param.appId, param.webviewId);  // before the lock is first let go
-  if (!JsSdkMessageToNativeFuncInfo(param.js2cppMessage, call)) return false;
+  const uint64_t user = UserSerial();
+  if (!JsSdkMessageToNativeFuncInfo(param.js2cppMessage, call) || user != UserSerial()) return false;
   call.appId = param.appId;
   call.curUrl = param.curUrl;
   call.webviewId = param.webviewId;
@@ -117,23 +147,24 @@ bool VexaInterfaceImpl::JsSdkCall(const JsSdkCallParam& param, const Text& reque
                              << ", apiName:" << call.funcName << ", jsCallId:" << call.jsCallId << ", reqId:" << requestId;
   if (IsTooLargeForApi(param.js2cppMessage, call.funcName)) {
     Log(kLogFailure, "JsSdkCall", MemoryLabel{"2D5xEY7QJ1S"})
-        << "JS message size too big. api=" << call.funcName << ", size=" << size;
+        << "JS message size too big. api=" << call.funcName << ", size=" << param.js2cppMessage.GetLength();
     return false;
   }
-  if (mWebServiceFacade) call.appDisplayName = mWebServiceFacade->GetCachedVexaDisplayName(call.appId);
 
   // The answer, or who gives it. Nothing of this waits: pages hear of every end through the worker loop.
-  if (mPendingCalls.size() >= JsApiMaxPendingNum) return Refuse(requestId, call, JsError::TooManyWaitingCalls);
   if (!IsMeetingEnv(call.runningEnv) && !call.appId.IsEmpty() && mParts.jsSdkHandler &&
       mParts.jsSdkHandler->IsMeetingApi(call.funcName))
     return Refuse(requestId, call, JsError::OnlyInMeeting);
   if (!IsBasicJsApi(call.funcName) && VexaInterfaceImplV2::GetInstance().IsAppOfPurpose24(call.webviewId))
     return Refuse(requestId, call, JsError::NotInSidecar);
 
-  const PageRef sender = call.Page();
+  const PageRef page = call.Page();
   const HybridAnswer hybrid = HandleHybridAppJsSdkCall(call.webviewId, call.funcName, call.appId);
   // Only now does a hybrid page have its app's id, and it ends with that app.
-  if (call.appId != sender.appId && !IsGone(sender)) call.pageSerial = mLivePages.SerialOf(call.appId, call.webviewId);
+  if (call.appId != page.appId && !IsGone(page))
+    call.pageSerial = mLivePages.SerialOf(call.appId, call.webviewId, call.runningEnv);
+  if (mWebServiceFacade) call.appDisplayName = mWebServiceFacade->GetCachedVexaDisplayName(call.appId);
+  if (!mPendingCalls.HasRoomFor(call)) return Refuse(requestId, call, JsError::TooManyWaitingCalls);
   switch (hybrid) {
     case HybridAnswer::NotHybrid:
       break;
@@ -145,7 +176,7 @@ bool VexaInterfaceImpl::JsSdkCall(const JsSdkCallParam& param, const Text& reque
 
   int32_t kind = 0;
   if (!IsJsCallVerifyNeeded(call, false, kind) && kind == VexaJsApiEntry::kUsable) return RunUnverified(requestId, record);
-  if (mDataCache && mDataCache->IsLocalResourceApp(call.appId, call.webviewId))
+  if (mDataCache && mDataCache->IsLocalResourceApp(call.appId, call.webviewId) && IsAtOwnAddress(call))
     return Refuse(requestId, call, JsError::NotInLocalMetadata, "[api_name:" + call.funcName + "]");
   return RunVerified(requestId, record);
 }
@@ -158,9 +189,9 @@ bool VexaInterfaceImpl::Refuse(const Text& requestId, const J2CAPIInfo& call, in
 }
 
 bool VexaInterfaceImpl::Dispatch(const Text& requestId, PendingCall call) {
-  mPendingCalls.emplace(requestId, call);
+  mPendingCalls.Add(requestId, call);
   PostTask([this, requestId, call = std::move(call)] {
-    if (mPendingCalls.contains(requestId)) HandleCallJsApiHandler(requestId, *call);  // else it was dropped meanwhile
+    if (mPendingCalls.Find(requestId)) HandleCallJsApiHandler(requestId, *call);  // else it was dropped meanwhile
   });
   return true;
 }
@@ -185,7 +216,8 @@ bool VexaInterfaceImpl::RunVerified(const Text& requestId, std::shared_ptr<J2CAP
   J2CAPIInfo& call = *record;
   const CheckScope scope = ScopeOf(call.appId, call.runningEnv, call.webviewId);
   call.isAppConnectedAfterMeeting = scope.connected;
-  const JsApiControl* verdict = mRunningApps.FindCallVerdict({call.appId, scope.env, scope.webviewId}, call.funcName);
+  const Text verdictName = VerdictNameOf(call);
+  const JsApiControl* verdict = mRunningApps.FindCallVerdict({call.appId, scope.env, scope.webviewId}, verdictName);
   call.popup = verdict && verdict->popup;
 
   if (call.funcName != "config") {
@@ -198,7 +230,7 @@ bool VexaInterfaceImpl::RunVerified(const Text& requestId, std::shared_ptr<J2CAP
     }
   }
 
-  const CallVerdict answer = CheckJsCallVerifyCache(call.appId, scope.webviewId, scope.env, call.funcName);
+  const CallVerdict answer = CheckJsCallVerifyCache(call.appId, scope.webviewId, scope.env, verdictName);
   if (answer == kThrottled) {
     Log(kLogInfo, "JsSdkCall", MemoryLabel{"2D5xEY7hu9Q"})
         << "Js Api Call exceeds rate limit, appId: " << call.appId << ", Name:" << call.funcName << ", reqId: " << requestId;
@@ -211,10 +243,10 @@ bool VexaInterfaceImpl::RunVerified(const Text& requestId, std::shared_ptr<J2CAP
   LogCallBegin(isLocal ? "Js Api Call begin in local execute, appId: " : ", Js Api Call begin, appId: ", call, requestId);
   if (answer == kRunNow || asksItself) return Dispatch(requestId, record);
 
-  mPendingCalls.emplace(requestId, record);
+  mPendingCalls.Add(requestId, record);
   const int32_t code = VerifyWithMarketplace(*record, scope, call.funcName, requestId);
   if (code == JsError::Ok) return true;
-  mPendingCalls.erase(requestId);
+  mPendingCalls.Take(requestId);
   return Refuse(requestId, call, code);
 }
 
@@ -240,11 +272,11 @@ bool VexaInterfaceImpl::j2cComposeCard(const Text& requestId, PendingCall call) 
   card.jsCallId = call->jsCallId;
 
   const Text webRequestId = Kor::KorGUID().ToText();
-  mPendingCalls.emplace(requestId, call);
+  mPendingCalls.Add(requestId, call);
   AddPendingWebRequest(webRequestId, requestId, *call);
   if (mWebServiceFacade && mWebServiceFacade->GetAccessor()->JsComposeCardRequest(card, webRequestId)) return true;
   mPendingWebRequests.erase(webRequestId);
-  mPendingCalls.erase(requestId);
+  mPendingCalls.Take(requestId);
   return Refuse(requestId, *call, JsError::RequestNotSent);
 }
 
@@ -254,6 +286,7 @@ bool VexaInterfaceImpl::AnswerLocalConfig(const Text& requestId, const J2CAPIInf
   const Text context =
       mDataCache ? mDataCache->ComposeRunRenderingContextJson(call.runningEnv, call.appId, call.webviewId, {}) : Text();
   PumpMsg_OnJsCallDone(requestId, VexaUtil::ComposeJsApiRespJson(call.jsCallId, JsError::Ok, context, {}, {}));
+  if (!IsGone(call.Page())) SendAwaitedEvents(call.appId, call.webviewId);
   return true;
 }
 
@@ -270,27 +303,15 @@ void VexaInterfaceImpl::ConfigForLocalJs(const J2CAPIInfo& call) {
   Read(params, "js_api_lists", names);
   for (const Text& name : names) app.apiList[name].name = name;
   UpdateRunningAppInfo(call.appId, call.webviewId, call.runningEnv, app);
-
-  if (!mDataCache) return;
-  auto waiting = mDataCache->mPendingWebviewEvents.extract(call.webviewId);
-  if (waiting.empty()) return;
-  for (const PendingWebviewEvent& event : waiting.mapped())
-    PumpMsg_OnTriggerJsEventByWebviewId(call.webviewId, {}, event.eventName, event.eventData);
 }
 
 VexaInterfaceImpl::HybridAnswer VexaInterfaceImpl::HandleHybridAppJsSdkCall(const Text& webviewId, const Text& name,
                                                                             Text& appId) {
+  const HostPtr<ITolvaWebView> webview = GetTolvaWebViewById(webviewId);
   TolvaHybridAppInfo app;
-  bool isConfigured = false;
-  {
-    // Three questions on the road of every call: the lock is given up once for all of them.
-    ModuleLock::Release away;
-    ITolvaWebViewService* webviews = Kor::GetTolvaWebViewService();
-    ITolvaWebView* webview = webviews ? webviews->GetTolvaWebViewById(webviewId) : nullptr;
-    if (webview) webview->GetHybridAppInfo(app);
-    if (app.state != TolvaHybridAppInfo::kNoHybridApp) isConfigured = webview->HandleHybridAppJsCall(name);
-  }
+  webview.Call(&ITolvaWebView::GetHybridAppInfo, app);
   if (app.state == TolvaHybridAppInfo::kNoHybridApp) return HybridAnswer::NotHybrid;
+  const bool isConfigured = webview.Call(&ITolvaWebView::HandleHybridAppJsCall, name);
   if (appId.IsEmpty()) appId = app.appId;
   Log(kLogInfo, "HandleHybridAppJsSdkCall")
       << "api call from hybrid app, appId:" << appId << ", apiName:" << name << ", configured:" << isConfigured;

@@ -136,13 +136,15 @@ void VexaInterfaceImpl::OnGetAppContextDone(const Text& requestId, VExaRunningEn
   const bool isSidecar = context.openPurpose == kOpenSidecar;
   if (isSidecar && mDataCache && mDataCache->GetRunningContextName(env, context.appId, {}) != "inCollaborate")
     return DeliverJsSdkCallResult(context.passThroughText2, JsError::AppNotCollaborating);
+  VexaServiceHelper* helper = mDataCache ? mDataCache->GetServiceHelperByEnv(env) : nullptr;
   if (context.openPurpose == kOpenToInstall && HasToBeInstalled(context)) {
+    if (helper) helper->TakePendingOpen(requestId);
     TellInstallRequired(env, context);
     return;
   }
 
-  VexaServiceHelper* helper = mDataCache ? mDataCache->GetServiceHelperByEnv(env) : nullptr;
   const bool hasWebview = helper && helper->OnGetAppContextDone(requestId, env, context, meetingToken, disabled);
+  if (mDataCache) mDataCache->SetLatestOpen(env, context, hasWebview);
   if (isSidecar)
     DeliverJsSdkCallResult(context.passThroughText2, hasWebview && context.HasPage() ? JsError::Ok : JsError::Failed);
   if (ChecksLaunchMode(context)) OpenAgainInOtherMode(env, context);
@@ -157,9 +159,7 @@ void VexaInterfaceImpl::TellInstallRequired(VExaRunningEnv env, const VexaContex
   event["appId"] = ToJson(context.appId);
   event["authUrl"] = ToJson(context.installUrl);
   event["mode"] = LaunchModeWord(context.launchMode);
-  const Text data = VexaUtil::JsonToString(event);
-  if (!TriggerJsEventByWebviewId(webviewId, "qxOnAppInstallRequired", data) && mDataCache)
-    mDataCache->AddPendingWebviewEvent(webviewId, "qxOnAppInstallRequired", data, static_cast<int32_t>(env));
+  TriggerJsEventOnceConfigured(webviewId, "qxOnAppInstallRequired", VexaUtil::JsonToString(event));
 }
 
 bool VexaInterfaceImpl::ChecksLaunchMode(const VexaContext& context) {

@@ -61,7 +61,7 @@ void VexaInterfaceImpl::PumpMsg_HandlePendingSpotlightReq() {
 void VexaInterfaceImpl::PumpMsgJoinMeetingAndOpenApp(const VexaJoinNewMeetingInfo& info) {
   PostTask([=, this] {
     const bool joins = mParts.jsSdkHandler && RequestJoinMeetingFromPt(info.joinURL, info.appId);
-    if (info.runningEnv != kMainClientEnv || !mPendingCalls.contains(info.reqId)) return;
+    if (info.runningEnv != kMainClientEnv || !mPendingCalls.Find(info.reqId)) return;
     int32_t code = JsError::BadJoinUrl;
     if (joins) code = info.jsError == JsError::NewHostIgnored ? JsError::NewHostIgnored : JsError::Ok;
     DeliverJsSdkCallResult(info.reqId, code);
@@ -89,7 +89,10 @@ void VexaInterfaceImpl::PumpMsg_RefreshAppAfterAuthDone(const Text& appId, const
     OpenAppParam param = open->param;
     const bool hasHome = instance->Context().appId == appId && !instance->Context().homeUrl.IsEmpty();
     param.openPurpose = hasHome ? kOpenToRefresh : kOpenAfterAuthorization;
-    if (!hasHome) param.targetURL = url;
+    if (!hasHome) {
+      param.targetURL = url;  // a page named it: it is no address for the access key of the client's own apps
+      param.extras.erase(static_cast<int32_t>(OpenExtra::IsInternalApp));
+    }
     instance->RequestContext(param, hasHome ? std::optional<int32_t>(kRefreshContext) : std::nullopt);
   });
 }

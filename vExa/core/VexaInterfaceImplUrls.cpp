@@ -56,7 +56,7 @@ Text VexaInterfaceImpl::GetPauseMediaScript() { return kPauseMediaScript; }
 
 void VexaInterfaceImpl::GetAllowedDomainList(const Text& appId, std::vector<Text>& domains) {
   ModuleLock::Hold door;
-  domains = GetPageRights(appId, nullptr).allowedDomains;
+  if (VexaAppListItem app; FindAppRecord(appId, app)) domains = GetPageRights(appId, nullptr).allowedDomains;
 }
 
 PageRights VexaInterfaceImpl::GetPageRights(const Text& appId, const VexaContext* page) const {
@@ -70,11 +70,8 @@ bool VexaInterfaceImpl::FindAppRecord(const Text& appId, VexaAppListItem& app) c
 void VexaInterfaceImpl::ClearAppStateForEnv(const Text& appId, const Text& webviewId, VExaRunningEnv env) {
   ModuleLock::Hold door;
   if (mDataCache) {
-    mDataCache->mLaunchActions.Erase(appId, env);
-    mDataCache->mChatContexts.Erase(appId, env);
-    mDataCache->mContactCenterTexts.Erase(appId, env);
     mDataCache->mHostAppTexts.Erase(appId, env);
-    mDataCache->mRunningAppJsConfigs.erase({appId, env, {}});
+    mDataCache->ClearOpenData(appId, env, webviewId);
   }
   RemoveRunningAppInfo(appId, webviewId, env);
 }

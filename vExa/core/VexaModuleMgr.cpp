@@ -9,6 +9,7 @@
 #include "vExa/core/ModuleLock.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
+#include "vExa/services/ProcessMessages.h"
 #include "vExa/services/VexaServiceHelperConf.h"
 #include "vExa/services/VexaServiceHelperPt.h"
 #include "vExa/webservice/IWebServiceDelegate.h"
@@ -28,13 +29,10 @@ IVexaService* Get(IVexaService*& service, bool create, Arguments... arguments) {
 }
 
 void Release(IVexaService*& service) {
-  std::unique_ptr<VexaServiceHelper> helper;
-  {
-    ModuleLock::Hold door;
-    helper.reset(static_cast<VexaServiceHelper*>(std::exchange(service, nullptr)));
-    if (!helper) return;
-    helper->Retire();
-  }
+  ModuleLock::Hold door;
+  std::unique_ptr<VexaServiceHelper> helper(static_cast<VexaServiceHelper*>(std::exchange(service, nullptr)));
+  if (!helper) return;
+  helper->Retire();
   DeleteWhenUnused(std::move(helper));
 }
 
@@ -46,7 +44,7 @@ void StopTimedTasks() {
 
 VexaModuleMgr::VexaModuleMgr() {
   Log(kLogTrace, "VexaModuleMgr");
-  VexaInterfaceImpl::Reopen();
+  VexaInterfaceImpl::Start();
 }
 VexaModuleMgr::~VexaModuleMgr() { Log(kLogTrace, "~VexaModuleMgr"); }
 
@@ -107,18 +105,20 @@ void VexaModuleMgr::SignOff() {
 }
 
 void VexaModuleMgr::ShutDown() {
+  const ModuleLock::OneEnd patience;
   ReleasePtService();
   ReleaseContactCenterService();
   ReleasePhoneService();
   ReleaseConfService();
   {
     ModuleLock::Hold door;
+    OnOtherProcessGone();  // whoever waits for it hears so
     if (IWebServiceDelegate* webService = VexaInterfaceImpl::GetWebServiceDelegate()) webService->Uninit();
   }
   StopTimedTasks();
-  if (Kor::GetProcessType() != Kor::kEmbeddedProcess) return;
   VexaInterfaceImpl::ShutDown();
   StopTimedTasks();  // threads that were still in the module may have begun more
+  if (Kor::GetProcessType() != Kor::kEmbeddedProcess) return;
   ModuleLock::Hold door;
   mCommonApi = nullptr;
 }

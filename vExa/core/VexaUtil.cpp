@@ -26,7 +26,7 @@ namespace quol_apps::VexaUtil {
 namespace {
 
 constexpr const char* kServiceDomain = "quolus.example";
-constexpr uint64_t kLargestEncodedFile = 5 * 1024 * 1024 - 1;
+constexpr uint64_t kLargestEncodedFile = VexaUtil::kMostEncodedBytes / 4 * 3;
 // A value of two bytes takes a hundred once it is read. What is large by right, a picture or a document, is a long text.
 constexpr size_t kMostJsonValues = 1'000'000;
 // The indentation that a text may have, in tabs.
@@ -51,6 +51,8 @@ std::unique_ptr<Json::CharReader> NewJsonReader() {
   return std::unique_ptr<Json::CharReader>(builder.newCharReader());
 }
 
+bool IsEscaped(std::string_view json, size_t i) { return (i - json.find_last_not_of('\\', i - 1)) % 2 == 0; }
+
 // Told without reading it: each value but the first follows a comma or an opening bracket.
 bool HasTooManyValues(std::string_view json) {
   if (json.size() <= kMostJsonValues) return false;
@@ -61,8 +63,10 @@ bool HasTooManyValues(std::string_view json) {
     if (c == ',' || c == '[' || c == '{') ++values;
     if (c == '/') hasComment = true;
     if (c != '"' || hasComment) continue;
-    for (++i; i < json.size() && json[i] != '"'; ++i)
-      if (json[i] == '\\') ++i;
+    do {
+      i = json.find('"', i + 1);
+    } while (i != json.npos && IsEscaped(json, i));
+    if (i == json.npos) break;
   }
   return values > kMostJsonValues;
 }
@@ -158,7 +162,8 @@ Text CalcSha256(const Text& path) {
 Text GetAppIconFolder() { return ModuleFolder("QuolAppIcon"); }
 
 Text GetAppResourceZipPath(const Text& name) {
-  return LeavesFolder(name) ? Text() : ModuleFolder("QuolAppResource") + name + ".zip";
+  const Text folder = LeavesFolder(name) ? Text() : ModuleFolder("QuolAppResource");
+  return folder.IsEmpty() ? Text() : folder + name + ".zip";
 }
 
 Text GetTempBmpPath(const Text& name) {

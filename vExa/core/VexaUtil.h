@@ -38,7 +38,9 @@ void CloseFile(int& file);
 bool Base64Encode(const char* bytes, uint32_t length, Text& encoded);
 // `cut` ends the result at its first zero byte.
 bool Base64Decode(const Text& encoded, Text& bytes, bool cut);
-bool Base64EncodeByFile(const Text& path, Text& encoded);
+// A reply or an event may have 20 MiB: so much of it may be files, which leaves some room for the rest.
+inline constexpr size_t kMostEncodedBytes = 20 * 1024 * 1024 - 64 * 1024;
+bool Base64EncodeByFile(const Text& path, Text& encoded);  // false for a file that is too large for that
 Text CalcSha256(const Text& path);
 
 Text GetAppIconFolder();
@@ -61,6 +63,8 @@ Text EscapeUrlPart(const Text& text);
 Text FillUrlTemplate(Text urlTemplate, const char* placeholder, const Text& id);
 bool IsHttpOrHttps(const Text& url);
 
+// Reading or writing this much JSON takes so long that others are to go on meanwhile, where nothing forbids it.
+inline constexpr size_t kLongText = 64 * 1024;
 // False when the text is no JSON, has more than a million values, or is no object where one is required. Never throws,
 // whatever a page sends.
 bool ParseJsonData(const Text& text, Json::Value& value, bool objectRequired);

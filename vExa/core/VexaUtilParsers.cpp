@@ -166,8 +166,12 @@ bool ParseJ2CQxLogVirtualBackgroundTelemetry(const Text& params, VBTelemetryEven
 void TrackingLocalAppEvents(const LocalAppTrackingEvent& event) {
   Log(kLogInfo, "TrackingLocalAppEvents") << ",appIdx:" << event.appIdx << ",open_by_mp_result:" << event.openByMpResult
                                           << ",error:" << event.error << ",webviewId:" << event.webviewId;
-  HostPtr<iQuoltelemetryBizAPI> telemetry =
-      FindHostInterface<iQuoltelemetryBizAPI>("com.quolus.module.telemetry.biz", "quolus.class.iQuoltelemetryBizAPI");
+  HostPtr<iQuoltelemetryBizAPI> telemetry;
+  {
+    ModuleLock::Release away;
+    telemetry =
+        FindHostInterface<iQuoltelemetryBizAPI>("com.quolus.module.telemetry.biz", "quolus.class.iQuoltelemetryBizAPI");
+  }
   HostPtr<iQuoltelemetryChannel> channel = telemetry.Call(&iQuoltelemetryBizAPI::GetChannel, kLocalAppChannel);
   LocalAppTelemetryRecord record;
   record.seconds = Kor::Time::Now().ToMicroseconds() / 1000000;

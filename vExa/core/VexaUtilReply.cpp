@@ -3,6 +3,7 @@
 #include "vExa/core/ConstantTables.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
+#include "vExa/core/ModuleLock.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/JsError.h"
@@ -35,7 +36,8 @@ Text VexaUtil::ComposeJsApiRespJson(const Text& jsCallId, int32_t code, const Te
                                     const Text& apiName) {
   if (jsCallId.IsEmpty()) return {};
   Log(kLogInfo, "ComposeJsApiRespJson") << ", jsCallId: " << jsCallId << ", errCode: " << code << ", result: " << kMasked
-                                        << ", extraErrMsg: " << extraErrMsg;
+                                        << ", extraErrMsg: " << LengthForLog(extraErrMsg);
+  const ModuleLock::Release away(code == JsError::Ok && result.GetLength() >= kLongText);
   Json::Value reply;
   reply["type"] = kApiResponse;
   Json::Value& data = reply["data"];

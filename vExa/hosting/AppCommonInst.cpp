@@ -36,17 +36,14 @@ void UpdateOpenPurposeInfo(OpenPurposeInfo& info, const OpenAppParam& param) {
 AppCommonInst::AppCommonInst(ITolvaWebView* webview, Text webviewId, IVexaSink* sink)
     : mWebview(webview), mWebviewId(std::move(webviewId)), mSink(sink) {}
 
-void AppCommonInst::SetRunningEnv(VExaRunningEnv env) {
-  const Text appId = AppId();
-  if (mOpen.param.appId == appId) mOpen.param.runningEnv = env;
-  for (const Coming& coming : mComing)
-    if (coming.page->AppId() == appId) coming.page->SetRunningEnv(env);
-  mShown->SetRunningEnv(env);
+const AppOpen* AppCommonInst::FindOpenOf(const Text& appId) const {
+  if (appId == Occupant().AppId()) return &Occupant().Open();
+  const bool isLatest = !mOpenings.empty() && mOpenings.back()->page->AppId() == appId;
+  return isLatest ? &mOpenings.back()->page->Open() : nullptr;
 }
 
-const AppOpen* AppCommonInst::FindOpenOf(const Text& appId) const {
-  if (appId == AppId()) return &Occupant();
-  return appId == mOpen.param.appId ? &mOpen : nullptr;
+void AppCommonInst::SetRequestingWebviewId(const Text& webviewId) {
+  (IsOpening() ? mOpenings.back()->page : mShown)->SetRequestingWebviewId(webviewId);
 }
 
 VexaAppInstanceInfo AppCommonInst::Target() const {
@@ -54,78 +51,131 @@ VexaAppInstanceInfo AppCommonInst::Target() const {
   return {AppId(), url, RunningEnv(), mWebviewId, 1};
 }
 
-// False: the latest open has become the page that is shown, or has failed.
+// --- the opens that are on their way
+
+AppCommonInst::OpeningPtr AppCommonInst::FindAsked(const Text& requestId) const {
+  const auto found = std::ranges::find_if(mOpenings, [&](const OpeningPtr& opening) {
+    return opening->stage == Stage::Asked && !requestId.IsEmpty() && opening->requestId == requestId;
+  });
+  return found == mOpenings.end() ? nullptr : *found;
+}
+
 bool AppCommonInst::IsOpening() const {
-  const auto isLatest = [&](const AppOpen& open) { return open.param.appId == mOpen.param.appId; };
-  return std::ranges::any_of(mAwaited, [&](const auto& entry) { return isLatest(entry.second.open); }) ||
-         std::ranges::any_of(mHybridOpens, [&](const auto& entry) { return isLatest(entry.second); }) ||
-         std::ranges::any_of(mComing, [&](const Coming& coming) { return isLatest(coming.page->Open()); });
+  return !mOpenings.empty() && mOpenings.back()->stage != Stage::LeftToHost && mOpenings.back()->stage != Stage::Over;
 }
 
 AppOpen AppCommonInst::ComposeOpen(OpenAppParam param) const {
-  const AppOpen& former = IsOpening() && param.appId != mShown->AppId() ? mOpen : Occupant();
-  AppOpen open = param.appId == former.param.appId ? former : AppOpen{.firstOpen = former.firstOpen};
+  const AppPage& former = IsOpening() && param.appId != mShown->AppId() ? *mOpenings.back()->page : Occupant();
+  AppOpen open = param.appId == former.AppId() ? former.Open() : AppOpen{.firstOpen = former.Open().firstOpen};
   if (open.param.appId.IsEmpty()) UpdateOpenPurposeInfo(open.firstOpen, param);
   open.param = std::move(param);
   return open;
 }
 
-bool AppCommonInst::Supersede(const AppOpen& open, const std::function<bool()>& start) {
-  AppOpen formerOpen = std::exchange(mOpen, open);
-  std::map<Text, Awaited> former;
-  if (open.param.appId != formerOpen.param.appId) former.swap(mAwaited);
-  if (start()) return true;
-  if (mOpen.param.appId != open.param.appId) return false;  // yet another one has come meanwhile
-  mOpen = std::move(formerOpen);
-  mAwaited.merge(former);
+bool AppCommonInst::Begin(AppOpen open, const std::function<bool(const OpeningPtr&)>& start) {
+  const auto opening = std::make_shared<Opening>();
+  opening->page = std::make_shared<AppPage>(std::move(open));
+  mOpenings.push_back(opening);
+  const bool isTaken = start(opening);
+  if (!isTaken) {
+    std::erase(mOpenings, opening);
+  } else {
+    EndOlder(opening);
+  }
+  return isTaken;
+}
+
+void AppCommonInst::EndOlder(const OpeningPtr& opening) {
+  const auto own = std::ranges::find(mOpenings, opening);
+  if (own == mOpenings.end()) return;
+  const Stage reached = opening->stage == Stage::Over ? Stage::Asked : opening->stage;
+  const auto isUseless = [&](const OpeningPtr& older) {
+    if (older->stage == Stage::Over) return true;
+    if (older->stage != Stage::Asked) return older->stage <= reached;
+    // The client is still told what came of an open of the same app.
+    if (older->page->AppId() != opening->page->AppId()) return true;
+    older->isOvertaken = older->isOvertaken || reached >= Stage::HandedOver;
+    return false;
+  };
+  const auto useless = std::stable_partition(mOpenings.begin(), own, std::not_fn(isUseless));
+  const std::vector<OpeningPtr> ended(useless, own);
+  mOpenings.erase(useless, own);
+  for (const OpeningPtr& older : ended) {
+    if (!IsWithWebView(*older)) continue;
+    VexaInterfaceImpl::GetInstance()->PostTask(
+        [appId = older->page->AppId(), env = older->page->RunningEnv()] { Facade().EndAppWithoutPage(appId, env); });
+  }
+}
+
+void AppCommonInst::End(const OpeningPtr& opening) {
+  if (!IsListed(opening)) return;
+  const bool hadPage = opening->stage != Stage::Asked;
+  opening->stage = Stage::Over;
+  opening->requestId = {};
+  const auto isOnItsWay = [](const OpeningPtr& other) { return other->stage == Stage::Asked || IsWithWebView(*other); };
+  if (mOpenings.back() != opening || std::ranges::any_of(mOpenings, isOnItsWay)) std::erase(mOpenings, opening);
+  if (hadPage) Facade().EndAppWithoutPage(opening->page->AppId(), opening->page->RunningEnv());
+}
+
+void AppCommonInst::EndAsked(const Text& requestId) {
+  const std::vector<OpeningPtr> openings = mOpenings;
+  for (const OpeningPtr& opening : openings)
+    if (opening->stage == Stage::Asked && (requestId.IsEmpty() || opening->requestId == requestId)) End(opening);
+}
+
+bool AppCommonInst::Ask(const OpeningPtr& opening, RequestType type, const std::function<bool(const Text&)>& send) {
+  const Text requestId = Kor::KorGUID().ToText();
+  opening->requestId = requestId;
+  opening->stage = Stage::Asked;
+  Facade().RecordReqId(type, requestId, mWebviewId);
+  if (send(requestId)) return true;
+  Facade().GetWebviewIdByReqId(type, requestId, true);
+  opening->requestId = {};
   return false;
 }
 
-// Enters the request before it is sent: its answer may come first.
-template <class Send>
-bool AppCommonInst::SendOpen(const AppOpen& open, std::optional<int32_t> refreshType, Send&& send) {
-  const Text requestId = Kor::KorGUID().ToText();
-  Facade().RecordReqId(RequestType::AppOpen, requestId, mWebviewId);
-  mAwaited[requestId] = {.open = open, .refreshType = refreshType};
-  if (send(requestId)) return true;
-  Facade().GetWebviewIdByReqId(RequestType::AppOpen, requestId, true);
-  mAwaited.erase(requestId);
-  return false;
-}
+// --- apps
 
 bool AppCommonInst::RequestContext(const OpenAppParam& param, std::optional<int32_t> refreshType) {
   const AppOpen* known = FindOpenOf(param.appId);
   if (!known) return false;
-  const AppOpen open = *known;
-  if (!IsOpening()) mOpen = open;
-  return SendOpen(open, refreshType, [param](const Text& requestId) {
-    return VexaInterfaceImpl::GetInstance()->UpdateLobbyContext(param, requestId);
-  });
+  const auto opening = std::make_shared<Opening>();
+  opening->page = std::make_shared<AppPage>(*known);
+  opening->refreshType = refreshType;
+  mOpenings.insert(IsOpening() ? mOpenings.begin() : mOpenings.end(), opening);
+  if (Ask(opening, RequestType::AppOpen,
+          [&](const Text& requestId) { return VexaInterfaceImpl::GetInstance()->UpdateLobbyContext(param, requestId); }))
+    return true;
+  std::erase(mOpenings, opening);
+  return false;
 }
 
 bool AppCommonInst::OpenApp(OpenAppParam param, std::optional<int32_t> refreshType) {
   Log(kLogInfo, "OpenApp") << ", appId:" << param.appId << ", runningEnv:" << param.runningEnv
                            << ", isAllowWhiteList:" << param.isAllowWhiteList;
   if (param.appId.IsEmpty()) return false;
-  const AppOpen open = ComposeOpen(std::move(param));
-  return Supersede(open, [&] { return StartOpen(open, refreshType); });
+  return Begin(ComposeOpen(std::move(param)), [&](const OpeningPtr& opening) {
+    opening->refreshType = refreshType;
+    return StartOpen(opening);
+  });
 }
 
-bool AppCommonInst::StartOpen(AppOpen open, std::optional<int32_t> refreshType) {
+bool AppCommonInst::StartOpen(const OpeningPtr& opening) {
+  AppOpen open = opening->page->Open();
   OpenAppParam& param = open.param;
   if (param.openPurpose == kOpenForCollaboration || param.openPurpose == kOpenForPush) {
     VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(param.runningEnv);
-    if (!helper) return false;
     const uint32_t kind = param.openPurpose == kOpenForCollaboration ? kAttrCollaborate : kAttrPushed;
-    return SendOpen(open, refreshType,
-                    [&](Text requestId) { return helper->LaunchAppInMeeting(param, kind, requestId) != 0; });
+    return helper && Ask(opening, RequestType::AppOpen,
+                         [&](Text requestId) { return helper->LaunchAppInMeeting(param, kind, requestId) != 0; });
   }
   if (!mWebview) return false;
 
+  open.isHybrid = false;
   const int32_t labIndex = Facade().GetAppLabIndexByAppId(param.appId, param.runningEnv);
   if (labIndex >= 0) {
     open.labIndex = labIndex;
-    if (!param.forceRemote && OpenHybridApp(open)) return true;
+    if (!param.forceRemote && OpenHybridApp(opening, open)) return true;
   }
   if (IsHybridOnly(open.labIndex)) return false;
 
@@ -137,18 +187,19 @@ bool AppCommonInst::StartOpen(AppOpen open, std::optional<int32_t> refreshType) 
     result.localLoadFailed = 1;
     VexaInterfaceImpl::GetInstance()->PostTask(
         [webviewId = mWebviewId, result] { Facade().NotifyOpenAppResult(webviewId, result); });
+    opening->stage = Stage::Over;
     return true;
   }
 
   param.forceRemote = true;
-  if (mOpen.param.appId == param.appId) mOpen = open;
+  opening->page = std::make_shared<AppPage>(open);
   SetTolvaWebViewAppStage(mWebview, kStageOpening);
-  return SendOpen(open, refreshType, [&](const Text& requestId) {
-    return VexaInterfaceImpl::GetInstance()->UpdateLobbyContext(param, requestId);
-  });
+  return Ask(opening, RequestType::AppOpen,
+             [&](const Text& requestId) { return VexaInterfaceImpl::GetInstance()->UpdateLobbyContext(param, requestId); });
 }
 
-bool AppCommonInst::OpenHybridApp(const AppOpen& open) {
+// The web view reports what came of it, under the index.
+bool AppCommonInst::OpenHybridApp(const OpeningPtr& opening, AppOpen open) {
   TolvaHybridOpenParam hybrid;
   hybrid.index = open.labIndex;
   hybrid.isMeeting = IsMeetingEnv(open.param.runningEnv);
@@ -159,28 +210,36 @@ bool AppCommonInst::OpenHybridApp(const AppOpen& open) {
   for (const auto& [key, name] : kNames)
     if (const Text* extra = open.param.FindExtra(key)) hybrid.extras[name] = *extra;
 
-  mHybridOpens[hybrid.index] = open;
+  const PagePtr asked = opening->page;
+  open.isHybrid = true;
+  opening->page = std::make_shared<AppPage>(open);
+  opening->stage = Stage::HandedOver;
   if (!mWebview.Call(&ITolvaWebView::OpenHybridApp, hybrid)) {
-    mHybridOpens.erase(hybrid.index);
+    opening->page = asked;
+    opening->stage = Stage::Asked;
     return false;
   }
   Log(kLogInfo, "OpenHybridApp") << ", opened by tolvawebview. index:" << hybrid.index;
-  if (IsChatEnv(open.param.runningEnv)) VexaInterfaceImpl::GetInstance()->SaveChatContextOfOpenParam(open.param);
   return true;
 }
 
 bool AppCommonInst::OpenAppByContext(const OpenAppParam& param, const VexaContext& context) {
   if (!mWebview) return false;
   Log(kLogInfo, "OpenAppByContext") << ", appId:" << param.appId << ",webviewId:" << mWebviewId;
-  const auto page = std::make_shared<AppPage>(ComposeOpen(param), context);
+  AppOpen open = ComposeOpen(param);
+  if (!param.needLoadPage && mShown->AppId() == param.appId) open.param.openData = Context().openData;  // its page stays
   mLaunchMode = context.launchMode;
-  return Supersede(AppOpen(page->Open()), [&] {
+  return Begin(std::move(open), [&](const OpeningPtr& opening) {
+    opening->page = std::make_shared<AppPage>(opening->page->Open(), context);
     if (!param.needLoadPage) {
-      TakeWithoutLoading(page);
+      TakeWithoutLoading(opening);
       return true;
     }
-    const bool hasPage = page->Context().HasPage();
-    if (hasPage) LoadAppPage(page);
+    const bool hasPage = opening->page->Context().HasPage();
+    if (hasPage)
+      LoadAppPage(opening);
+    else
+      End(opening);
     SetTolvaWebViewAppStage(mWebview, hasPage ? kStagePage : kStageNoPage);
     return true;
   });
@@ -202,41 +261,39 @@ void AppCommonInst::OnGetAppContextDone(const Text& requestId, VExaRunningEnv en
                                        << ", installUrl:" << LengthForLog(context.installUrl)
                                        << ", path:" << LengthForLog(context.appResourcePath)
                                        << ", htmlUrl:" << LengthForLog(context.HtmlUrl);
-  const auto awaited = mAwaited.extract(requestId);
-  if (awaited.empty()) return;  // another app has been opened here since
-  const std::optional<int32_t> refreshType = awaited.mapped().refreshType;
+  const OpeningPtr opening = FindAsked(requestId);
+  if (!opening) return;  // another app has been opened here since
+  opening->requestId = {};
+  const std::optional<int32_t> refreshType = opening->refreshType;
 
-  AppOpen open = awaited.mapped().open;
+  AppOpen open = opening->page->Open();
   open.param.runningEnv = env;
-  const auto page = std::make_shared<AppPage>(open, context);
+  opening->page = std::make_shared<AppPage>(open, context);
 
   const int32_t formerMode = mLaunchMode;
   const bool opens = context.HasPage() || context.launchMode == kLaunchModeErrorPage;
   if (!Context().HasPage() || opens) mLaunchMode = context.launchMode;
-  const bool loads = !refreshType || refreshType == kRefreshHome || refreshType == kRefreshReload;
-  if (opens && !loads && (mShown->IsNobodys() || mShown->AppId() == page->AppId())) TakeWithoutLoading(page);
+  const bool loads = opens && (!refreshType || refreshType == kRefreshHome || refreshType == kRefreshReload);
+  if (opens && !loads && (mShown->IsNobodys() || mShown->AppId() == opening->page->AppId())) TakeWithoutLoading(opening);
   if (IsContextRefresh(purpose) || purpose == kOpenById) TellServiceHelper(env, context, formerMode);
   if (!mWebview) {
     Log(kLogFailure, "OnGetAppContextDone") << ", mTolvaWebview is nullptr";
     return;
   }
-  if (opens && loads && mOpen.param.appId != open.param.appId) {
-    Log(kLogInfo, "OnGetAppContextDone") << ", another app has been opened since";
-    return;
+  if (loads && IsListed(opening)) {
+    if (refreshType == kRefreshReload)
+      ReloadPage(opening);
+    else
+      LoadAppPage(opening);
+    if (refreshType) return;
+  } else if (opens) {
+    Log(kLogInfo, "OnGetAppContextDone") << ", not loaded, type:" << refreshType.value_or(-1);
+  }
+  if (opening->stage == Stage::Asked) {
+    if (!IsListed(opening)) return;  // another app has been opened here meanwhile
+    End(opening);
   }
 
-  if (opens) {
-    if (!refreshType) {
-      LoadAppPage(page);
-    } else if (*refreshType == kRefreshHome) {
-      LoadAppPage(page);
-      return;
-    } else if (*refreshType == kRefreshReload) {
-      return ReloadPage(page);
-    } else {
-      Log(kLogInfo, "OnGetAppContextDone") << ", refresh app req is handled by common, type:" << *refreshType;
-    }
-  }
   const bool needsInstall = !context.installUrl.IsEmpty() && context.launchMode == kLaunchModeInClientInstall;
   if (needsInstall && purpose != kOpenByDeepLink && purpose != kOpenById && !IsContextRefresh(purpose))
     VexaInterfaceImpl::GetInstance()->PumpMsg_InstallApp(
@@ -270,16 +327,29 @@ void AppCommonInst::OnOpenHybridApp(const TolvaHybridOpenResult& opened) {
   if (!mWebview) return;
   OpenAppResult result;
   result.appId = opened.appId;
-  const auto asked = mHybridOpens.extract(opened.index);
-  const AppOpen open = asked.empty() ? ComposeOpen({opened.appId, kOpenByHost, RunningEnv()}) : asked.mapped();
+  const auto asked = std::ranges::find_if(mOpenings, [&](const OpeningPtr& opening) {
+    const AppOpen& open = opening->page->Open();
+    return opening->stage == Stage::HandedOver && open.isHybrid && open.labIndex == opened.index;
+  });
+  OpeningPtr opening = asked == mOpenings.end() ? nullptr : *asked;
   if (opened.success) {
+    if (!opening) {  // by the client or the user
+      opening = std::make_shared<Opening>();
+      AppOpen open = ComposeOpen({opened.appId, kOpenByHost, RunningEnv()});
+      open.isHybrid = true;
+      opening->page = std::make_shared<AppPage>(std::move(open));
+      mOpenings.push_back(opening);
+    }
     // It needs no headers, least of all those of the app before, and no error page's rights.
     const bool keepsContext = mShown->AppId() == opened.appId && Context().launchMode != kLaunchModeErrorPage;
     VexaContext context = keepsContext ? Context() : VexaContext();
     context.appId = opened.appId;
+    context.openData = VexaInterfaceImpl::ComposeOpenData(opening->page->Open().param);
     mLaunchMode = context.launchMode;
-    Show(std::make_shared<AppPage>(open, std::move(context)));
-    VexaInterfaceImpl::GetInstance()->UpdateLocalAppVexaInfo(opened.appId, open.param.runningEnv);
+    opening->page = std::make_shared<AppPage>(opening->page->Open(), std::move(context));
+    opening->stage = Stage::Loading;
+    EndOlder(opening);
+    VexaInterfaceImpl::GetInstance()->UpdateLocalAppVexaInfo(opened.appId, opening->page->RunningEnv());
     result.bSuccess = 1;
     result.isBetaApp = 1;
     result.isLocalLoad = opened.loadKind == TolvaHybridOpenResult::kFromLocalResources;
@@ -287,8 +357,10 @@ void AppCommonInst::OnOpenHybridApp(const TolvaHybridOpenResult& opened) {
     result.isLocalLoad = 1;
     result.localLoadFailed = 1;
     result.errorCode = opened.errorCode;
-    if (!IsHybridOnly(opened.index) && !HasLocalLoadMismatch(mWebview) && mOpen.param.appId == open.param.appId) {
-      OpenAppParam param = open.param;
+    const bool isLatest = opening && mOpenings.back() == opening;
+    if (opening) End(opening);
+    if (isLatest && !IsHybridOnly(opened.index) && !HasLocalLoadMismatch(mWebview)) {
+      OpenAppParam param = opening->page->Open().param;
       param.forceRemote = true;
       if (OpenApp(std::move(param))) return;
     }
@@ -304,7 +376,7 @@ bool AppCommonInst::RefreshApp(int32_t type, const Text& openParamJson, bool rel
   Log(kLogInfo, "RefreshApp") << ", type:" << type;
   if (!mWebview) return false;
   // An open that is under way is not called off; one that has failed is forgotten.
-  AppOpen open = IsOpening() ? mOpen : Occupant();
+  AppOpen open = (IsOpening() ? *mOpenings.back()->page : Occupant()).Open();
   const VExaRunningEnv env = open.param.runningEnv;
   if (IsLauncherAppOfEnv(QuolAppDataCache::GetInstance(), open.param.appId, env)) return RefreshLauncher(open, type);
 
@@ -332,19 +404,17 @@ void AppCommonInst::RemoveRunningAppRecord() {
   VexaInterfaceImpl::GetInstance()->GetRunningApps().RemoveByWebviewId(mWebviewId);
 }
 
+void AppCommonInst::OnReportedClosed(const Text& appId) {
+  if (mShown->AppId() == appId) mShown->SetReportedClosed();
+}
+
 void AppCommonInst::Close() {
-  const Text appId = AppId();
-  const VExaRunningEnv env = RunningEnv();
   // First of all: a page that goes on calling starts nothing any more.
-  mOpen = AppOpen(Occupant());
-  mShown = std::make_shared<AppPage>();
-  mAwaited.clear();
-  mComing.clear();
-  Facade().EndPage(mWebviewId, appId);
+  const std::vector<OpeningPtr> openings = std::exchange(mOpenings, {});
+  const PagePtr page = std::exchange(mShown, std::make_shared<AppPage>());
+  Facade().EndPage(mWebviewId, *page);
+  for (const OpeningPtr& opening : openings) Facade().EndAppWithoutPage(opening->page->AppId(), opening->page->RunningEnv());
   ApplyAllowWindowOpen(false);
-  if (env != kMainClientEnv) return;
-  VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env);
-  if (helper && helper->IsAppConnected(appId)) helper->ResetConnectedAppStatus(appId);
 }
 
 void AppCommonInst::Detach() {

@@ -19,6 +19,8 @@
 
 namespace quol_apps {
 
+enum class RequestType : uint32_t;
+
 // Why a refresh was asked for; it decides what happens once the app context has arrived.
 enum RefreshType : int32_t {
   kRefreshReload = 0,   // load the current page again
@@ -29,8 +31,8 @@ enum RefreshType : int32_t {
 // The facade owns the instances, one per web view. An instance may be closed during any call to the host, so whoever works
 // with one holds a shared pointer; a closed instance has no web view and no sink, and its operations do nothing.
 //
-// An app comes in three steps: it is opened (mOpen); its context makes it a page, which is handed to the web view (mComing);
-// the web view begins to load that page (mShown). Until the last step the former page stays who it was.
+// An app comes in steps, the stages of its Opening. Until its own document is there, the former page stays who it was, and
+// for good when none comes.
 class AppCommonInst {
  public:
   AppCommonInst(ITolvaWebView* webview, Text webviewId, IVexaSink* sink);
@@ -40,21 +42,25 @@ class AppCommonInst {
 
   // Who the page in the web view is; never null. Every right, header and guard follows from this alone.
   std::shared_ptr<const AppPage> ShownPage() const { return mShown; }
-  // Whose navigation this is: that of the page that was handed to the web view with this URL, else the shown page's.
-  PagePtr PageOfNavigation(const Text& url) const;
+  // The page that is just telling something, at `url`: the first word of the next page makes it the shown one. Nobody's when
+  // the page that spoke has been replaced since `arrival`, the LatestArrival before the web view was asked anything.
+  PagePtr SpeakingPage(uint64_t arrival, Text& url);
+  static uint64_t LatestArrival();  // counts the pages that were shown, in all web views
+  // The shown page, and those that the web view was told to show.
+  std::vector<std::shared_ptr<const AppPage>> Pages() const;
+  // What the client asks about: the latest page that the web view was told to show, and before the first one its open.
+  std::shared_ptr<const AppPage> OpenedPage() const;
   // The app's page is shown, and no other app's has been handed to the web view.
   bool Stays(const Text& appId) const;
-  // The web view shows something that no app was loaded as.
-  bool ShowsForeignPage() const;
   const VexaContext& Context() const { return mShown->Context(); }
   bool IsLauncherApp() const { return ShownPage()->IsLauncherApp(); }
 
   // What the web view is there for: the app that it shows, and before its first page the one that is opened. No rights.
-  Text AppId() const { return OpenParam().appId; }
-  VExaRunningEnv RunningEnv() const { return OpenParam().runningEnv; }
-  const OpenAppParam& OpenParam() const { return Occupant().param; }
-  const OpenLauncherParam& LauncherParam() const { return Occupant().launcherParam; }
-  const OpenPurposeInfo& FirstOpen() const { return Occupant().firstOpen; }
+  Text AppId() const { return Occupant().AppId(); }
+  VExaRunningEnv RunningEnv() const { return Occupant().RunningEnv(); }
+  const OpenAppParam& OpenParam() const { return Occupant().Open().param; }
+  const OpenLauncherParam& LauncherParam() const { return Occupant().Open().launcherParam; }
+  const OpenPurposeInfo& FirstOpen() const { return Occupant().Open().firstOpen; }
   void SetRunningEnv(VExaRunningEnv env);
   // How the app was opened, if it is the one that is shown or the latest one that was asked for: an app that has yet to be
   // installed has no page. Null for any other.
@@ -64,8 +70,8 @@ class AppCommonInst {
   HostPtr<ITolvaWebView> Webview() const { return mWebview; }
   AppSinkPtr Sink() const { return mSink; }
   void SetSink(IVexaSink* sink) { mSink = sink; }
-  const Text& RequestingWebviewId() const { return mRequestingWebviewId; }
-  void SetRequestingWebviewId(Text webviewId) { mRequestingWebviewId = std::move(webviewId); }
+  // The page that asked for the install or authorisation which was opened here.
+  void SetRequestingWebviewId(const Text& webviewId);
   // The instance as the target of an event, with the URL that its page has now.
   VexaAppInstanceInfo Target() const;
 
@@ -78,90 +84,115 @@ class AppCommonInst {
   bool OpenLauncher(const OpenLauncherParam& param);
   void NotifyLauncherOpenResult(int32_t success, int32_t localLoadFailed);
 
-  // Pages.
-  // The web view begins to load `url`: the one moment at which it comes to show another app.
-  void OnLoadBegins(const Text& url);
-  // The navigation to `url` will not load, or will load `newUrl`.
-  void OnNavigationDropped(const Text& url);
+  // Answers to the opens here. One of another app that was opened since is of no use any more.
+  void OnGetAppContextDone(const Text& requestId, VExaRunningEnv env, const VexaContext& context);
+  void OnGetVexaLauncherContext(const Text& requestId, const VexaContext& context);
+  void OnOpenHybridApp(const TolvaHybridOpenResult& opened);
+  // No answer will come, to this request or, without one, to any.
+  void EndAsked(const Text& requestId = {});
+
+  // What the web view reports of a navigation. One that was asked for here is known by its address. Any other is the shown
+  // page's own, or, while the next page loads, a redirect of that load: the former document goes nowhere any more.
+  struct Navigation {
+    PagePtr page;
+    Text redirectedFrom;  // empty when it is none
+  };
+  Navigation NavigationTo(const Text& url);
+  void OnNavigationRefused(const Text& url);
   void OnNavigationMoved(const Text& url, const Text& newUrl);
-  // Asks for fresh headers for a navigation of the launcher's `page` to `url`. True: it loads once they arrive. False: they
-  // are here already, or there are none to be had.
-  bool GetVexaLauncherHeaderForUrlNavigate(const PagePtr& page, const Text& url);
+  Navigation OnLoadBegins(const Text& url);
+  PagePtr NextPage();  // whose document is made next
+  void OnLoadEnds(const Text& url, bool hasFailed);
+
+  // The launcher's pages load with fresh headers. True: this navigation is dropped, and one to `newUrl` takes its place.
+  bool ReplaceLauncherNavigation(const Text& url, const Text& newUrl);
   void LoadLauncherUrl(const Text& url);  // unless the launcher has given way meanwhile
   void ForgetLauncherHeaders();
-  void ComposeHttpRequestHeaderMap(const AppPage& page, std::map<Text, Text>& headers) const;
+  // The headers of the app and the user stay at its own address. Only where the app's own server sends the load on, the
+  // signed context goes along.
+  void ComposeHttpRequestHeaderMap(const Navigation& navigation, const Text& url, std::map<Text, Text>& headers) const;
   void TriggerOpenLinkEvent(const Text& url, const Text& type);
   void Log403ErrorToDevToolsConsole(const Text& url);
 
   bool RefreshApp(int32_t type, const Text& openParamJson = {}, bool reload = false);
 
-  // What the facade hands on once it has found the instance.
-  void OnGetAppContextDone(const Text& requestId, VExaRunningEnv env, const VexaContext& context);
-  void OnGetVexaLauncherContext(const Text& requestId, const VexaContext& context);
-  void OnOpenHybridApp(const TolvaHybridOpenResult& opened);
-
   void RemoveRunningAppRecord();
+  void OnReportedClosed(const Text& appId);  // by the client, which may keep the web view
   // The app has left the web view.
   void Close();
   // The web view is gone, or the facade has let go of the instance.
   void Detach();
 
  private:
-  // What an answer is for.
-  struct Awaited {
-    AppOpen open;
-    std::optional<int32_t> refreshType;  // an app's context: the RefreshType when it finishes a refresh
-    PagePtr launcherPage;                // the launcher's context: the page that waits for headers; null: its local package
-    Text launcherUrl;
-    bool isOfShownPage = false;
+  // How far an open has come.
+  enum class Stage {
+    Asked,       // for its context, or a page of the launcher for fresh headers
+    LeftToHost,  // its page is known, and loading it is left to somebody else
+    HandedOver,  // the web view was told to load it
+    Loading,     // it does, and the former document is still there
+    Over,        // no page came of it. The latest open stays on the list like that
   };
-  // A page that the web view will show once it loads `url`.
-  struct Coming {
-    Text url;
-    PagePtr page;
-    bool isHandedOver = true;  // false: loading it is left to the host
+  struct Opening {
+    PagePtr page;  // without a context until that has come
+    Stage stage = Stage::Asked;
+    Text requestId;                      // of the answer that it waits for
+    std::optional<int32_t> refreshType;  // the RefreshType when it finishes a refresh
+    Text url;                            // where its page is, once that is known
+    Text redirectedTo;
+    bool isOvertaken = false;  // a later open of the same app has its page already
   };
+  using OpeningPtr = std::shared_ptr<Opening>;
 
-  const AppOpen& Occupant() const { return mShown->IsNobodys() ? mOpen : mShown->Open(); }
-  bool IsOpening() const;
+  // Whatever calls out may find its opening gone afterwards: an older one ends when a later one has its page.
+  bool IsListed(const OpeningPtr& opening) const { return std::ranges::count(mOpenings, opening) > 0; }
+  OpeningPtr FindAsked(const Text& requestId) const;
+  OpeningPtr FindLoad(const Text& url) const;
+  OpeningPtr FindLoading() const;
+  const AppPage& Occupant() const { return mShown->IsNobodys() && !mOpenings.empty() ? *mOpenings.back()->page : *mShown; }
+  bool IsOpening() const;  // the latest open is still on its way
   AppOpen ComposeOpen(OpenAppParam param) const;
-  // Once another app opens, answers that the former one waits for are of no use. An open that is not taken changes nothing.
-  bool Supersede(const AppOpen& open, const std::function<bool()>& start);
-  bool StartOpen(AppOpen open, std::optional<int32_t> refreshType);
-  template <class Send>
-  bool SendOpen(const AppOpen& open, std::optional<int32_t> refreshType, Send&& send);
-  bool OpenHybridApp(const AppOpen& open);
+  // Enters the open while `start` begins it, because its answer may come first. One that is not taken changes nothing.
+  bool Begin(AppOpen open, const std::function<bool(const OpeningPtr&)>& start);
+  bool Ask(const OpeningPtr& opening, RequestType type, const std::function<bool(const Text& requestId)>& send);
+  void EndOlder(const OpeningPtr& opening);  // what this one has made useless
+  void End(const OpeningPtr& opening);       // no page came of it
+
+  bool StartOpen(const OpeningPtr& opening);
+  bool OpenHybridApp(const OpeningPtr& opening, AppOpen open);
   void TellServiceHelper(VExaRunningEnv env, const VexaContext& context, int32_t formerMode);
 
-  // Opens the launcher from its local package; its context comes to OnGetVexaLauncherContext.
-  bool OpenLocalLauncher(const AppOpen& open);
-  bool OpenLauncherRemote(const AppOpen& open);
-  bool SendUserActionToLauncher(const PagePtr& page);
-  void OnGetVexaResourceLauncherContext(const AppOpen& open, const VexaContext& context);
-  Text AwaitLauncherContext(Awaited awaited);
-  void ForgetLauncherContext(const Text& requestId);
+  bool AskForLocalLauncher(const OpeningPtr& opening);
+  bool OpenLauncherRemote(const OpeningPtr& opening);
+  bool SendUserActionToLauncher(const OpeningPtr& opening);
+  void OnGetVexaResourceLauncherContext(const OpeningPtr& opening, const VexaContext& context);
+  // Asks for the headers with which the launcher's page may load `url`. True: they follow, and it loads then. False: they
+  // are here, or there are none to be had.
+  bool AskForLauncherHeaders(const OpeningPtr& opening, const Text& url);
+  OpeningPtr NavigateShownPage();
   void NotifyLauncherOpenResult(const AppOpen& open, int32_t success, int32_t localLoadFailed);
   bool RefreshLauncher(AppOpen open, int32_t type);
 
-  bool LoadAppPage(const PagePtr& page, Text targetRemoteUrl = {});  // false: the web view does not load the local package
-  void ReloadPage(const PagePtr& page);
-  void TakeWithoutLoading(const PagePtr& page);
-  void Show(PagePtr page);
+  bool HandOver(const OpeningPtr& opening, const Text& url);               // false: a later open has taken its place
+  bool LoadAppPage(const OpeningPtr& opening, Text targetRemoteUrl = {});  // false: the web view does not load it
+  void ReloadPage(const OpeningPtr& opening);
+  void TakeWithoutLoading(const OpeningPtr& opening);
+  void TakeContext(const PagePtr& page);
+  void Show(const OpeningPtr& opening);
   void ApplyAllowWindowOpen(bool isAllowed);
+  static bool IsWithWebView(const Opening& opening) {
+    return opening.stage == Stage::HandedOver || opening.stage == Stage::Loading;
+  }
   TolvaLocalLoadParam ComposeLocalLoadParam(const AppPage& page) const;
-  TolvaNavigateParam ComposeRemoteUrlNavigateParam(const AppPage& page, Text url) const;
+  TolvaNavigateParam ComposeRemoteUrlNavigateParam(const PagePtr& page, Text url) const;
 
   HostPtr<ITolvaWebView> mWebview;
   const Text mWebviewId;
   SinkSlot<IVexaSink> mSink;
-  AppOpen mOpen;                            // the latest one
-  std::map<Text, Awaited> mAwaited;         // by request id
-  std::map<int32_t, AppOpen> mHybridOpens;  // that the web view has not reported on yet, by lab index
-  std::vector<Coming> mComing;              // in the order in which the web view loads them
+  std::vector<OpeningPtr> mOpenings;  // the oldest first
   PagePtr mShown = std::make_shared<AppPage>();
+  uint64_t mArrival = 0;                     // of the shown page's document
   int32_t mLaunchMode = kLaunchModeUnknown;  // of the latest context that counted
   bool mAllowsWindows = false;               // what the web view has been told
-  Text mRequestingWebviewId;                 // the page that asked for the install or authorisation shown here
 };
 
 }  // namespace quol_apps

@@ -1,5 +1,6 @@
 // The launcher in an app instance: where its page is, and how it opens and loads again.
-#include "platform/Guid.h"
+#include <algorithm>
+
 #include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/hosting/AppCommonInst.h"
@@ -10,67 +11,82 @@
 
 namespace quol_apps {
 
-// Enters the request before it is sent: its answer may come first.
-Text AppCommonInst::AwaitLauncherContext(Awaited awaited) {
-  const Text requestId = Kor::KorGUID().ToText();
-  VexaInterfaceImplV2::GetInstance().RecordReqId(RequestType::LauncherOpen, requestId, mWebviewId);
-  mAwaited[requestId] = std::move(awaited);
-  return requestId;
-}
+// --- headers
 
-void AppCommonInst::ForgetLauncherContext(const Text& requestId) {
-  VexaInterfaceImplV2::GetInstance().GetWebviewIdByReqId(RequestType::LauncherOpen, requestId, true);
-  mAwaited.erase(requestId);
-}
-
-bool AppCommonInst::OpenLocalLauncher(const AppOpen& open) {
-  const Text requestId = AwaitLauncherContext({.open = open});
-  if (VexaInterfaceImpl::GetInstance()->CheckLauncherSupportStaticResource(open.launcherParam, requestId)) return true;
-  ForgetLauncherContext(requestId);
-  return false;
-}
-
-bool AppCommonInst::GetVexaLauncherHeaderForUrlNavigate(const PagePtr& page, const Text& url) {
-  if (!mWebview) return false;
-  const Text requestId = AwaitLauncherContext(
-      {.open = page->Open(), .launcherPage = page, .launcherUrl = url, .isOfShownPage = page == mShown});
+bool AppCommonInst::AskForLauncherHeaders(const OpeningPtr& opening, const Text& url) {
+  const PagePtr page = opening->page;
+  opening->url = url;
   VexaContext context;
-  const LauncherContextAnswer answer =
-      VexaInterfaceImpl::GetInstance()->GetLauncherContextForEnv(page->RunningEnv(), context, requestId, true);
-  const bool follows = answer == LauncherContextAnswer::Follows;
-  Log(kLogInfo, "GetVexaLauncherHeaderForUrlNavigate") << ", launcherReqId:" << (follows ? requestId : Text());
-  if (follows) return true;
-  ForgetLauncherContext(requestId);
+  auto answer = LauncherContextAnswer::None;
+  const bool follows =
+      mWebview && Ask(opening, RequestType::LauncherOpen, [&](const Text& requestId) {
+        answer = VexaInterfaceImpl::GetInstance()->GetLauncherContextForEnv(page->RunningEnv(), context, requestId, true);
+        return answer == LauncherContextAnswer::Follows;
+      });
+  Log(kLogInfo, "GetVexaLauncherHeaderForUrlNavigate") << ", launcherReqId:" << (follows ? opening->requestId : Text());
   if (answer == LauncherContextAnswer::AtHand) page->SetHeaders(context.headers);
-  return false;
+  return follows;
+}
+
+// The shown page's own navigation comes before all that is opened in its place.
+AppCommonInst::OpeningPtr AppCommonInst::NavigateShownPage() {
+  const auto opening = std::make_shared<Opening>();
+  opening->page = mShown;
+  return *mOpenings.insert(mOpenings.begin(), opening);
+}
+
+bool AppCommonInst::ReplaceLauncherNavigation(const Text& url, const Text& newUrl) {
+  OpeningPtr opening = FindLoad(url);
+  if (!opening) opening = NavigateShownPage();
+  const Opening before = *opening;
+  if (AskForLauncherHeaders(opening, newUrl)) return true;
+  // Without headers to be had the same URL would come back here for ever.
+  if (url == newUrl && opening->page->Context().headers.empty()) {
+    if (before.url.IsEmpty())
+      std::erase(mOpenings, opening);
+    else
+      *opening = before;
+    return false;
+  }
+  opening->stage = Stage::LeftToHost;
+  VexaInterfaceImpl::GetInstance()->PumpMsg_NavigateLauncherUrl(mWebviewId, newUrl);
+  return true;
 }
 
 void AppCommonInst::LoadLauncherUrl(const Text& url) {
-  const PagePtr page = PageOfNavigation(url);
-  OnNavigationDropped(url);
-  if (!page->IsLauncherApp()) return;
-  if (page == mShown ? Stays(page->AppId()) : page->AppId() == mOpen.param.appId) LoadAppPage(page, url);
+  const auto left = std::ranges::find_if(
+      mOpenings, [&](const OpeningPtr& opening) { return opening->stage == Stage::LeftToHost && opening->url == url; });
+  if (left != mOpenings.end()) LoadAppPage(OpeningPtr(*left), url);
 }
 
 void AppCommonInst::ForgetLauncherHeaders() {
   std::vector<PagePtr> pages = {mShown};
-  for (const Coming& coming : mComing) pages.push_back(coming.page);
+  for (const OpeningPtr& opening : mOpenings) pages.push_back(opening->page);
   for (const PagePtr& page : pages)
     if (page->IsLauncherApp()) page->SetHeaders({});
 }
+
+// --- opening
 
 bool AppCommonInst::OpenLauncher(const OpenLauncherParam& param) {
   Log(kLogInfo, "OpenLauncher") << ", Start, runningEnv:" << param.runningEnv << ", purpose:" << param.purpose;
   const Text launcherId = QuolAppDataCache::GetInstance()->GetLauncherAppId(param.runningEnv);
   // How another app was opened, its route among it, is not for the launcher.
-  AppOpen open = launcherId == AppId() ? Occupant() : AppOpen{.firstOpen = FirstOpen()};
+  AppOpen open = launcherId == AppId() ? Occupant().Open() : AppOpen{.firstOpen = FirstOpen()};
   open.param.appId = launcherId;
   open.param.runningEnv = param.runningEnv;
   open.launcherParam = param;
-  return Supersede(open, [&] {
-    if (!OpenLocalLauncher(open)) return OpenLauncherRemote(open);
+  return Begin(std::move(open), [&](const OpeningPtr& opening) {
+    if (!AskForLocalLauncher(opening)) return OpenLauncherRemote(opening);
     Log(kLogInfo, "OpenLauncher") << ", open launcher with local resource";
     return true;
+  });
+}
+
+bool AppCommonInst::AskForLocalLauncher(const OpeningPtr& opening) {
+  const OpenLauncherParam param = opening->page->Open().launcherParam;
+  return Ask(opening, RequestType::LauncherOpen, [&](const Text& requestId) {
+    return VexaInterfaceImpl::GetInstance()->CheckLauncherSupportStaticResource(param, requestId);
   });
 }
 
@@ -105,7 +121,8 @@ Text LauncherTargetUrl(const OpenLauncherParam& param, const VexaContext& contex
 
 }  // namespace
 
-bool AppCommonInst::OpenLauncherRemote(const AppOpen& open) {
+bool AppCommonInst::OpenLauncherRemote(const OpeningPtr& opening) {
+  const AppOpen open = opening->page->Open();
   const OpenLauncherParam& param = open.launcherParam;
   VexaContext context;
   if (VexaInterfaceImpl::GetInstance()->GetLauncherContextForEnv(param.runningEnv, context, Text(), false) ==
@@ -119,26 +136,23 @@ bool AppCommonInst::OpenLauncherRemote(const AppOpen& open) {
     return false;
   }
   context.homeUrl = targetUrl;
-  const auto page = std::make_shared<AppPage>(open, std::move(context));
-  if (!mWebview || mOpen.param.appId != open.param.appId) return true;
+  opening->page = std::make_shared<AppPage>(open, std::move(context));
+  if (!mWebview || !IsListed(opening)) return true;
   if (!param.isNeedNavigate) {
-    TakeWithoutLoading(page);
+    TakeWithoutLoading(opening);
     return true;
   }
 
-  if (param.purpose == kLauncherAppPage && SendUserActionToLauncher(page)) {
+  if (param.purpose == kLauncherAppPage && SendUserActionToLauncher(opening)) {
     Log(kLogInfo, "OpenLauncherRemote") << ", switch page via Js event.";
     return true;
   }
-  if (!GetVexaLauncherHeaderForUrlNavigate(page, targetUrl)) {
-    LoadAppPage(page);
-    NotifyLauncherOpenResult(open, 1, 0);
-  }
+  if (!AskForLauncherHeaders(opening, targetUrl) && LoadAppPage(opening)) NotifyLauncherOpenResult(open, 1, 0);
   return true;
 }
 
 void AppCommonInst::NotifyLauncherOpenResult(int32_t success, int32_t localLoadFailed) {
-  NotifyLauncherOpenResult(mOpen, success, localLoadFailed);
+  NotifyLauncherOpenResult(mOpenings.empty() ? mShown->Open() : mOpenings.back()->page->Open(), success, localLoadFailed);
 }
 
 void AppCommonInst::NotifyLauncherOpenResult(const AppOpen& open, int32_t success, int32_t localLoadFailed) {
@@ -146,8 +160,9 @@ void AppCommonInst::NotifyLauncherOpenResult(const AppOpen& open, int32_t succes
     Sink().Call(&IVexaSink::OnLauncherOpen, mWebviewId, OpenLauncherResult{success, localLoadFailed, open.launcherParam});
 }
 
-// Tells a launcher page that is there already what to show, instead of loading `page`.
-bool AppCommonInst::SendUserActionToLauncher(const PagePtr& page) {
+// Tells a launcher page that is there already what to show, instead of loading another.
+bool AppCommonInst::SendUserActionToLauncher(const OpeningPtr& opening) {
+  const PagePtr page = opening->page;
   const OpenLauncherParam& param = page->Open().launcherParam;
   VexaUserActionInfo action;
   if (param.purpose == kLauncherAppPage && !param.appId.IsEmpty())
@@ -160,69 +175,74 @@ bool AppCommonInst::SendUserActionToLauncher(const PagePtr& page) {
   if (!helper) return false;
 
   const bool isThere = Stays(page->AppId());
-  if (isThere) TakeWithoutLoading(page);
-  if (!page->Context().IsLocalResource()) return isThere && helper->TriggerJsEventOnUserAction(action, Target()) != 0;
-
-  const Text data = helper->ComposeUserActionJson(action.appId, FindUserActionCode(action.action));
-  if (isThere && TriggerJsEventToApp(Target(), "onUserAction", data)) return true;
-  QuolAppDataCache::GetInstance()->SavePendingJsEvent(page->AppId(), page->RunningEnv(), "onUserAction", data);
-  return false;
+  if (isThere) TakeContext(page);
+  bool isTold = false;
+  if (!page->Context().IsLocalResource()) {
+    isTold = isThere && helper->TriggerJsEventOnUserAction(action, Target()) != 0;
+  } else {
+    const Text data = helper->ComposeUserActionJson(action.appId, FindUserActionCode(action.action));
+    isTold = isThere && TriggerJsEventToApp(Target(), "onUserAction", data);
+    if (!isTold)
+      QuolAppDataCache::GetInstance()->SavePendingJsEvent(page->AppId(), page->RunningEnv(), "onUserAction", data);
+  }
+  if (isTold) std::erase(mOpenings, opening);
+  return isTold;
 }
 
 void AppCommonInst::OnGetVexaLauncherContext(const Text& requestId, const VexaContext& context) {
   Log(kLogInfo, "OnGetVexaLauncherContext") << ", reqId:" << requestId;
-  const auto entry = mAwaited.extract(requestId);
-  if (entry.empty()) return;  // an app has been opened here since
-  const Awaited& awaited = entry.mapped();
-  const PagePtr& page = awaited.launcherPage;
-  if (!page) return OnGetVexaResourceLauncherContext(awaited.open, context);
-  if (awaited.isOfShownPage && !Stays(page->AppId())) {
-    Log(kLogInfo, "OnGetVexaLauncherContext") << ", the launcher has given way to an app";
-    return;
-  }
-  page->SetHeaders(context.headers);
-  LoadAppPage(page, awaited.launcherUrl);
-  NotifyLauncherOpenResult(awaited.open, 1, 0);
+  const OpeningPtr opening = FindAsked(requestId);
+  if (!opening) return;  // an app has been opened here since
+  opening->requestId = {};
+  if (opening->url.IsEmpty()) return OnGetVexaResourceLauncherContext(opening, context);
+  opening->page->SetHeaders(context.headers);
+  if (LoadAppPage(opening, opening->url)) NotifyLauncherOpenResult(opening->page->Open(), 1, 0);
 }
 
-void AppCommonInst::OnGetVexaResourceLauncherContext(const AppOpen& open, const VexaContext& context) {
+void AppCommonInst::OnGetVexaResourceLauncherContext(const OpeningPtr& opening, const VexaContext& context) {
+  const AppOpen open = opening->page->Open();
   const OpenLauncherParam& param = open.launcherParam;
   Log(kLogInfo, "OnGetVexaResourceLauncherContext")
       << ", Start, runningEnv:" << param.runningEnv << ", purpose:" << param.purpose;
   if (!context.IsLocalResource()) {
-    if (!OpenLauncherRemote(open)) NotifyLauncherOpenResult(open, 0, 0);
-    return;
+    if (OpenLauncherRemote(opening)) return;
+    End(opening);
+    return NotifyLauncherOpenResult(open, 0, 0);
   }
-  const auto page = std::make_shared<AppPage>(open, context);
-  if (!param.isNeedNavigate) return TakeWithoutLoading(page);
-  if (SendUserActionToLauncher(page)) {
+  opening->page = std::make_shared<AppPage>(open, context);
+  if (!param.isNeedNavigate) return TakeWithoutLoading(opening);
+  if (SendUserActionToLauncher(opening)) {
     Log(kLogInfo, "OnGetVexaResourceLauncherContext") << ", switch page via Js event.";
     return;
   }
   // The host knows a local launcher by the second value.
-  NotifyLauncherOpenResult(open, LoadAppPage(page), 1);
+  NotifyLauncherOpenResult(open, LoadAppPage(opening), 1);
 }
 
 bool AppCommonInst::RefreshLauncher(AppOpen open, int32_t type) {
   open.launcherParam.isNeedNavigate = true;
   open.launcherParam.runningEnv = open.param.runningEnv;
-  mOpen = open;
-  if (IsTolvaWebViewLocalLoadConfigured(mWebview) && OpenLocalLauncher(open)) {
+  if (IsTolvaWebViewLocalLoadConfigured(mWebview) &&
+      Begin(open, [&](const OpeningPtr& opening) { return AskForLocalLauncher(opening); })) {
     Log(kLogInfo, "RefreshApp") << ", open launcher with local resource";
     return true;
   }
-  const Text url = mWebview.Call(&ITolvaWebView::GetUrl);
+  const Text shownUrl = mWebview.Call(&ITolvaWebView::GetUrl);
   ForgetLauncherHeaders();
   if (type != kRefreshHome && type != kRefreshReload) return true;
-  const PagePtr page = mShown;
-  if (!Stays(open.param.appId)) {
-    OpenLauncherRemote(open);  // the URL that is shown is not the launcher's
-  } else if (type == kRefreshHome) {
-    const Text homeUrl = page->Context().homeUrl;
-    if (!homeUrl.IsEmpty() && !GetVexaLauncherHeaderForUrlNavigate(page, homeUrl)) LoadAppPage(page);
-  } else if (!GetVexaLauncherHeaderForUrlNavigate(page, url)) {
-    ReloadPage(page);
+  if (!Stays(open.param.appId)) {  // the URL that is shown is not the launcher's
+    Begin(open, [&](const OpeningPtr& opening) { return OpenLauncherRemote(opening); });
+    return true;
   }
+  const Text homeUrl = Context().homeUrl;
+  const bool isAtHome = type == kRefreshHome || shownUrl.IsEmpty();
+  if (isAtHome && homeUrl.IsEmpty()) return true;
+  const OpeningPtr opening = NavigateShownPage();
+  if (AskForLauncherHeaders(opening, isAtHome ? homeUrl : shownUrl)) return true;
+  if (isAtHome)
+    LoadAppPage(opening);
+  else
+    ReloadPage(opening);
   return true;
 }
 

@@ -11,70 +11,78 @@
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/hosting/WebViews.h"
 #include "vExa/launcher/QuolAppDataCache.h"
-#include "vExa/services/VexaServiceHelper.h"
 
 namespace quol_apps {
 namespace {
 
-bool IsBlank(const Text& url) { return url.IsEmpty() || url == "about:blank"; }
+uint64_t g_arrivals = 0;
 
-// The meeting waits until a page that was opened for a connection is ready, which one that has left will never be.
-void FailAwaitedConnection(const VexaContext& leaving) {
-  if (leaving.openPurpose != kOpenByConnect) return;
-  VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(kMainClientEnv);
-  if (helper && helper->GetConnectedAppState(leaving.appId) == VexaConnectStatus::kPending)
-    helper->ResetConnectedAppStatus(leaving.appId);
-}
+constexpr const char* kSignedContext = "x-quol-app-context";
+
+bool IsBlank(const Text& url) { return url.IsEmpty() || url == "about:blank"; }
 
 }  // namespace
 
 // --- who is shown
 
-AppCommonInst::PagePtr AppCommonInst::PageOfNavigation(const Text& url) const {
-  const auto coming = std::ranges::find(mComing, url, &Coming::url);
-  return coming == mComing.end() ? mShown : coming->page;
+uint64_t AppCommonInst::LatestArrival() { return g_arrivals; }
+
+AppCommonInst::PagePtr AppCommonInst::SpeakingPage(uint64_t arrival, Text& url) {
+  url = mWebview.Call(&ITolvaWebView::GetUrl);
+  PagePtr speaker = mShown;
+  const OpeningPtr next = FindLoading();
+  // While the next page loads, the client passes on nothing of the former document. Should it do so, the address tells.
+  const bool isNext = next && (next->page->IsOwnAddress(url) || !speaker->IsOwnAddress(url));
+  if (mArrival > arrival) return std::make_shared<AppPage>();
+  if (isNext && IsListed(next)) {
+    speaker = next->page;
+    Show(next);
+  }
+  return speaker;
+}
+
+std::vector<std::shared_ptr<const AppPage>> AppCommonInst::Pages() const {
+  std::vector<std::shared_ptr<const AppPage>> pages = {mShown};
+  for (const OpeningPtr& opening : mOpenings)
+    if (IsWithWebView(*opening)) pages.push_back(opening->page);
+  return pages;
+}
+
+std::shared_ptr<const AppPage> AppCommonInst::OpenedPage() const {
+  const auto page = Pages().back();
+  if (!page->IsNobodys() || mOpenings.empty()) return page;
+  const PagePtr opened = mOpenings.back()->page;
+  const Text url = mWebview.Call(&ITolvaWebView::GetUrl);
+  return IsBlank(url) ? opened : page;
 }
 
 bool AppCommonInst::Stays(const Text& appId) const {
-  const auto isOtherApp = [&](const Coming& coming) { return coming.isHandedOver && coming.page->AppId() != appId; };
-  return mShown->AppId() == appId && std::ranges::none_of(mComing, isOtherApp) &&
-         std::ranges::all_of(mHybridOpens, [&](const auto& entry) { return entry.second.param.appId == appId; });
+  return std::ranges::all_of(Pages(), [&](const auto& page) { return page->AppId() == appId; });
 }
 
-bool AppCommonInst::ShowsForeignPage() const {
-  if (!mShown->IsNobodys()) return false;
-  const Text url = mWebview.Call(&ITolvaWebView::GetUrl);
-  return mShown->IsNobodys() && !IsBlank(url);
+void AppCommonInst::SetRunningEnv(VExaRunningEnv env) {
+  const Text appId = AppId();
+  for (const OpeningPtr& opening : mOpenings)
+    if (opening->page->AppId() == appId) opening->page->SetRunningEnv(env);
+  const VExaRunningEnv former = mShown->RunningEnv();
+  mShown->SetRunningEnv(env);
+  VexaInterfaceImplV2::GetInstance().MovePage(mWebviewId, appId, former, env);
 }
 
-void AppCommonInst::OnLoadBegins(const Text& url) {
-  const auto coming = std::ranges::find(mComing, url, &Coming::url);
-  if (coming == mComing.end()) return;
-  const PagePtr page = coming->page;
-  mComing.erase(mComing.begin(), coming + 1);  // those before it have had their turn
-  if (page == mShown) return;
-  Show(page);
-  // An app that the web view has opened itself would go on deciding what the page may call and where it may go.
-  mWebview.Call(&ITolvaWebView::CloseHybridApp);
-}
-
-void AppCommonInst::OnNavigationDropped(const Text& url) {
-  if (const auto coming = std::ranges::find(mComing, url, &Coming::url); coming != mComing.end()) mComing.erase(coming);
-}
-
-void AppCommonInst::OnNavigationMoved(const Text& url, const Text& newUrl) {
-  if (const auto coming = std::ranges::find(mComing, url, &Coming::url); coming != mComing.end()) coming->url = newUrl;
-}
-
-void AppCommonInst::Show(PagePtr page) {
+void AppCommonInst::Show(const OpeningPtr& opening) {
+  const PagePtr page = opening->page;
+  opening->stage = Stage::Loading;
+  EndOlder(opening);
+  std::erase(mOpenings, opening);
   const PagePtr former = std::exchange(mShown, page);
+  mArrival = ++g_arrivals;
   VexaInterfaceImplV2& facade = VexaInterfaceImplV2::GetInstance();
   // Nobody's page ends too: it may have held apps of its own. An off-screen web view was made for its first page.
   const bool isFirstOffScreen = former->IsNobodys() && facade.IsRenderingWebView(mWebviewId);
-  if (former->AppId() != page->AppId() && !isFirstOffScreen) {
-    facade.EndPage(mWebviewId, former->AppId());
-    FailAwaitedConnection(former->Context());
-  }
+  const bool isSame = former->AppId() == page->AppId() && former->RunningEnv() == page->RunningEnv();
+  if (!isSame && !isFirstOffScreen) facade.EndPage(mWebviewId, *former);
+  // An app that the web view has opened itself would go on deciding what the page may call and where it may go.
+  if (!page->Open().isHybrid) mWebview.Call(&ITolvaWebView::CloseHybridApp);
   ApplyAllowWindowOpen(ShownPage()->IsWindowOpenAllowed());
 }
 
@@ -83,51 +91,156 @@ void AppCommonInst::ApplyAllowWindowOpen(bool isAllowed) {
 }
 
 // The app's own page takes the new context at once. Any other stays who it is until the host loads the app's home page.
-void AppCommonInst::TakeWithoutLoading(const PagePtr& page) {
+void AppCommonInst::TakeWithoutLoading(const OpeningPtr& opening) {
+  const PagePtr page = opening->page;
   const Text url = mWebview.Call(&ITolvaWebView::GetUrl);
+  if (!IsListed(opening)) return;
   const bool isItsOwn = mShown->IsNobodys() ? IsBlank(url) || page->IsSameHostAsApp(url) : Stays(page->AppId());
-  std::erase_if(mComing, [](const Coming& coming) { return !coming.isHandedOver; });
-  if (!isItsOwn) return mComing.push_back({page->Context().homeUrl, page, false});
-  // An app's local and remote pages have different rights, and only a load makes one of the other.
-  const bool isOtherForm = Context().HasPage() && Context().IsLocalResource() != page->Context().IsLocalResource();
+  if (isItsOwn) {
+    std::erase(mOpenings, opening);
+    opening->stage = Stage::Over;
+    return TakeContext(page);
+  }
+  opening->stage = Stage::LeftToHost;
+  opening->url = page->Context().homeUrl;
+}
+
+void AppCommonInst::TakeContext(const PagePtr& page) {
+  const PagePtr former = mShown;
+  // An app's local and remote pages have different rights, and so have those at its different hosts: only a load makes one
+  // of the other.
+  const bool isOtherForm = Context().HasPage() && (Context().IsLocalResource() != page->Context().IsLocalResource() ||
+                                                   !page->IsOwnAddress(Context().homeUrl));
   mShown = isOtherForm ? std::make_shared<AppPage>(page->Open(), Context()) : page;
+  mShown->SetLocalUrl(former->LocalUrl());
+  if (!former->IsNobodys())
+    VexaInterfaceImplV2::GetInstance().MovePage(mWebviewId, page->AppId(), former->RunningEnv(), page->RunningEnv());
   ApplyAllowWindowOpen(ShownPage()->IsWindowOpenAllowed());
+}
+
+// --- navigations
+
+AppCommonInst::OpeningPtr AppCommonInst::FindLoading() const {
+  const auto found = std::ranges::find(mOpenings, Stage::Loading, &Opening::stage);
+  return found == mOpenings.end() ? nullptr : *found;
+}
+
+AppCommonInst::OpeningPtr AppCommonInst::FindLoad(const Text& url) const {
+  const auto isIt = [&](const OpeningPtr& opening) {
+    if (opening->url.IsEmpty() || opening->stage == Stage::Asked || opening->stage == Stage::Over) return false;
+    // The host may add a query to what it loads by itself.
+    return AppPage::IsSameDocument(url, opening->url, opening->stage == Stage::LeftToHost) || opening->redirectedTo == url;
+  };
+  const auto found = std::ranges::find_if(mOpenings, isIt);
+  return found == mOpenings.end() ? nullptr : *found;
+}
+
+AppCommonInst::Navigation AppCommonInst::NavigationTo(const Text& url) {
+  if (const OpeningPtr load = FindLoad(url)) return {load->page, load->redirectedTo.IsEmpty() ? Text() : load->url};
+  if (const OpeningPtr loading = FindLoading()) {
+    const Text shownUrl = mWebview.Call(&ITolvaWebView::GetUrl);
+    const Text& nextUrl = loading->redirectedTo.IsEmpty() ? loading->url : loading->redirectedTo;
+    if (!AppPage::IsSameDocument(shownUrl, nextUrl)) return {loading->page, loading->url};
+    if (IsListed(loading)) Show(loading);  // the document is there, though not all of it, and moves on already
+  }
+  return {mShown, {}};
+}
+
+void AppCommonInst::OnNavigationRefused(const Text& url) {
+  if (const OpeningPtr load = FindLoad(url)) End(load);
+}
+
+void AppCommonInst::OnNavigationMoved(const Text& url, const Text& newUrl) {
+  if (const OpeningPtr load = FindLoad(url)) load->redirectedTo = newUrl;
+}
+
+AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url) {
+  const Navigation navigation = NavigationTo(url);
+  if (const OpeningPtr load = FindLoad(url)) {
+    load->stage = Stage::Loading;
+    EndOlder(load);
+  } else if (const OpeningPtr loading = FindLoading()) {
+    loading->redirectedTo = url;
+    if (loading->url.IsEmpty()) {  // the web view has opened the app by itself
+      loading->url = url;
+      loading->page->SetLocalUrl(url);
+    }
+  } else {
+    // The web view has passed over what it was told to load before this: another sink may have refused it.
+    for (const OpeningPtr& opening : mOpenings)
+      if (opening->stage == Stage::HandedOver && !opening->url.IsEmpty()) opening->stage = Stage::LeftToHost;
+  }
+  return navigation;
+}
+
+// The engine may ask for its script before it has told of the load, and a local package takes no request.
+AppCommonInst::PagePtr AppCommonInst::NextPage() {
+  if (!FindLoading()) {
+    const Text url = mWebview.Call(&ITolvaWebView::GetCurrentUrl);
+    if (FindLoad(url)) return OnLoadBegins(url).page;
+  }
+  const OpeningPtr loading = FindLoading();
+  return loading ? loading->page : mShown;
+}
+
+void AppCommonInst::OnLoadEnds(const Text& url, bool hasFailed) {
+  const OpeningPtr load = FindLoading();
+  if (!load || !(load->url.IsEmpty() || load == FindLoad(url))) return;
+  if (hasFailed)
+    End(load);
+  else
+    Show(load);
 }
 
 // --- loading
 
-bool AppCommonInst::LoadAppPage(const PagePtr& page, Text targetRemoteUrl) {
-  Log(kLogInfo, "LoadAppPage") << ", targetRemoteUrl:" << LengthForLog(targetRemoteUrl);
-  if (!mWebview) return false;
-  // One that was left to the host under the same URL would be taken for this one.
-  std::erase_if(mComing,
-                [&](const Coming& coming) { return !coming.isHandedOver && coming.page->AppId() == page->AppId(); });
-  const VexaContext& context = page->Context();
-  if (context.IsLocalResource()) {
-    const TolvaLocalLoadParam local = ComposeLocalLoadParam(*page);
-    mComing.push_back({LocalPageUrl(local), page});
-    if (mWebview.Call(&ITolvaWebView::LoadLocalApp, local)) return true;
-    OnNavigationDropped(LocalPageUrl(local));
+bool AppCommonInst::HandOver(const OpeningPtr& opening, const Text& url) {
+  auto later = std::ranges::find(mOpenings, opening);
+  bool isLate = later == mOpenings.end() || opening->isOvertaken;
+  while (!isLate && ++later != mOpenings.end()) isLate = IsWithWebView(**later);
+  if (isLate) {
+    Log(kLogInfo, "LoadAppPage") << ", dropped, a later open has the web view, appId:" << opening->page->AppId();
+    End(opening);
     return false;
   }
-  if (context.launchMode == kLaunchModeErrorPage) targetRemoteUrl = context.errorPage;
-  const TolvaNavigateParam remote = ComposeRemoteUrlNavigateParam(*page, std::move(targetRemoteUrl));
-  mComing.push_back({remote.url, page});
+  opening->stage = Stage::HandedOver;
+  opening->url = url;
+  EndOlder(opening);
+  return true;
+}
+
+bool AppCommonInst::LoadAppPage(const OpeningPtr& opening, Text targetRemoteUrl) {
+  Log(kLogInfo, "LoadAppPage") << ", targetRemoteUrl:" << LengthForLog(targetRemoteUrl);
+  if (!mWebview) return false;
+  const PagePtr page = opening->page;
+  if (page->Context().IsLocalResource()) {
+    const TolvaLocalLoadParam local = ComposeLocalLoadParam(*page);
+    page->SetLocalUrl(LocalPageUrl(local));
+    if (!HandOver(opening, page->LocalUrl())) return false;
+    if (mWebview.Call(&ITolvaWebView::LoadLocalApp, local)) return true;
+    End(opening);
+    return false;
+  }
+  if (page->Context().launchMode == kLaunchModeErrorPage) targetRemoteUrl = page->Context().errorPage;
+  // The client is asked for headers here, and may open another app meanwhile.
+  const TolvaNavigateParam remote = ComposeRemoteUrlNavigateParam(page, std::move(targetRemoteUrl));
+  if (!HandOver(opening, remote.url)) return false;
   mWebview.Call(&ITolvaWebView::Navigate, remote);
   return true;
 }
 
 // The URL that is shown may be another app's, which is not to be loaded with this one's context.
-void AppCommonInst::ReloadPage(const PagePtr& page) {
+void AppCommonInst::ReloadPage(const OpeningPtr& opening) {
+  const PagePtr page = opening->page;
   const Text url = mWebview.Call(&ITolvaWebView::GetUrl);
   const bool isLocal = page->Context().IsLocalResource();
   if (!Stays(page->AppId()) || isLocal != Context().IsLocalResource()) {
-    LoadAppPage(page);
-  } else if (isLocal) {
-    Show(page);
+    LoadAppPage(opening);
+  } else if (!isLocal) {
+    LoadAppPage(opening, url);
+  } else if (HandOver(opening, url)) {
+    page->SetLocalUrl(mShown->LocalUrl());
     mWebview.Call(&ITolvaWebView::Reload);
-  } else {
-    LoadAppPage(page, url);
   }
 }
 
@@ -148,22 +261,29 @@ TolvaLocalLoadParam AppCommonInst::ComposeLocalLoadParam(const AppPage& page) co
   return param;
 }
 
-TolvaNavigateParam AppCommonInst::ComposeRemoteUrlNavigateParam(const AppPage& page, Text url) const {
+TolvaNavigateParam AppCommonInst::ComposeRemoteUrlNavigateParam(const PagePtr& page, Text url) const {
   if (url == "about:blank") Log(kLogInfo, "ComposeRemoteUrlNavigateParam") << " current url is about:blank";
-  if (IsBlank(url)) url = page.Context().homeUrl;
-  if (url == page.Context().homeUrl) url += page.Open().param.Extra(OpenExtra::HashRoute);
+  if (IsBlank(url)) url = page->Context().homeUrl;
+  if (url == page->Context().homeUrl) url += page->Open().param.Extra(OpenExtra::HashRoute);
 
   TolvaNavigateParam param;
   param.url = std::move(url);
-  page.ComposeNavigationDomainList(mWebviewId, param.iframeDomains, param.isAllowList);
-  ComposeHttpRequestHeaderMap(page, param.headers);
+  page->ComposeNavigationDomainList(mWebviewId, param.iframeDomains, param.isAllowList);
+  ComposeHttpRequestHeaderMap({page, {}}, param.url, param.headers);
   return param;
 }
 
-void AppCommonInst::ComposeHttpRequestHeaderMap(const AppPage& page, std::map<Text, Text>& headers) const {
+void AppCommonInst::ComposeHttpRequestHeaderMap(const Navigation& navigation, const Text& url,
+                                                std::map<Text, Text>& headers) const {
+  const AppPage& page = *navigation.page;
   Log(kLogInfo, "ComposeHttpRequestHeaderMap") << ", headers size:" << page.Context().headers.size();
   headers = page.Context().headers;
   if (page.IsNobodys()) return;
+  if (!page.IsOwnAddress(url)) {
+    const bool isSentOn = page.IsOwnAddress(navigation.redirectedFrom);
+    std::erase_if(headers, [&](const auto& header) { return !isSentOn || header.first != kSignedContext; });
+    return;
+  }
   std::map<Text, Text> extra;
   Sink().Call(&IVexaSink::GetExtraRequestHeader, mWebviewId, extra);
   headers.merge(extra);  // one of the app's own keeps its value

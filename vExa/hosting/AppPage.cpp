@@ -1,16 +1,45 @@
 #include "vExa/hosting/AppPage.h"
 
 #include <algorithm>
+#include <filesystem>
 
+#include "platform/UrlTools.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/launcher/QuolAppDataCache.h"
 
 namespace quol_apps {
+namespace {
+
+std::string Unescaped(const std::string& text) {
+  std::string plain;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const bool isEscape = text[i] == '%' && i + 2 < text.size() && std::isxdigit(static_cast<unsigned char>(text[i + 1])) &&
+                          std::isxdigit(static_cast<unsigned char>(text[i + 2]));
+    plain += isEscape ? static_cast<char>(std::stoi(text.substr(i + 1, 2), nullptr, 16)) : text[i];
+    if (isEscape) i += 2;
+  }
+  return plain;
+}
+
+// One writing for all writings of a document's address.
+std::string Canonical(const Text& url, bool withQuery) {
+  UrlParser parser;
+  if (!parser.SetUrl(url)) return url.Str();
+  UrlStructure parts = parser.Parts();
+  parts.fragment = {};
+  if (!withQuery) parts.query.clear();
+  parts.path = std::filesystem::path(parts.path.IsEmpty() ? "/" : parts.path.Str()).lexically_normal().string();
+  return Unescaped(parts.Compose().Str());
+}
+
+}  // namespace
 
 AppPage::AppPage(AppOpen open, VexaContext context) : mOpen(std::move(open)), mContext(std::move(context)) {
   if (!mContext.appId.IsEmpty()) mOpen.param.appId = mContext.appId;
+  mContext.openData = RefreshedOpenData(mOpen.param.openData, mContext.openData);
+  mOpen.param.openData = mContext.openData;  // an open that refreshes this page begins with these parameters
 }
 
 bool AppPage::IsLauncherApp() const {
@@ -23,15 +52,21 @@ bool AppPage::IsLabApp18() const {
          lab.appId == AppId();
 }
 
+bool AppPage::IsSameDocument(const Text& url, const Text& other, bool withAnyQuery) {
+  return Canonical(url, !withAnyQuery) == Canonical(other, !withAnyQuery);
+}
+
 bool AppPage::IsSameHostAsApp(const Text& url) const {
-  return VexaUtil::SameHttpsHost(url, mContext.homeUrl) || VexaUtil::SameHttpsHost(url, mContext.HtmlUrl);
+  const Text& home = mContext.launchMode == kLaunchModeErrorPage ? mContext.errorPage : mContext.homeUrl;
+  return VexaUtil::SameHttpsHost(url, home) || VexaUtil::SameHttpsHost(url, mContext.HtmlUrl);
 }
 
 bool AppPage::IsOwnAddress(const Text& url) const {
   if (IsNobodys()) return false;
-  if (IsSameHostAsApp(url)) return true;
+  if (IsSameHostAsApp(url) || VexaUtil::SameHttpsHost(url, mLocalUrl)) return true;
+  if (!IsLauncherApp()) return false;
   const Text domain = VexaUtil::GetServiceDomain();
-  return IsLauncherApp() && VexaUtil::IsUrlHostInDomainList({domain, "*." + domain}, url);
+  return VexaUtil::IsUrlHostInDomainList({domain, "*." + domain}, url);
 }
 
 bool AppPage::IsWindowOpenAllowed() const {

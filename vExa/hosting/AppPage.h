@@ -17,13 +17,15 @@ struct AppOpen {
   OpenLauncherParam launcherParam;
   OpenPurposeInfo firstOpen;  // how the app came into the web view; later opens of the same app leave it as it was
   int32_t labIndex = -1;
+  bool isHybrid = false;     // the web view opens it by itself, by its lab index
+  Text requestingWebviewId;  // of the page that asked for the install or authorisation that is shown here
 };
 
 // An open together with the context that answered it. A page never becomes another app's.
 class AppPage {
  public:
   AppPage() = default;  // nobody's: what a web view shows before its first app
-  AppPage(AppOpen open, VexaContext context);
+  explicit AppPage(AppOpen open, VexaContext context = {});
 
   bool IsNobodys() const { return AppId().IsEmpty(); }
   const Text& AppId() const { return mOpen.param.appId; }
@@ -31,10 +33,21 @@ class AppPage {
   const AppOpen& Open() const { return mOpen; }
   const VexaContext& Context() const { return mContext; }
   void SetRunningEnv(VExaRunningEnv env) { mOpen.param.runningEnv = env; }
+  void SetRequestingWebviewId(Text webviewId) { mOpen.requestingWebviewId = std::move(webviewId); }
   void SetHeaders(std::map<Text, Text> headers) { mContext.headers = std::move(headers); }
+  // Of a page that does not come from its home URL: one from a local package, or that the web view has opened by itself.
+  const Text& LocalUrl() const { return mLocalUrl; }
+  void SetLocalUrl(Text url) { mLocalUrl = std::move(url); }
+  // The client has told that it closed the page, though its web view is still there.
+  bool IsReportedClosed() const { return mIsReportedClosed; }
+  void SetReportedClosed() { mIsReportedClosed = true; }
 
   bool IsLauncherApp() const;
   bool IsLabApp18() const;
+  // Whether two URLs name one document, however they are written: an engine escapes, lowers and completes them, and leaves
+  // out the fragment.
+  static bool IsSameDocument(const Text& url, const Text& other, bool withAnyQuery = false);
+  // The host that its open loaded.
   bool IsSameHostAsApp(const Text& url) const;
   // The page has its app's rights and headers at its app's own address only: at the host that its open loaded, and for the
   // launcher's pages in the whole domain of the service.
@@ -47,6 +60,8 @@ class AppPage {
  private:
   AppOpen mOpen;
   VexaContext mContext;
+  Text mLocalUrl;
+  bool mIsReportedClosed = false;
 };
 
 }  // namespace quol_apps

@@ -1,26 +1,25 @@
 #include "vExa/hosting/InClientBrowserHelper.h"
 
+#include <algorithm>
+
+#include "platform/UrlTools.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/ModuleLock.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/WebViews.h"
+#include "vExa/jssdk/ApiRecords.h"
 #include "vExa/jssdk/JsError.h"
 #include "vExa/launcher/QuolAppDataCache.h"
 
 namespace quol_apps {
 namespace {
 
-void LogNavigation(const char* method, ITolvaWebView* webview) {
-  Log(kLogInfo, method) << "webviewId:" << webview->GetWebviewId() << ", url: " << kMasked;
-}
-
-void AllowNavigation(const char* method, ITolvaWebView* webview, int32_t& allowState, bool& handled) {
-  if (!webview) return;
-  LogNavigation(method, webview);
-  allowState = kNavigateAllow;
-  handled = true;
+Text IdForLog(const char* method, ITolvaWebView* webview) {
+  const Text webviewId = IdOfReportingWebView(webview);
+  Log(kLogInfo, method) << "webviewId:" << webviewId << ", url: " << kMasked;
+  return webviewId;
 }
 
 Json::Value ComposeConfig() {
@@ -51,6 +50,58 @@ InClientBrowserHelper& InClientBrowserHelper::GetInstance() {
   return *helper;
 }
 
+bool InClientBrowserHelper::Session::IsAt(const Text& shownUrl) const {
+  UrlParser own, shown;
+  return own.SetUrl(url) && shown.SetUrl(shownUrl) && own.GetScheme() == shown.GetScheme() &&
+         own.GetHostAndPort() == shown.GetHostAndPort();
+}
+
+InClientBrowserHelper::Session* InClientBrowserHelper::FindSession(const Text& webviewId) {
+  const auto found = mSessions.find(webviewId);
+  return found == mSessions.end() ? nullptr : &found->second;
+}
+
+bool InClientBrowserHelper::Open(const PageRef& opener, const UrlSessionInfo& info) {
+  HostPtr<ITolvaWebViewService> service = Kor::GetTolvaWebViewService();
+  if (!service || !VexaUtil::IsHttpOrHttps(info.url)) {
+    Log(kLogFailure, "OpenInClientBrowser") << (service ? ", not http or https scheme" : ", no web views");
+    return false;
+  }
+  const int32_t width = info.hasSize ? info.width : 0, height = info.hasSize ? info.height : 0;
+  const auto own = std::ranges::find_if(mSessions, [&](const auto& one) { return one.second.opener == opener; });
+  Text windowId = own == mSessions.end() ? Text() : own->first;
+  HostPtr<ITolvaWebView> window = GetTolvaWebViewById(windowId);
+  Text shownUrl;
+  if (window) {
+    Log(kLogInfo, "OpenInClientBrowser") << ",already exist url session window, will bring to front and navigate again";
+    window.Call(&ITolvaWebView::BringToFront, width, height);
+    shownUrl = window.Call(&ITolvaWebView::GetUrl);
+  } else {
+    if (mSessions.erase(windowId))
+      Log(kLogWarning, "OpenInClientBrowser") << ",cannot find webview inst:" << windowId << ", will re-create dialog.";
+    // It is created empty, because its first document has to find the session.
+    constexpr int32_t kSessionWindow = 64;
+    const TolvaWebViewCreateParam param{{}, "jsOCHelper", kSessionWindow, width, height};
+    windowId = service.Call(&ITolvaWebViewService::CreateTolvaWebView, param);
+    window = GetTolvaWebViewById(windowId);
+    if (!window) {
+      Log(kLogFailure, "OpenInClientBrowser") << "create webview fail";
+      return false;
+    }
+  }
+
+  // A site that the user went to could pass its own move for a redirect.
+  const Session* former = FindSession(windowId);
+  const bool mayBeRedirected = !former || former->IsAt(shownUrl);
+  mSessions[windowId] = {opener, VexaUtil::JsonToString(info.appRunningContext), info.url, mayBeRedirected};
+  window.Call(&ITolvaWebView::AddWebViewInstSink, this);
+  TolvaNavigateParam target;
+  target.url = info.url;
+  target.iframeDomains = {"*"};
+  window.Call(&ITolvaWebView::Navigate, target);
+  return true;
+}
+
 // Whoever opened the window hears once how it ended.
 void InClientBrowserHelper::EndSession(const Text& webviewId, const Json::Value& how) {
   if (const auto session = mSessions.extract(webviewId))
@@ -63,21 +114,34 @@ void InClientBrowserHelper::OnTolvaWebViewInstDestroyed(ITolvaWebView* webview) 
   if (!webview) return;
   Json::Value how;
   how["endBy"] = "user";
-  EndSession(HostPtr(webview).Call(&ITolvaWebView::GetWebviewId), how);
+  EndSession(IdOfReportingWebView(webview), how);
 }
 
 // The marketplace has allowed the window's first address; from there the user may go anywhere.
-void InClientBrowserHelper::OnNavigateStart(ITolvaWebView* webview, const Text&, int32_t& allowState, Text&, bool& handled) {
-  AllowNavigation("OnNavigateStart", webview, allowState, handled);
+void InClientBrowserHelper::OnNavigateStart(ITolvaWebView* webview, const Text& url, int32_t& allowState, Text&,
+                                            bool& handled) {
+  ModuleLock::Hold door;
+  if (!webview) return;
+  if (Session* session = FindSession(IdForLog("OnNavigateStart", webview)); session && session->mayBeRedirected)
+    session->url = url;
+  allowState = kNavigateAllow;
+  handled = true;
 }
 
 void InClientBrowserHelper::OnIframeNavigateStart(ITolvaWebView* webview, const Text&, int32_t& allowState, Text&,
                                                   bool& handled) {
-  AllowNavigation("OnIframeNavigateStart", webview, allowState, handled);
+  ModuleLock::Hold door;
+  if (!webview) return;
+  IdForLog("OnIframeNavigateStart", webview);
+  allowState = kNavigateAllow;
+  handled = true;
 }
 
-void InClientBrowserHelper::OnNavigateFinish(ITolvaWebView* webview, const Text&, int32_t, int32_t) {
-  if (webview) LogNavigation("OnNavigateFinish", webview);
+void InClientBrowserHelper::OnNavigateFinish(ITolvaWebView* webview, const Text& url, int32_t, int32_t) {
+  ModuleLock::Hold door;
+  if (!webview) return;
+  if (Session* session = FindSession(IdForLog("OnNavigateFinish", webview)); session && session->IsAt(url))
+    session->mayBeRedirected = false;
 }
 
 void InClientBrowserHelper::OnRecvWebMessage(ITolvaWebView* webview, const Text& message, bool& handled) {
@@ -97,17 +161,20 @@ void InClientBrowserHelper::OnRecvWebMessage(ITolvaWebView* webview, const Text&
     return;
   }
 
-  const HostPtr<ITolvaWebView> window = webview;
-  const Text webviewId = window.Call(&ITolvaWebView::GetWebviewId);
+  const Text webviewId = IdOfReportingWebView(webview);
+  const HostPtr<ITolvaWebView> window = GetTolvaWebViewById(webviewId);
+  const Text shownUrl = window.Call(&ITolvaWebView::GetUrl);
+  Session* session = FindSession(webviewId);
+  const bool isElsewhere = session && !session->IsAt(shownUrl);
+  if (session && !isElsewhere) session->mayBeRedirected = false;
   const auto reply = [&](const Text& result) {
     RespJsResultToWebview(window, VexaUtil::ComposeJsApiRespJson(jsCallId, JsError::Ok, result, {}, {}));
   };
   if (api == "config") {
     reply(VexaUtil::JsonToString(ComposeConfig()));
   } else if (api == "getUrlSessionRunningContext") {
-    const auto session = mSessions.find(webviewId);
-    reply(session == mSessions.end() ? Text("null") : session->second.runningContext);
-  } else if (api == "notifyUrlSessionFinished") {
+    reply(session && !isElsewhere ? session->runningContext : Text("null"));
+  } else if (api == "notifyUrlSessionFinished" && !isElsewhere) {
     // Without this sink first: the window closes by the page's wish, not by the user's.
     window.Call(&ITolvaWebView::RemoveWebViewInstSink, this);
     HostPtr(Kor::GetTolvaWebViewService()).Call(&ITolvaWebViewService::CloseTolvaWebView, webviewId);

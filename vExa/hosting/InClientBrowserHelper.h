@@ -8,11 +8,7 @@
 
 namespace quol_apps {
 
-// A browser window of the client that an app's page opened.
-struct UrlSessionEntry {
-  PageRef opener;       // hears how the session ended; the window is the user's, and stays when that page goes
-  Text runningContext;  // JSON text for the session's page
-};
+struct UrlSessionInfo;
 
 // The instance sink of every URL-session window. Such a page sees neither the facade nor the app APIs, only three calls.
 class InClientBrowserHelper : public ITolvaWebViewInstSink {
@@ -20,8 +16,10 @@ class InClientBrowserHelper : public ITolvaWebViewInstSink {
   // Lives as long as the process: the windows may outlive every other part of the module.
   static InClientBrowserHelper& GetInstance();
 
-  // The sessions, by the window's web-view id. Whoever opens a window adds it here.
-  std::unordered_map<Text, UrlSessionEntry>& Sessions() { return mSessions; }
+  // Shows the session in the opener's window: the one that it has, or a new one. False for an address that is no web page's,
+  // and without a window.
+  bool Open(const PageRef& opener, const UrlSessionInfo& info);
+  bool IsSessionWindow(const Text& webviewId) const { return mSessions.contains(webviewId); }
 
   void OnTolvaWebViewInstDestroyed(ITolvaWebView* webview) override;
   void OnNavigateStart(ITolvaWebView* webview, const Text& url, int32_t& allowState, Text& requestId,
@@ -35,9 +33,19 @@ class InClientBrowserHelper : public ITolvaWebViewInstSink {
  private:
   InClientBrowserHelper() = default;
   ~InClientBrowserHelper() = default;
+
+  // The user may go from the session's page to any other site. That one knows nothing of the session, and cannot end it.
+  struct Session {
+    PageRef opener;        // hears how it ended; the window is the user's, and stays when that page goes
+    Text runningContext;   // JSON text for its page
+    Text url;              // where its page is
+    bool mayBeRedirected;  // its page is still on the way
+    bool IsAt(const Text& shownUrl) const;
+  };
+  Session* FindSession(const Text& webviewId);
   void EndSession(const Text& webviewId, const Json::Value& how);
 
-  std::unordered_map<Text, UrlSessionEntry> mSessions;
+  std::unordered_map<Text, Session> mSessions;  // by the window's web-view id
 };
 
 }  // namespace quol_apps

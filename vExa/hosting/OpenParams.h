@@ -3,11 +3,14 @@
 
 #include <cstdint>
 #include <map>
+#include <memory>
 
 #include "platform/KorString.h"
 #include "vExa/core/RunningEnv.h"
 
 namespace quol_apps {
+
+struct OpenData;
 
 // Why an app opens. Other values pass through this folder untouched.
 enum OpenPurpose : int32_t {
@@ -110,6 +113,7 @@ struct OpenAppParam {
   Text unfurlingExt;
   Text routingUrl;
   Text openAppPayloadJson;
+  std::shared_ptr<OpenData> openData;  // the module's own: what the page that this open refreshes was opened with
 };
 
 // Why the launcher opens; any other purpose shows its home page.

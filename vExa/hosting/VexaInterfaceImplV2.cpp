@@ -6,6 +6,7 @@
 #include "vExa/core/NamedTask.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/InClientBrowserHelper.h"
 #include "vExa/hosting/WebViews.h"
 #include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/IPtAppDelegate.h"
@@ -56,6 +57,7 @@ void VexaInterfaceImplV2::OnSignOff() {
   mHoverApps.clear();
   mHoverAppState = HoverAppState::NotRequested;
   mLauncherTokenDone = false;
+  for (const auto& [webviewId, instance] : mAppInsts) instance->EndAsked();
   for (const auto& [requestId, webviewId] : navigations)
     GetTolvaWebViewById(webviewId).Call(&ITolvaWebView::ContinuePendingNavigation, requestId, Text(), false);
 }
@@ -84,7 +86,6 @@ bool VexaInterfaceImplV2::OpenInNewInst(HostPtr<ITolvaWebView> webview, const Te
                                         Open&& open) {
   const auto instance = std::make_shared<AppCommonInst>(webview.Get(), webviewId, sink);
   mAppInsts[webviewId] = instance;
-  if (mNonAppWebviews.erase(webviewId)) EndPage(webviewId, {});
   webview.Call(&ITolvaWebView::AddWebViewInstSink, this);
   SetTolvaWebViewAppStage(webview, kStageInstance);
   // A web view that was closed until now will not tell us any more.
@@ -93,14 +94,14 @@ bool VexaInterfaceImplV2::OpenInNewInst(HostPtr<ITolvaWebView> webview, const Te
   return false;
 }
 
-// Ends the facade's part in the web view.
+// The facade goes on listening while a page stays that it has to know.
 void VexaInterfaceImplV2::RemoveAppCommonInst(const Text& webviewId) {
   auto removed = mAppInsts.extract(webviewId);
-  mNonAppWebviews.erase(webviewId);
   if (removed.empty()) return;
   const HostPtr<ITolvaWebView> webview = removed.mapped()->Webview();
   removed.mapped()->Detach();
-  webview.Call(&ITolvaWebView::RemoveWebViewInstSink, this);
+  if (!mNonAppWebviews.contains(webviewId) && !mFormerAppWebviews.contains(webviewId))
+    webview.Call(&ITolvaWebView::RemoveWebViewInstSink, this);
 }
 
 bool VexaInterfaceImplV2::OpenApp(const Text& webviewId, const OpenAppParam& param, IVexaSink* sink) {
@@ -177,6 +178,7 @@ void VexaInterfaceImplV2::ClearAppCommonInst(const Text& webviewId) {
   Log(kLogInfo, "ClearAppCommonInst") << ", webviewGuid:" << webviewId;
   auto instance = GetAppCommonInst(webviewId);
   if (!instance) return;
+  if (!instance->ShownPage()->IsNobodys()) mFormerAppWebviews.insert(webviewId);
   instance->Close();
   instance->Webview().Call(&ITolvaWebView::CloseHybridApp);
   if (GetAppCommonInst(webviewId) == instance) RemoveAppCommonInst(webviewId);
@@ -185,7 +187,7 @@ void VexaInterfaceImplV2::ClearAppCommonInst(const Text& webviewId) {
 Text VexaInterfaceImplV2::GetOpenAppPayloadJson(const Text& webviewId) {
   ModuleLock::Hold lock;
   auto instance = GetAppCommonInst(webviewId);
-  const Text payload = instance && !instance->ShowsForeignPage() ? instance->OpenParam().openAppPayloadJson : Text();
+  const Text payload = instance ? instance->OpenedPage()->Open().param.openAppPayloadJson : Text();
   Log(kLogInfo, "GetOpenAppPayloadJson") << " webviewId:" << webviewId << " payload:" << LengthForLog(payload);
   return payload;
 }
@@ -266,6 +268,11 @@ void VexaInterfaceImplV2::ForgetJsCall(const Text& requestId) {
   mBridgeCallAppIds.erase(requestId);
 }
 
+void VexaInterfaceImplV2::EndOpen(const Text& requestId) {
+  for (const RequestType type : {RequestType::AppOpen, RequestType::LauncherOpen})
+    if (auto instance = GetAppCommonInst(GetWebviewIdByReqId(type, requestId, true))) instance->EndAsked(requestId);
+}
+
 bool VexaInterfaceImplV2::IsOwnRequest(const Text& requestId) const {
   auto opens = mRequests.find(RequestType::AppOpen);
   return (opens != mRequests.end() && opens->second.contains(requestId)) || FindGlobalSinkByReqId(requestId);
@@ -280,12 +287,23 @@ bool VexaInterfaceImplV2::CallFromPage(const JsSdkCallParam& call, RequestType t
   return false;
 }
 
+// Its calls are not checked. Until an app's page is shown, one that is opened there changes nothing.
+bool VexaInterfaceImplV2::ShowsClientsOwnPage(const Text& webviewId) const {
+  if (mFormerAppWebviews.contains(webviewId) || InClientBrowserHelper::GetInstance().IsSessionWindow(webviewId))
+    return false;
+  const auto instance = GetAppCommonInst(webviewId);
+  if (!instance) return true;
+  Text url;
+  instance->SpeakingPage(AppCommonInst::LatestArrival(), url);
+  return instance->ShownPage()->IsNobodys() && mNonAppWebviews.contains(webviewId);
+}
+
 bool VexaInterfaceImplV2::HandleNonAppWebMessage(const Text& webviewId, const Text& message, VExaRunningEnv env) {
   ModuleLock::Hold lock;
   Log(kLogInfo, "HandleNonAppWebMessage") << ", webviewGuid:" << webviewId << ", message:" << LengthForLog(message)
                                           << ", runningEnv:" << env;
-  if (HasAppCommonInst(webviewId)) {
-    Log(kLogInfo, "HandleNonAppWebMessage") << ", app inst exist";
+  if (!ShowsClientsOwnPage(webviewId)) {
+    Log(kLogInfo, "HandleNonAppWebMessage") << ", the page is not the client's own";
     return false;
   }
   const HostPtr<ITolvaWebView> webview = GetTolvaWebViewById(webviewId);

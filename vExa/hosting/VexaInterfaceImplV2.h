@@ -151,8 +151,14 @@ class VexaInterfaceImplV2 : public IVexaCommon, public ITolvaWebViewInstSink, pu
   // --- Who waits for which answer. Enter the request before it is sent.
   void RecordReqId(RequestType type, const Text& requestId, const Text& webviewId);
   Text GetWebviewIdByReqId(RequestType type, const Text& requestId, bool erase);
-  // The app's page has left the web view: what was kept for it ends with it.
-  void EndPage(const Text& webviewId, const Text& appId);
+  // The page has left the web view: what was kept for it ends with it, and with an app's last page what was kept for the
+  // app.
+  void EndPage(const Text& webviewId, const AppPage& page);
+  void EndAppWithoutPage(const Text& appId, VExaRunningEnv env);
+  // The page goes on in another environment, with what it has configured.
+  void MovePage(const Text& webviewId, const Text& appId, VExaRunningEnv from, VExaRunningEnv to);
+  // No page comes of the open that waits for this answer.
+  void EndOpen(const Text& requestId);
   // Replies to the calls that its page has made so far do not reach the web view any more.
   void ForgetJsCalls(const Text& webviewId);
   // No answer will come.
@@ -211,13 +217,15 @@ class VexaInterfaceImplV2 : public IVexaCommon, public ITolvaWebViewInstSink, pu
   template <class Open>
   bool OpenInNewInst(HostPtr<ITolvaWebView> webview, const Text& webviewId, IVexaSink* sink, Open&& open);
   void RemoveAppCommonInst(const Text& webviewId);
+  bool ShowsClientsOwnPage(const Text& webviewId) const;
   bool CallFromPage(const JsSdkCallParam& call, RequestType type, const Text& requestId);
   void OnPreOpenContextDone(const Text& requestId, VExaRunningEnv env, const VexaContext& context);
   void ForgetPreOpen(const Text& requestId);
   IVexaServiceGlobalSink* FindGlobalSinkByReqId(const Text& requestId) const;
-  int32_t DecideNavigation(AppCommonInst& instance, const AppPage& page, const Text& url, Text& requestId);
-  bool ReplaceLauncherNavigation(AppCommonInst& instance, const AppCommonInst::PagePtr& page, const Text& url);
-  bool MayShowIframe(AppCommonInst& instance, const Text& url);
+  int32_t DecideNavigation(AppCommonInst& instance, const AppCommonInst::Navigation& navigation, const Text& url,
+                           Text& requestId);
+  bool ReplaceLauncherNavigation(AppCommonInst& instance, const AppPage& page, const Text& url);
+  bool MayShowIframe(AppCommonInst& instance, const AppPage& page, const Text& pageUrl, const Text& url);
   TolvaChildWebViewResult CreateRenderingWebview(const Text& parentWebviewId, bool is1080p, int32_t frameRate);
 
   SinkSlot<IVexaCommonUISink> mLegacyCommonUISink;
@@ -234,7 +242,8 @@ class VexaInterfaceImplV2 : public IVexaCommon, public ITolvaWebViewInstSink, pu
   std::map<Text, OpenAppParam> mPreOpenParams;                     // by request id
   bool mLauncherTokenDone = false;
   std::map<Text, Text> mRenderingContexts;  // app web view -> off-screen one
-  std::set<Text> mNonAppWebviews;
+  std::set<Text> mNonAppWebviews;           // the client's own page is there, and has called
+  std::set<Text> mFormerAppWebviews;        // an app was closed there, and its page may have stayed
   std::shared_ptr<VideoTransferSender> mVideoSender;
 };
 

@@ -64,11 +64,12 @@ bool VexaInterfaceImplV2::IsInternalAppInst(const Text& webviewId) {
   ModuleLock::Hold lock;
   Log(kLogInfo, "IsInternalAppInst") << ", webviewGuid:" << webviewId;
   auto instance = GetAppCommonInst(webviewId);
-  if (!instance || instance->ShowsForeignPage()) return false;
-  if (IsLauncherAppOfEnv(QuolAppDataCache::GetInstance(), instance->AppId(), instance->RunningEnv())) return true;
-  const bool isInternal =
-      QuolAppWebService::GetInstance()->GetPageRights(instance->AppId(), &instance->Context()).isInternalApp;
-  Log(kLogInfo, "IsInternalApp") << ", ret:" << isInternal << ", appId:" << instance->AppId();
+  if (!instance) return false;
+  const auto page = instance->OpenedPage();
+  if (page->IsNobodys()) return false;
+  if (page->IsLauncherApp()) return true;
+  const bool isInternal = QuolAppWebService::GetInstance()->GetPageRights(page->AppId(), &page->Context()).isInternalApp;
+  Log(kLogInfo, "IsInternalApp") << ", ret:" << isInternal << ", appId:" << page->AppId();
   return isInternal;
 }
 

@@ -94,7 +94,7 @@ bool VexaInterfaceImplV2::HandleVexaAuthorizeResult(const J2CAPIInfo& call, cons
   Log(kLogInfo, "HandleVexaAuthorizeResult")
       << " appId:" << info.clientId << ", authWebviewId:" << info.authWebviewId << ", result:" << info.result;
   auto instance = GetAppCommonInst(call.webviewId);
-  const Text asker = instance ? instance->RequestingWebviewId() : Text();
+  const Text asker = instance ? instance->ShownPage()->Open().requestingWebviewId : Text();
   const AppSinkPtr sink = GetAppSink(asker);
   if (!sink) return false;
   if (!ShowsOrOpens(GetAppCommonInst(asker), info.clientId)) {

@@ -217,12 +217,11 @@ void VexaInterfaceImplV2::OnUrlVerified(const Text& requestId, const Text& appId
   auto instance = GetAppCommonInst(webviewId);
   if (!instance) return;
   // The navigation of a page that has given way would load as the next app, and with its headers.
-  const auto page = instance->PageOfNavigation(urlFromClient);
-  const bool isCurrent = page == instance->ShownPage() ? instance->Stays(appId) : page->AppId() == appId;
+  const bool isCurrent = instance->NavigationTo(urlFromClient).page->AppId() == appId;
   if (!isCurrent) {
     Log(kLogInfo, "OnUrlVerified") << ", refused, another app has come";
   } else if (!verified) {
-    instance->OnNavigationDropped(urlFromClient);
+    instance->OnNavigationRefused(urlFromClient);
     instance->Log403ErrorToDevToolsConsole(urlFromClient);
   } else if (!urlFromServer.IsEmpty()) {
     instance->OnNavigationMoved(urlFromClient, urlFromServer);

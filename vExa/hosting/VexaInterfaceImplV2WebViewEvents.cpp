@@ -19,9 +19,8 @@ namespace quol_apps {
 namespace {
 
 Text IdOf(ITolvaWebView* webview, const char* event) {
-  if (webview) return HostPtr(webview).Call(&ITolvaWebView::GetWebviewId);
-  Log(kLogInfo, event) << ", nullptr!";
-  return {};
+  if (!webview) Log(kLogInfo, event) << ", nullptr!";
+  return IdOfReportingWebView(webview);
 }
 
 bool IsHybridAppFromLocalResources(HostPtr<ITolvaWebView> webview) {
@@ -77,6 +76,7 @@ void VexaInterfaceImplV2::OnTolvaWebViewInstDestroyed(ITolvaWebView* webview) {
   const Text webviewId = IdOf(webview, "OnTolvaWebViewInstDestroyed");
   if (webviewId.IsEmpty()) return;
   Log(kLogInfo, "OnTolvaWebViewInstDestroyed") << ",webviewId:" << webviewId;
+  mFormerAppWebviews.erase(webviewId);
   if (auto instance = GetAppCommonInst(webviewId)) {
     // First of all, so that nothing is loaded or reported here any more.
     instance->Detach();
@@ -88,7 +88,6 @@ void VexaInterfaceImplV2::OnTolvaWebViewInstDestroyed(ITolvaWebView* webview) {
   } else {
     EndPage(webviewId, {});
   }
-  mNonAppWebviews.erase(webviewId);
 }
 
 // --- navigation
@@ -100,30 +99,32 @@ void VexaInterfaceImplV2::OnNavigateStart(ITolvaWebView* webview, const Text& ur
   auto instance = GetAppCommonInst(webviewId);
   if (!instance || instance->AppId().IsEmpty()) return;
   handled = true;
-  const AppCommonInst::PagePtr page = instance->PageOfNavigation(url);
-  if (HandOverJoinMeetingLink(url, page->IsNobodys() ? instance->RunningEnv() : page->RunningEnv())) {
+  const AppCommonInst::Navigation navigation = instance->NavigationTo(url);
+  const AppPage& page = *navigation.page;
+  if (HandOverJoinMeetingLink(url, page.IsNobodys() ? instance->RunningEnv() : page.RunningEnv())) {
     Log(kLogInfo, "OnNavigateStart") << ", IsValidJoinMeetingLink";
     allowState = kNavigateRefuse;
   } else {
-    allowState = DecideNavigation(*instance, *page, url, requestId);
+    allowState = DecideNavigation(*instance, navigation, url, requestId);
   }
   if (allowState == kNavigateRefuse) {
-    instance->OnNavigationDropped(url);
+    instance->OnNavigationRefused(url);
     instance->Log403ErrorToDevToolsConsole(url);
-  } else if (allowState == kNavigateAllow && page->IsLauncherApp() && !page->Context().IsLocalResource() &&
-             ReplaceLauncherNavigation(*instance, page, url)) {
+  } else if (allowState == kNavigateAllow && ReplaceLauncherNavigation(*instance, page, url)) {
     allowState = kNavigateRefuse;
   }
   Log(kLogInfo, "OnNavigateStart") << ", url:" << kMasked << ", reqId:" << requestId << ", allowNavigateState:" << allowState
                                    << ", handled:" << handled;
 }
 
-int32_t VexaInterfaceImplV2::DecideNavigation(AppCommonInst& instance, const AppPage& page, const Text& url,
-                                              Text& requestId) {
+int32_t VexaInterfaceImplV2::DecideNavigation(AppCommonInst& instance, const AppCommonInst::Navigation& navigation,
+                                              const Text& url, Text& requestId) {
+  const AppPage& page = *navigation.page;
   const VexaContext& context = page.Context();
   const VExaRunningEnv env = page.RunningEnv();
   if (context.launchMode == kLaunchModeErrorPage)
-    return url.CompareNoCase(context.errorPage) == 0 ? kNavigateAllow : kNavigateRefuse;
+    return url.CompareNoCase(context.errorPage) == 0 || AppPage::IsSameDocument(url, context.errorPage) ? kNavigateAllow
+                                                                                                        : kNavigateRefuse;
   if (page.IsSameHostAsApp(url)) return kNavigateAllow;
   if (page.IsLabApp18()) {
     Log(kLogInfo, "OnNavigateStart") << ", appId:" << page.AppId() << ", opens in the system browser";
@@ -137,9 +138,10 @@ int32_t VexaInterfaceImplV2::DecideNavigation(AppCommonInst& instance, const App
     return kNavigateRefuse;
   }
 
-  // The marketplace decides. Its verdict may come before VerifyUrl returns. What counts is the page that is shown:
+  // The marketplace decides. Its verdict may come before VerifyUrl returns. What counts is where the page comes from:
   // GetCurrentUrl may be the very URL that is to be checked.
-  const VerifyUrlInfo info{page.AppId(), webview.Call(&ITolvaWebView::GetUrl), url, instance.WebviewId(), env};
+  const Text from = navigation.redirectedFrom.IsEmpty() ? webview.Call(&ITolvaWebView::GetUrl) : navigation.redirectedFrom;
+  const VerifyUrlInfo info{page.AppId(), from, url, instance.WebviewId(), env};
   const Text checkId = Kor::KorGUID().ToText();
   RecordReqId(RequestType::UrlCheck, checkId, info.webviewId);
   uint32_t state = kUrlRefused;
@@ -160,8 +162,8 @@ int32_t VexaInterfaceImplV2::DecideNavigation(AppCommonInst& instance, const App
 }
 
 // The launcher's pages load with fresh headers only. True: this navigation is dropped, and another one takes its place.
-bool VexaInterfaceImplV2::ReplaceLauncherNavigation(AppCommonInst& instance, const AppCommonInst::PagePtr& page,
-                                                    const Text& url) {
+bool VexaInterfaceImplV2::ReplaceLauncherNavigation(AppCommonInst& instance, const AppPage& page, const Text& url) {
+  if (!page.IsLauncherApp() || page.Context().IsLocalResource() || !page.IsOwnAddress(url)) return false;
   Text newUrl = url;
   bool wantsNewToken = false;
   if (UrlStructure parts; VexaUtil::GetUrlStructure(url, parts)) {
@@ -171,45 +173,38 @@ bool VexaInterfaceImplV2::ReplaceLauncherNavigation(AppCommonInst& instance, con
     IWebServiceDelegate* webService = VexaInterfaceImpl::GetWebServiceDelegate();
     if (wantsNewToken) newUrl = webService ? webService->GetUrl(parts) : Text();
   }
-  if (!wantsNewToken && !page->Context().headers.empty()) return false;
-
+  if (!wantsNewToken && !page.Context().headers.empty()) return false;
   Log(kLogInfo, "OnNavigateStart") << ", url:" << LengthForLog(url) << ", newUrl:" << LengthForLog(newUrl);
-  if (instance.GetVexaLauncherHeaderForUrlNavigate(page, newUrl)) {
-    instance.OnNavigationDropped(url);
-    return true;
-  }
-  // Without headers to be had the same URL would come back here for ever.
-  if (!wantsNewToken && page->Context().headers.empty()) return false;
-  instance.OnNavigationMoved(url, newUrl);
-  if (instance.Webview()) VexaInterfaceImpl::GetInstance()->PumpMsg_NavigateLauncherUrl(instance.WebviewId(), newUrl);
-  return true;
+  return instance.ReplaceLauncherNavigation(url, newUrl);
 }
 
 void VexaInterfaceImplV2::OnIframeNavigateStart(ITolvaWebView* webview, const Text& url, int32_t& allowState,
                                                 Text& requestId, bool& handled) {
   ModuleLock::Hold lock;
+  const uint64_t arrival = AppCommonInst::LatestArrival();
   const Text webviewId = IdOf(webview, "OnIframeNavigateStart");
   auto instance = GetAppCommonInst(webviewId);
   if (!instance || !instance->Webview() || url.IsEmpty()) return;
   handled = true;
-  allowState = MayShowIframe(*instance, url) ? kNavigateAllow : kNavigateRefuse;
+  Text pageUrl;
+  const auto page = instance->SpeakingPage(arrival, pageUrl);
+  allowState = MayShowIframe(*instance, *page, pageUrl, url) ? kNavigateAllow : kNavigateRefuse;
   Log(kLogInfo, "OnIframeNavigateStart") << ", url:" << LengthForLog(url) << ", reqId:" << requestId
                                          << ", allowNavigateState:" << allowState << ", handled:" << handled;
 }
 
-bool VexaInterfaceImplV2::MayShowIframe(AppCommonInst& instance, const Text& url) {
+bool VexaInterfaceImplV2::MayShowIframe(AppCommonInst& instance, const AppPage& page, const Text& pageUrl, const Text& url) {
   if (url.Str().starts_with("about:")) return true;
-  const auto page = instance.ShownPage();
   bool allowed;
-  if (page->IsLauncherApp()) {
+  if (page.IsLauncherApp()) {
     allowed = HostPtr(Kor::GetTolvaWebViewService()).Call(&ITolvaWebViewService::IsUrlAllowedByService, url) ||
-              page->IsSameHostAsApp(url) || VexaUtil::SameHttpsHost(url, instance.Webview().Call(&ITolvaWebView::GetUrl));
+              page.IsSameHostAsApp(url) || VexaUtil::SameHttpsHost(url, pageUrl);
   } else {
     UrlInfo parsed;
     if (!parsed.ParseUrl(url) || parsed.GetHost().IsEmpty() || parsed.IsLocalHost()) return false;
     std::vector<Text> domains;
     bool isAllowList;
-    page->ComposeNavigationDomainList(instance.WebviewId(), domains, isAllowList);
+    page.ComposeNavigationDomainList(instance.WebviewId(), domains, isAllowList);
     // What is on a block list stays out under every scheme and port.
     allowed = isAllowList ? VexaUtil::IsUrlHostInDomainList(domains, url)
                           : !VexaUtil::IsUrlHostInDomainList(domains, "https://" + parsed.GetHost());
@@ -219,18 +214,23 @@ bool VexaInterfaceImplV2::MayShowIframe(AppCommonInst& instance, const Text& url
 }
 
 void VexaInterfaceImplV2::OnNavigateFinish(ITolvaWebView* webview, const Text& url, int32_t errorCode, int32_t httpStatus) {
+  ModuleLock::Hold lock;
+  auto instance = GetAppCommonInst(IdOf(webview, "OnNavigateFinish"));
+  if (!instance) return;
   Log(kLogInfo, "OnNavigateFinish") << ", url=" << kMasked << ", errCode=" << errorCode << ", httpstatus=" << httpStatus;
+  instance->OnLoadEnds(url, errorCode != 0);
 }
 
 // --- pages
 
 void VexaInterfaceImplV2::OnRecvWebMessage(ITolvaWebView* webview, const Text& message, bool& handled) {
   ModuleLock::Hold lock;
+  const uint64_t arrival = AppCommonInst::LatestArrival();
   const Text webviewId = IdOf(webview, "OnRecvWebMessage");
   auto instance = GetAppCommonInst(webviewId);
   if (!instance || !instance->Webview() || message.IsEmpty()) return;
-  const Text url = instance->Webview().Call(&ITolvaWebView::GetUrl);
-  const auto page = instance->ShownPage();
+  Text url;
+  const auto page = instance->SpeakingPage(arrival, url);
   if (page->IsNobodys()) {  // a call without an app id would pass every check
     Log(kLogInfo, "OnRecvWebMessage") << ", dropped, the page is no app's";
     return;
@@ -246,8 +246,7 @@ void VexaInterfaceImplV2::OnGetRequestHeaderMap(ITolvaWebView* webview, const Te
   ModuleLock::Hold lock;
   auto instance = GetAppCommonInst(IdOf(webview, "OnGetRequestHeaderMap"));
   if (!instance) return;
-  instance->OnLoadBegins(url);
-  instance->ComposeHttpRequestHeaderMap(*instance->ShownPage(), headers);
+  instance->ComposeHttpRequestHeaderMap(instance->OnLoadBegins(url), url, headers);
   handled = true;
   Log(kLogInfo, "OnGetRequestHeaderMap") << ", url" << LengthForLog(url) << ", headers size:" << headers.size();
 }
@@ -258,7 +257,7 @@ void VexaInterfaceImplV2::OnGetDocumentCreatedRunScript(ITolvaWebView* webview, 
   auto instance = GetAppCommonInst(webviewId);
   if (!instance || !instance->Webview()) return;
   VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
-  const auto page = instance->ShownPage();
+  const auto page = instance->NextPage();
   const Text appId = page->AppId();
 
   script = Text();
@@ -273,7 +272,7 @@ void VexaInterfaceImplV2::OnGetDocumentCreatedRunScript(ITolvaWebView* webview, 
   Text ofHost;
   if (!page->IsNobodys()) instance->Sink().Call(&IVexaSink::GetDocumentCreatedScript, webviewId, ofHost);
   add(ofHost);
-  if (page->Context().IsLocalResource() || IsHybridAppFromLocalResources(instance->Webview()))
+  if (page->Context().IsLocalResource() || (page->Open().isHybrid && IsHybridAppFromLocalResources(instance->Webview())))
     script += "window.vexa_local_load = \"yes\";";
   add(kSecurityPolicyListener);
   handled = true;
@@ -282,9 +281,11 @@ void VexaInterfaceImplV2::OnGetDocumentCreatedRunScript(ITolvaWebView* webview, 
 void VexaInterfaceImplV2::OnWindowOpenRequested(ITolvaWebView* webview, const TolvaWindowOpenRequest& request,
                                                 TolvaWindowOpenResult& result) {
   ModuleLock::Hold lock;
+  const uint64_t arrival = AppCommonInst::LatestArrival();
   auto instance = GetAppCommonInst(IdOf(webview, "OnWindowOpenRequested"));
   if (!instance) return;
-  const bool opensWindows = instance->ShownPage()->IsWindowOpenAllowed();
+  Text url;
+  const bool opensWindows = instance->SpeakingPage(arrival, url)->IsWindowOpenAllowed();
   if (opensWindows) {
     result.handled = true;
     result.action = request.newTab ? 3 : 4;
@@ -307,7 +308,7 @@ void VexaInterfaceImplV2::OnWebViewRestoreStart(ITolvaWebView* webview, bool& ha
   ModuleLock::Hold lock;
   const Text webviewId = IdOf(webview, "OnWebViewRestoreStart");
   auto instance = GetAppCommonInst(webviewId);
-  if (!instance || instance->IsLauncherApp()) return;
+  if (!instance) return;
   TolvaHybridAppInfo hybrid;
   instance->Webview().Call(&ITolvaWebView::GetHybridAppInfo, hybrid);
   if (hybrid.state != 0) {

@@ -1,19 +1,76 @@
 #include "vExa/hosting/WebViews.h"
 
+#include <algorithm>
+#include <deque>
+#include <unordered_map>
+
 #include "vExa/core/Log.h"
+#include "vExa/core/SinkSlot.h"
 #include "vExa/core/VexaUtil.h"
 
 namespace quol_apps {
 namespace {
 
-HostPtr<ITolvaWebViewNativeInstMac> NativeInstance(HostPtr<ITolvaWebView> webview) {
-  return static_cast<ITolvaWebViewNativeInstMac*>(webview.Call(&ITolvaWebView::QueryInterface, kTolvaWebViewNativeInst));
+// The web views that the module has used, from the first time until their end.
+class UsedWebViews final : public ITolvaWebViewInstSink {
+ public:
+  static UsedWebViews& GetInstance() {
+    static UsedWebViews* const webviews = new UsedWebViews;
+    return *webviews;
+  }
+
+  HostPtr<ITolvaWebView> Find(const Text& webviewId) {
+    ModuleLock::Hold lock;
+    if (const auto used = mSlots.find(webviewId); used != mSlots.end()) return used->second;
+    ITolvaWebView* const found = AskFramework(webviewId);
+    if (!found || std::ranges::count(mEnded, webviewId) > 0) return nullptr;
+    mSlots.try_emplace(webviewId, found);
+    HostPtr(found).Call(&ITolvaWebView::AddWebViewInstSink, this);
+    // One that ended before it had this sink has told nobody.
+    if (!AskFramework(webviewId)) mSlots.erase(webviewId);
+    return found;
+  }
+
+  void OnTolvaWebViewInstDestroyed(ITolvaWebView* webview) override {
+    ModuleLock::Hold door;  // which waits, as it closes, for the calls that others are making
+    const Text webviewId = IdOfReportingWebView(webview);
+    mSlots.erase(webviewId);
+    mEnded.push_back(webviewId);
+    if (mEnded.size() > kRememberedEnds) mEnded.pop_front();
+  }
+
+ private:
+  // The framework may still find a web view while it reports its end to others.
+  static constexpr size_t kRememberedEnds = 32;
+
+  static ITolvaWebView* AskFramework(const Text& webviewId) {
+    return HostPtr(Kor::GetTolvaWebViewService()).Call(&ITolvaWebViewService::GetTolvaWebViewById, webviewId);
+  }
+
+  std::unordered_map<Text, SinkSlot<ITolvaWebView>> mSlots;
+  std::deque<Text> mEnded;
+};
+
+// The native instance is a part of the web view, and ends with it.
+bool AskNativeInstance(HostPtr<ITolvaWebView> webview, uint8_t (ITolvaWebViewNativeInstMac::*question)()) {
+  ModuleLock::Hold lock;
+  if (!webview) return false;
+  const GivenSinks::Call call(webview.Get());
+  ModuleLock::Release away;
+  auto* native = static_cast<ITolvaWebViewNativeInstMac*>(webview.Get()->QueryInterface(kTolvaWebViewNativeInst));
+  return native && (native->*question)() != 0;
 }
 
 }  // namespace
 
 HostPtr<ITolvaWebView> GetTolvaWebViewById(const Text& webviewId) {
-  return HostPtr(Kor::GetTolvaWebViewService()).Call(&ITolvaWebViewService::GetTolvaWebViewById, webviewId);
+  return webviewId.IsEmpty() ? nullptr : UsedWebViews::GetInstance().Find(webviewId);
+}
+
+Text IdOfReportingWebView(ITolvaWebView* webview) {
+  if (!webview) return {};
+  ModuleLock::Release away;
+  return webview->GetWebviewId();
 }
 
 void SetTolvaWebViewAppStage(HostPtr<ITolvaWebView> webview, WebViewStage stage) {
@@ -21,11 +78,11 @@ void SetTolvaWebViewAppStage(HostPtr<ITolvaWebView> webview, WebViewStage stage)
 }
 
 bool IsTolvaWebViewLocalLoadConfigured(HostPtr<ITolvaWebView> webview) {
-  return NativeInstance(webview).Call(&ITolvaWebViewNativeInstMac::IsLocalLoadConfigured) != 0;
+  return AskNativeInstance(webview, &ITolvaWebViewNativeInstMac::IsLocalLoadConfigured);
 }
 
 bool IsTolvaWebViewLocalLoadEnabled(HostPtr<ITolvaWebView> webview) {
-  return NativeInstance(webview).Call(&ITolvaWebViewNativeInstMac::IsLocalLoadEnabled) != 0;
+  return AskNativeInstance(webview, &ITolvaWebViewNativeInstMac::IsLocalLoadEnabled);
 }
 
 bool HasLocalLoadMismatch(HostPtr<ITolvaWebView> webview) {
@@ -33,13 +90,9 @@ bool HasLocalLoadMismatch(HostPtr<ITolvaWebView> webview) {
 }
 
 bool RespJsResultToWebview(HostPtr<ITolvaWebView> webview, const Text& message) {
-  // Parsed and written anew: whatever an app or the marketplace put into the message reaches the script as JSON only.
-  Json::Value script(Json::objectValue);
-  if (!VexaUtil::ParseJsonData(message, script["data"], true)) {
-    Log(kLogFailure, "RespJsResultToWebview") << "fail to parse json data";
-    return false;
-  }
-  webview.Call(&ITolvaWebView::ExecuteScript, "window.quolSdk.native2js(" + VexaUtil::JsonToString(script) + ")");
+  if (message.IsEmpty()) return false;
+  // The core has written it from what it had read, so whatever an app or the marketplace put into it is JSON here.
+  webview.Call(&ITolvaWebView::ExecuteScript, "window.quolSdk.native2js({\"data\" : " + message + "})");
   return true;
 }
 

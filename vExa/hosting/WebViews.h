@@ -9,7 +9,11 @@
 
 namespace quol_apps {
 
+// The pointer is good until the framework reports the web view's end: no call begins after that, and the report waits for
+// those that are under way.
 HostPtr<ITolvaWebView> GetTolvaWebViewById(const Text& webviewId);
+// Of a web view that is just telling something, whether or not the module has used it before.
+Text IdOfReportingWebView(ITolvaWebView* webview);
 
 // How far an open has come, for the client's own measurements.
 enum WebViewStage : int32_t {

@@ -33,6 +33,10 @@ bool ApiCall::IsPageGone() const {
   return true;
 }
 
+OpenDataPtr ApiCall::OpenedWith() const {
+  return openData ? openData : QuolAppDataCache::GetInstance()->GetOpenData(appId, runningEnv, webviewId);
+}
+
 IConfAppDelegate* ApiCall::Meeting() const { return VexaInterfaceImpl::GetConfAppDelegate(); }
 
 IPtAppDelegate* ApiCall::MainClient() const { return VexaInterfaceImpl::GetPtAppDelegate(); }
@@ -48,9 +52,8 @@ VexaServiceHelperPt* ApiCall::MainClientServices() const {
 HostPtr<IVexaServiceUISink> ApiCall::Sink() const { return sdk.GetVexaServiceUISink(runningEnv); }
 
 void DeliverJsSdkCallResult(const Text& requestId, const JsSdkApiResult& result) {
-  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
-  if (QuolAppJsSdkHandler* sdk = core->GetJsSdkHandler()) sdk->OnCallAnswered(requestId, result.errCode);
-  if (IVexaJSRegister* registry = core->GetJSRegister()) registry->SetJsSdkCallResult(requestId, result);
+  if (IVexaJSRegister* registry = VexaInterfaceImpl::GetInstance()->GetJSRegister())
+    registry->SetJsSdkCallResult(requestId, result);
 }
 
 int AskMarketplace(ApiCall& call, const std::function<bool(VexaWebApiAccessor&, const Text& webRequestId)>& send) {

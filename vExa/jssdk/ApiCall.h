@@ -4,6 +4,7 @@
 #include <json/json.h>
 
 #include <functional>
+#include <memory>
 #include <optional>
 
 #include "vExa/core/JsonRead.h"
@@ -22,6 +23,7 @@ class VexaServiceHelper;
 class VexaServiceHelperConf;
 class VexaServiceHelperPt;
 class VexaWebApiAccessor;
+struct OpenData;
 
 // The object that the page passed. It may hold anything of any type: a member of another type than asked for counts as
 // missing, and nothing here throws.
@@ -72,6 +74,10 @@ class ApiCall : public J2CAPIInfo {
 
   // Asked before what needs the page or the user; it may turn true during any call out.
   bool IsPageGone() const;
+
+  // The conversation, the invitation and all else that came with the open of the calling page, which may be gone already.
+  // For a page in one of the client's own web views it is what the app was opened with last. Never null.
+  std::shared_ptr<OpenData> OpenedWith() const;
 
   // What a body works with. Each is null when the process or the moment has none.
   IConfAppDelegate* Meeting() const;

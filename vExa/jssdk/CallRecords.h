@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 
 #include "platform/JsSdkApiResult.h"
 #include "platform/KorString.h"
@@ -10,6 +11,8 @@
 #include "vExa/core/RunningEnv.h"
 
 namespace quol_apps {
+
+struct OpenData;
 
 // Who called, what, and with which arguments: what a registered handler receives.
 struct JsApiCallInfo {
@@ -26,6 +29,7 @@ struct JsApiCallInfo {
   uint32_t popup = 0;                       // the marketplace wants the user asked
   bool hasUnreadableData = false;           // the page sent "data" that is no object, so `params` is empty
   PageSerial pageSerial = kAnyStay;
+  std::shared_ptr<OpenData> openData;  // what the page was opened with; bodies read it through ApiCall::OpenedWith
 
   PageRef Page() const { return {appId, webviewId, pageSerial}; }
 };
@@ -36,8 +40,8 @@ struct J2CAPIInfo : JsApiCallInfo {
   explicit J2CAPIInfo(const JsApiCallInfo& call) : JsApiCallInfo(call) {}
 
   Text eventName;  // events only; an event has no funcName
-  Text eventData;
-  int64_t callTime = Kor::Time::Now().ToMicroseconds();
+  Text eventData;  // the whole message, as the page gets it
+  Kor::Time callTime = Kor::Time::MM_Now();
 };
 
 }  // namespace quol_apps

@@ -26,7 +26,7 @@ void MeetingJsSdkHandler::Cleanup() {
   if (VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor())
     accessor->ClearPendingRequests(/*meetingOnly=*/true);
   ClearPendingSpotlightRequests();
-  mCollaborateRequests.clear();
+  mCollaborateWishes.clear();
   mInvitationTimers.clear();
   for (const Text& path : std::exchange(mInvitationThumbnails, {})) RemoveFile(path);
 }
@@ -51,13 +51,16 @@ void MeetingJsSdkHandler::ClearPendingSpotlightRequests() {
     DeliverJsSdkCallResult(request.requestId, JsError::Failed);
 }
 
-void MeetingJsSdkHandler::SetCollaborateRequest(const Text& appId, const CollaborateRequest& request) {
-  mCollaborateRequests[appId] = request;
-}
-
 CollaborateRequest MeetingJsSdkHandler::TakeCollaborateRequest(const Text& appId) {
-  auto waiting = mCollaborateRequests.extract(appId);
-  return waiting ? std::move(waiting.mapped()) : CollaborateRequest();
+  mInvitationTimers.erase(appId);
+  CollaborateRequest taken;
+  const QuolAppJsSdkHandler* sdk = GetQuolAppJsSdkHandler();
+  std::erase_if(mCollaborateWishes, [&](const CollaborateWishes& wishes) {
+    if (wishes.appId != appId || (sdk && sdk->IsUndecided(wishes.requestId))) return false;
+    taken = wishes.request;
+    return true;
+  });
+  return taken;
 }
 
 void MeetingJsSdkHandler::AddCollaborateInvitationTimer(const Text& appId) {

@@ -83,9 +83,10 @@ class MeetingJsSdkHandler final : public Kor::CTimerProc {
   // The meeting is over for the module: everything that waited for it goes, unanswered where the page is gone too.
   void Cleanup();
   // The call has ended: whatever was put aside for it goes.
-  void ForgetCall(const Text& requestId);
+  void ForgetCall(const Text& requestId, int32_t code);
   void OnSignOff() {
     mCameraRequests.clear();
+    mCollaborateWishes.clear();
     mSpotlightRequests.clear();
     mSpotlightTimer.Stop();
   }
@@ -95,10 +96,9 @@ class MeetingJsSdkHandler final : public Kor::CTimerProc {
   void ClearPendingSpotlightRequests();
   void RemovePendingSpotlightRequests(const Text& appId, const Text& webviewId);
 
-  // What a page asked for when it started a collaboration; the defaults when it asked for nothing.
-  void SetCollaborateRequest(const Text& appId, const CollaborateRequest& request);
+  // The app's collaboration starts: with what the page asked for in the call that the user allowed, else with the defaults.
   CollaborateRequest TakeCollaborateRequest(const Text& appId);
-  // An invitation to collaborate that the user doesn't answer closes after two minutes.
+  // An invitation to collaborate closes after two minutes, unless the collaboration has started by then.
   void AddCollaborateInvitationTimer(const Text& appId);
   void RemoveCollaborateInvitationTimer(const Text& appId);
   bool HasCollaborateInvitationTimer(const Text& appId) const;
@@ -138,9 +138,14 @@ class MeetingJsSdkHandler final : public Kor::CTimerProc {
 
   std::map<Text, PendingCameraRequest> mCameraRequests;  // by request id, until the user has answered
   std::vector<PendingSpotlightRequest> mSpotlightRequests;
-  RunLoopTimer mSpotlightTimer;                             // runs until the meeting follows the host's video order
-  std::map<Text, CollaborateRequest> mCollaborateRequests;  // by app id, as the next one
-  std::map<Text, RunLoopTimer> mInvitationTimers;
+  RunLoopTimer mSpotlightTimer;  // runs until the meeting follows the host's video order
+  struct CollaborateWishes {
+    Text requestId;  // of the page's call
+    Text appId;
+    CollaborateRequest request;
+  };
+  std::vector<CollaborateWishes> mCollaborateWishes;  // a client may answer the call before it starts the collaboration
+  std::map<Text, RunLoopTimer> mInvitationTimers;     // by app id
   std::vector<Text> mInvitationThumbnails;
   BOAdapter mBOAdapter;
 };

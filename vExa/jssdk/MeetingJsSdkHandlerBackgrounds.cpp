@@ -138,15 +138,7 @@ int MeetingJsSdkHandler::j2cShareVirtualBackground(ApiCall& call) {
 int MeetingJsSdkHandler::j2cGetSharedBackground(ApiCall& call) {
   if (call.Meeting() && call.Meeting()->IsWebinar()) return call.Fail(JsError::NotInThisMeeting);
   VexaServiceHelperConf* services = call.MeetingServices();
-  if (!services) return call.Fail(JsError::Failed);
-  VexaServiceHelperConf::SharedBackground background;
-  if (!services->FindSharedBackground(call.appId, background)) return call.Fail(JsError::NoSharedBackground);
-  if (!background.path.IsEmpty() && Kor::CFileName(background.path).IsExists()) {
-    const Text answer = services->ComposeSharedBackgroundJson(background.path, background.offer.senderId);
-    return answer.IsEmpty() ? call.Fail(JsError::Failed) : call.Ok(answer);
-  }
-  const bool isStarted = services->DownloadSharedVBInternal(call.appId, VexaServiceHelperConf::kVBForCall, call.requestId);
-  return isStarted ? call.Later() : call.Fail(JsError::SharedBackgroundDownloadFailed);
+  return services ? services->Backgrounds().GiveToPage(call) : call.Fail(JsError::Failed);
 }
 
 // --- The foreground
@@ -201,10 +193,8 @@ int MeetingJsSdkHandler::j2cSetVirtualForeground(ApiCall& call) {
                       " SetVirtualForeground, unable to prepare foreground resource using filepath =  '*****'");
   if (!call.Sink()) return call.Fail(JsError::Failed);
 
-  // What was saved before goes only now that nothing stands in the way of the new one.
-  if (!services->DeleteVirtualForegroundCustomFile({}))
-    return RefuseCall(call, __func__, JsError::ImageNotChanged, kOldFileStays);
-  if (!services->SetPersistentVirtualForeground(isSaved))
+  call.sdk.CommonHandler().AwaitForeground(call.requestId, isSaved);
+  if (isSaved && !services->SetPersistentVirtualForeground(true))
     return RefuseCall(call, __func__, JsError::Failed,
                       " SetVirtualForegroundSaveUserPreference set user preference failed.");
   const HostPtr<IVexaServiceUISink> sink = call.Sink();  // it may have gone while the setting was stored

@@ -89,13 +89,12 @@ Text ContextOf(const ApiCall& call, const Text& webviewId) {
 // --- Taking part
 
 int MeetingJsSdkHandler::j2cStartCollaborate(ApiCall& call) {
-  RemoveCollaborateInvitationTimer(call.appId);
   if (const int32_t code = CheckStart(call)) return call.Fail(code);
   if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
   CollaborateRequest request;
   call.args.Read("shareScreen", request.shareScreen);
   call.args.Read("messageText", request.messageText);
-  SetCollaborateRequest(call.appId, request);
+  mCollaborateWishes.push_back({call.requestId, call.appId, request});
   return Ask(call, ConsentItem::StartCollaborate);
 }
 
@@ -192,16 +191,15 @@ int MeetingJsSdkHandler::j2cQxConfirmCollaborate(ApiCall& call) {
 }
 
 int MeetingJsSdkHandler::j2cQxSystemBrowserCollaboration(ApiCall& call) {
-  RemoveCollaborateInvitationTimer(call.appId);
   if (const int32_t code = CheckStart(call)) return call.Fail(code);
   CollaborateRequest request;
   Text fileUrl;
   if (!call.args.IsObject()) return call.Fail(JsError::Failed);
   call.args.Read("fileUrl", fileUrl);
   call.args.Read("messageText", request.messageText);
-  SetCollaborateRequest(call.appId, request);
   const HostPtr<IVexaServiceUISink> sink = call.Sink();
   if (fileUrl.IsEmpty() || !sink) return call.Fail(JsError::Failed);
+  mCollaborateWishes.push_back({call.requestId, call.appId, request});
   sink.Call(&IVexaServiceUISink::StartSystemBrowserCollaboration, call.requestId, call.webviewId, call, fileUrl);
   return call.Later();
 }

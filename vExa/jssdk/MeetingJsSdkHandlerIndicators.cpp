@@ -27,7 +27,7 @@ Text ResolveDynamicIndicatorAppId(const ApiCall& call) {
   if ((type != kDocument && type != kDocumentBeside) ||
       !QuolAppDataCache::GetInstance()->GetLabAppByIndex(kDocumentsLabApp, true, documents))
     return call.appId;
-  if (VexaServiceHelperConf* services = call.MeetingServices()) services->AddIndicatorWebView(call.appId, call.webviewId);
+  if (VexaServiceHelperConf* services = call.MeetingServices()) services->AddIndicatorPage(call.Page());
   return documents.appId;
 }
 

@@ -90,6 +90,7 @@ struct Canvas {
     areLayersOn = meeting && meeting->IsLayersApiV1Enabled();
     view = Cache()->GetRenderedAppView(call.appId);
     mode = ParseRenderingContextMode(view);
+    holder = Cache()->GetRenderingContext(call.appId).webviewId;
   }
   bool IsCamera() const { return mode == RenderingMode::Camera; }
   bool IsThere() const { return areLayersOn && mode != RenderingMode::None; }
@@ -108,6 +109,7 @@ struct Canvas {
   bool areLayersOn;
   Text view;
   RenderingMode mode;
+  Text holder;  // the web view of the page that began it; every page of the app may draw into it, and end it
 };
 
 struct WantedContext {
@@ -200,7 +202,7 @@ int MeetingJsSdkHandler::j2cCloseRenderingContext(ApiCall& call) {
   if (!canvas.IsThere()) return canvas.RefuseAsMissing();
   int32_t code = JsError::Failed;
   const bool isFinal =
-      Facade().OnJ2cClearRenderingContext(call.requestId, call, canvas.view, call.webviewId, call.runningEnv, code);
+      Facade().OnJ2cClearRenderingContext(call.requestId, call, canvas.view, canvas.holder, call.runningEnv, code);
   Cache()->RemoveRenderedAppRecord(call.appId);
   if (VexaServiceHelperConf* services = call.MeetingServices()) services->TriggerJsEventOnRunningContextChange(call.appId);
   return Answer(call, isFinal, code);
@@ -311,8 +313,10 @@ int MeetingJsSdkHandler::j2cDrawWebView(ApiCall& call) {
   if (!call.args.IsObject()) return canvas.Refuse(JsError::BadArguments, " Draw webview parse failed.");
   WebViewDrawRecord record;
   if (call.args.Read("webviewId", record.webviewId)) ReadPlace(call.args.Json(), record);
+  J2CAPIInfo fromHolder = call;
+  fromHolder.webviewId = canvas.holder;
   int32_t code = JsError::Failed;
-  const bool isFinal = Facade().OnJ2cDrawWebView(call.requestId, call, record, code);
+  const bool isFinal = Facade().OnJ2cDrawWebView(call.requestId, fromHolder, record, code);
   return Answer(call, isFinal, code);
 }
 

@@ -247,8 +247,7 @@ int MeetingJsSdkHandler::j2cTakeMyPhoto(ApiCall& call) {
   VexaServiceHelperConf* services = call.MeetingServices();
   if (call.Meeting() && call.Meeting()->IsInImmersiveMode()) return call.Fail(JsError::NotInImmersive);
   if (!services) return call.Fail(JsError::Failed);
-  services->Photos().TakeMyPhoto(call);
-  return call.Ok();
+  return call.Answer(services->Photos().TakeMyPhoto(call));
 }
 
 // Nobody named is everybody. One unknown name, and nobody is asked.

@@ -197,7 +197,7 @@ int32_t ParseReasonForAsking(const ApiCall& call, Text& reason) {
   constexpr size_t kLongestReason = 280;
   if (!call.Meeting()) return JsError::Failed;
   if (call.Meeting()->GetParticipantCount() > kMostParticipants) return JsError::TooManyUsers;
-  if (call.params.IsEmpty()) return JsError::Ok;
+  if (call.params.IsEmpty()) return call.hasUnreadableData ? JsError::BadArguments : JsError::Ok;
   if (!call.args.IsObject()) return JsError::BadArguments;
   call.args.Read("reasonForAsking", reason);
   return reason.GetLength() > kLongestReason ? JsError::TooManyCharacters : JsError::Ok;
@@ -220,9 +220,7 @@ int MeetingJsSdkHandler::FinishParticipantsEmail(ApiCall& call) {
   question["name"] = ToJson(call.appDisplayName);
   VexaServiceHelperConf* services = call.MeetingServices();
   if (!services) return call.Fail(JsError::Failed);
-  const bool isSent = services->SendVexaCmdMessage(VexaServiceHelperConf::kToEverybody, call.appId,
-                                                   VexaServiceHelperConf::kEmailRequest, VexaUtil::JsonToString(question));
-  return isSent ? call.Ok() : call.Fail(JsError::Failed);
+  return services->AskForEmails(call.Page(), VexaUtil::JsonToString(question)) ? call.Ok() : call.Fail(JsError::Failed);
 }
 
 // --- Who leaves, and who hears a key

@@ -117,7 +117,7 @@ int MeetingJsSdkHandler::j2cRemoveParticipantSpotlights(ApiCall& call) {
   std::vector<uint32_t> userIds;
   if (!call.Meeting()) return call.Fail(JsError::Failed);
   if (!IsHostOrCoHost()) return call.Fail(JsError::OnlyHost);
-  if (!ParseParticipantUUIDList(call.args, userIds)) return call.Fail(JsError::BadArguments);
+  if (call.hasUnreadableData || !ParseParticipantUUIDList(call.args, userIds)) return call.Fail(JsError::BadArguments);
   const HostPtr<IVexaServiceUISink> sink = call.Sink();
   if (!sink) return call.Fail(JsError::Failed);
   sink.Call(&IVexaServiceUISink::RemoveSpotlights, call.requestId, call, userIds);
@@ -219,8 +219,10 @@ void MeetingJsSdkHandler::RemovePendingSpotlightRequests(const Text& appId, cons
   for (const Text& requestId : requestIds) DeliverJsSdkCallResult(requestId, JsError::Failed);
 }
 
-void MeetingJsSdkHandler::ForgetCall(const Text& requestId) {
+void MeetingJsSdkHandler::ForgetCall(const Text& requestId, int32_t code) {
   mCameraRequests.erase(requestId);
+  if (code != JsError::Ok)
+    std::erase_if(mCollaborateWishes, [&](const CollaborateWishes& wishes) { return wishes.requestId == requestId; });
   if (!mSpotlightRequests.empty()) DropSpotlightRequests({requestId});
 }
 

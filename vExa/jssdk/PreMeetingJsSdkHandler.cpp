@@ -15,8 +15,8 @@ namespace {
 constexpr int kChatTabOfPage = 5;  // shows a web page
 
 // The conversation in which the user picked something to add: the calling page's own one, if it was opened from such a
-// picker, else any.
-Text FindPickerSession(const Text& webviewId) {
+// picker, else that of another page of its app.
+Text FindPickerSession(const Text& appId, const Text& webviewId) {
   VexaInterfaceImplV2& facade = VexaInterfaceImplV2::GetInstance();
   const auto sessionOf = [](const OpenAppParam& param) {
     return param.Extra(OpenExtra::ActionId) == "open_picker" ? param.Extra(OpenExtra::SessionId) : Text();
@@ -24,8 +24,10 @@ Text FindPickerSession(const Text& webviewId) {
   OpenAppParam own;
   if (facade.GetOpenAppParam(webviewId, own))
     if (Text session = sessionOf(own); !session.IsEmpty()) return session;
-  for (const auto& instance : facade.GetAppCommonInsts())
-    if (Text session = sessionOf(instance->OpenParam()); !session.IsEmpty()) return session;
+  for (const auto& instance : facade.GetAppCommonInsts()) {
+    const OpenAppParam& param = instance->OpenParam();
+    if (Text session = sessionOf(param); param.appId == appId && !session.IsEmpty()) return session;
+  }
   return {};
 }
 
@@ -59,7 +61,7 @@ int PreMeetingJsSdkHandler::j2cAddTab(ApiCall& call) {
   Text url, title;
   if (!call.args.ReadNonEmpty("url", url)) return call.Fail(JsError::BadArguments);
   call.args.Read("title", title);
-  const Text session = FindPickerSession(call.webviewId);
+  const Text session = FindPickerSession(call.appId, call.webviewId);
   if (session.IsEmpty()) return call.Fail(JsError::NoSuchChannel);
 
   Json::Value request;
@@ -80,14 +82,20 @@ int PreMeetingJsSdkHandler::j2cAddTab(ApiCall& call) {
 }
 
 bool PreMeetingJsSdkHandler::JoinMeetingFor(const Text& appId, const Text& joinUrl) {
-  mPendingLaunchAppId = appId;  // first, because the meeting may be there before the call returns
   IPtAppDelegate* client = VexaInterfaceImpl::GetPtAppDelegate();
+  const bool isInAnother = client && client->GetMeetingState() == PtMeetingState::kInMeeting;
+  mPendingLaunch = {appId, isInAnother};  // first, because the meeting may be there before the call returns
   if (client && client->JoinMeeting(joinUrl)) return true;
-  mPendingLaunchAppId = {};
+  mPendingLaunch = {};
   return false;
 }
 
-int PreMeetingJsSdkHandler::LaunchAppInMeeting(ApiCall& call) {
+void PreMeetingJsSdkHandler::OnMeetingStatus(uint32_t status) {
+  if (status == PtMeetingState::kNoMeeting && !mPendingLaunch.leavesAnother) mPendingLaunch = {};
+  mPendingLaunch.leavesAnother = false;
+}
+
+int PreMeetingJsSdkHandler::LaunchAppInMeeting(ApiCall& call, ConsentItem item) {
   IPtAppDelegate* client = call.MainClient();
   if (!client) return call.Fail(JsError::LaunchInMeetingFailed);
   Text joinUrl;
@@ -95,16 +103,19 @@ int PreMeetingJsSdkHandler::LaunchAppInMeeting(ApiCall& call) {
 
   const int32_t state = client->GetMeetingState();
   const bool elsewhere = state == PtMeetingState::kInMeeting && !joinUrl.IsEmpty() && !client->IsCurrentMeeting(joinUrl);
-  if (state == PtMeetingState::kNoMeeting || elsewhere)
-    return JoinMeetingFor(call.appId, joinUrl) ? call.Ok() : call.Fail(JsError::LaunchInMeetingFailed);
-  if (state == PtMeetingState::kOnTheWay) mPendingLaunchAppId = call.appId;
+  if (state == PtMeetingState::kNoMeeting || elsewhere) {
+    // A meeting that has ended while the user was asked about it is no reason to begin another.
+    const bool joins = item != ConsentItem::LaunchInCurrentMeeting && JoinMeetingFor(call.appId, joinUrl);
+    return joins ? call.Ok() : call.Fail(JsError::LaunchInMeetingFailed);
+  }
+  if (state == PtMeetingState::kOnTheWay) mPendingLaunch = {call.appId};
   if (state == PtMeetingState::kInMeeting) call.Sink().Call(&IVexaServiceUISink::OpenAppInCurrentMeeting, call.appId, false);
   return call.Ok();
 }
 
 int PreMeetingJsSdkHandler::ContinueJsCallAfterConsent(ApiCall& call, ConsentItem item, const Text& hostText) {
   if (call.result.errCode != JsError::Ok) return call.Done();
-  if (call.funcName == "launchAppInMeeting") return LaunchAppInMeeting(call);
+  if (call.funcName == "launchAppInMeeting") return LaunchAppInMeeting(call, item);
   if (call.runningEnv != kMainClientEnv) return call.Done();
 
   // The meeting process serves the settings; what it answered or the user decided comes back here.

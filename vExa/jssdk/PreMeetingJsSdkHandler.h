@@ -17,15 +17,21 @@ class PreMeetingJsSdkHandler {
   int ContinueJsCallAfterConsent(ApiCall& call, ConsentItem item, const Text& hostText);
 
   // The app that opens once the meeting which it started or joined is in progress; empty for none.
-  Text TakePendingLaunchAppId() { return std::exchange(mPendingLaunchAppId, {}); }
+  Text TakePendingLaunchAppId() { return std::exchange(mPendingLaunch, {}).appId; }
   // Joins a meeting, or starts one when there is no URL, so that the app opens in it. False when the client refuses.
   bool JoinMeetingFor(const Text& appId, const Text& joinUrl);
-  void OnSignOff() { mPendingLaunchAppId = {}; }
+  void OnMeetingStatus(uint32_t status);
+  void OnSignOff() { mPendingLaunch = {}; }
 
  private:
-  int LaunchAppInMeeting(ApiCall& call);
+  int LaunchAppInMeeting(ApiCall& call, ConsentItem item);
 
-  Text mPendingLaunchAppId;
+  // Ends with the meeting that it is for.
+  struct PendingLaunch {
+    Text appId;
+    bool leavesAnother = false;  // whose end comes first
+  };
+  PendingLaunch mPendingLaunch;
 };
 
 }  // namespace quol_apps

@@ -38,6 +38,10 @@ void QuolAppJsSdkHandler::OnCallJsSdkApi(const Text& requestId, const JsApiCallI
   if (!api) return DeliverJsSdkCallResult(requestId, JsError::NoSuchApi);
 
   ApiCall call(*this, requestId, info);
+  if (call.params.GetLength() >= VexaUtil::kLongText) {
+    ModuleLock::Release away;
+    call.args.Json();  // keeps what it has read
+  }
   if (api->need == JsApiNeed::kNeedsPage && call.IsPageGone()) return call.Finish(call.Fail(JsError::Failed));
   // A page that is no app may ask from everywhere.
   const bool outOfPlace = api->family == JsApiFamily::kMeeting && !IsMeetingEnv(call.runningEnv) && !call.appId.IsEmpty();
@@ -54,12 +58,12 @@ void QuolAppJsSdkHandler::EndCallsInMeeting() {
     QuolAppJsSdkHandler* sdk = GetQuolAppJsSdkHandler();
     if (!sdk) return;
     for (const Text& requestId : std::exchange(sdk->mCallsInMeeting, {})) {
-      J2CAPIInfo call;
-      if (!VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, call)) continue;
+      const WaitingCalls::Call call = VexaInterfaceImpl::GetInstance()->FindPendingJsCall(requestId);
+      if (!call) continue;
       // The call that is ending the meeting just now has its own answer.
-      const bool leaves = call.funcName == "leaveMeeting" || call.funcName == "joinMeeting";
+      const bool leaves = call->funcName == "leaveMeeting" || call->funcName == "joinMeeting";
       if (leaves && !sdk->mUndecided.contains(requestId)) continue;
-      Log(kLogInfo, "EndCallsInMeeting") << ", appId:" << call.appId << ", funcName:" << call.funcName;
+      Log(kLogInfo, "EndCallsInMeeting") << ", appId:" << call->appId << ", funcName:" << call->funcName;
       DeliverJsSdkCallResult(requestId, JsError::Failed);
     }
   });

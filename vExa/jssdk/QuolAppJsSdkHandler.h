@@ -2,6 +2,7 @@
 // user or the host had a hand in.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <set>
@@ -47,6 +48,9 @@ class QuolAppJsSdkHandler : public IVexaJSHandler {
   void OnJsSdkCallConsentResultFromUI(const Text& requestId, int32_t error, const JsCallConsentRequest& request);
   void OnJsSdkCallReturnFromUI(const Text& requestId, int32_t error, const Text& text, const JsCallUIResult& result);
 
+  // The user is being asked about the call.
+  bool IsUndecided(const Text& requestId) const { return mUndecided.contains(requestId); }
+
   // A call ends, or the core drops it without an answer: whatever waits here for the user's decision on it goes.
   // DeliverJsSdkCallResult does the first for every answer.
   void OnCallAnswered(const Text& requestId, int32_t code);
@@ -60,6 +64,8 @@ class QuolAppJsSdkHandler : public IVexaJSHandler {
  private:
   using ConsentKey = std::tuple<VExaRunningEnv, Text, ConsentItem>;  // the app's id in the middle
 
+  // Runs the rest of a call that waits on the worker loop.
+  void GoOn(const Text& requestId, std::function<int(ApiCall&)> body);
   int ContinueJsCallAfterConsent(ApiCall& call, const JsCallConsentRequest& request, int32_t error);
   void ForgetCall(const Text& requestId, int32_t code);
   int RunContinuations(ApiCall& call, ConsentItem item, const Text& hostText);
@@ -72,7 +78,7 @@ class QuolAppJsSdkHandler : public IVexaJSHandler {
   std::unique_ptr<VExaCommonJsSdkHandler> mCommonHandler;
   std::map<ConsentKey, ConsentDecision> mRememberedConsents;
   std::set<Text> mInExtendedProcessing;  // request ids of the calls whose page was told that they wait for the user
-  std::set<Text> mUndecided;             // those whose prompt has no answer yet; a prompt's second answer counts for nothing
+  std::map<Text, PageRef> mUndecided;    // those whose prompt has no answer yet; a prompt's second answer counts for nothing
   std::set<Text> mCallsInMeeting;        // of the meeting's pages, from their body until their answer
 };
 

@@ -1,4 +1,6 @@
 // The user's consent to a page's call, and the calls that the host carries out.
+#include <algorithm>
+
 #include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
@@ -12,6 +14,11 @@
 #include "vExa/services/VexaServiceHelperConf.h"
 
 namespace quol_apps {
+namespace {
+
+constexpr ptrdiff_t kMostPromptsOfAnApp = 100;  // that the user has not answered yet
+
+}  // namespace
 
 JsCallConsentRequest::JsCallConsentRequest(const JsApiCallInfo& call, ConsentItem item, ConsentDecision remembered)
     : appId(call.appId),
@@ -22,7 +29,7 @@ JsCallConsentRequest::JsCallConsentRequest(const JsApiCallInfo& call, ConsentIte
 
 HostPtr<IVexaServiceUISink> QuolAppJsSdkHandler::GetVexaServiceUISink(VExaRunningEnv env) const {
   Log(kLogInfo, "GetVexaServiceUISink") << ", runningEnv:" << env;
-  const auto sink = QuolAppDataCache::GetInstance()->GetServiceUISink(env == kLabEnv ? kMainClientEnv : env);
+  const auto sink = QuolAppDataCache::GetInstance()->GetServiceUISink(env);
   if (!sink) Log(kLogInfo, "GetVexaServiceUISink") << ", cannot find vexa UI sink ";
   return sink;
 }
@@ -47,10 +54,15 @@ int QuolAppJsSdkHandler::BeginJsCallConsent(ApiCall& call, JsCallConsentRequest&
     return ContinueJsCallAfterConsent(call, request, JsError::Ok);
 
   if (call.IsPageGone()) return call.Fail(JsError::Failed);
+  if (std::ranges::count(mUndecided, call.appId, [](const auto& prompt) { return prompt.second.appId; }) >=
+      kMostPromptsOfAnApp) {
+    Log(kLogInfo, "BeginJsCallConsent") << ", too many open prompts, appId:" << call.appId << ", funcName:" << call.funcName;
+    return call.Fail(JsError::TooManyWaitingCalls);
+  }
 
   // First, because the host may have the answer before the prompt's call returns.
   mInExtendedProcessing.insert(call.requestId);
-  mUndecided.insert(call.requestId);
+  mUndecided[call.requestId] = call.Page();
   SendExtendedProcessingEvent(call, "extended_processing_begin");
   if (call.IsPageGone()) return call.Later();  // it went just now, and its end answers the call
   HostPtr<IVexaServiceUISink> sink = call.Sink();
@@ -83,7 +95,7 @@ int QuolAppJsSdkHandler::ContinueJsCallAfterConsent(ApiCall& call, const JsCallC
 void QuolAppJsSdkHandler::ForgetCall(const Text& requestId, int32_t code) {
   mUndecided.erase(requestId);
   mCallsInMeeting.erase(requestId);
-  mMeetingHandler->ForgetCall(requestId);
+  mMeetingHandler->ForgetCall(requestId, code);
   mCommonHandler->ForgetCall(requestId, code);
   if (VexaServiceHelperConf* meeting = VexaInterfaceImpl::GetMeetingHelper()) meeting->DropSettingsRequest(requestId);
 }
@@ -100,36 +112,44 @@ void QuolAppJsSdkHandler::OnJsSdkCallConsentResultFromUI(const Text& requestId, 
   Log(kLogInfo, "OnJsSdkCallConsentResultFromUI")
       << " ,JsCallErrorType = " << error << " , action = " << static_cast<uint32_t>(request.consentItem)
       << ", bRememberConsentState = " << request.rememberDecision << " ";
-  J2CAPIInfo waiting;
-  if (!mUndecided.erase(requestId) || !VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, waiting)) return;
+  const WaitingCalls::Call waiting = VexaInterfaceImpl::GetInstance()->FindPendingJsCall(requestId);
+  if (!mUndecided.erase(requestId) || !waiting) return;
 
   // Who may read the user's pictures or add one is never asked again.
-  const bool always = waiting.funcName == "getVirtualBackgroundData" || waiting.funcName == "addVirtualBackground";
-  const ConsentKey key{waiting.runningEnv, waiting.appId, request.consentItem};
+  const bool always = waiting->funcName == "getVirtualBackgroundData" || waiting->funcName == "addVirtualBackground";
+  const ConsentKey key{waiting->runningEnv, waiting->appId, request.consentItem};
   if (error == JsError::Ok && (request.rememberDecision || always)) mRememberedConsents[key] = ConsentDecision::Allowed;
   if (error == JsError::DeniedByUser && request.rememberDecision) mRememberedConsents[key] = ConsentDecision::Declined;
 
-  ApiCall call(*this, requestId, waiting);
-  call.Finish(ContinueJsCallAfterConsent(call, request, error));
+  GoOn(requestId, [=, this](ApiCall& call) { return ContinueJsCallAfterConsent(call, request, error); });
+}
+
+// What the user has allowed may be much work, and the thread that tells us is the user interface's.
+void QuolAppJsSdkHandler::GoOn(const Text& requestId, std::function<int(ApiCall&)> body) {
+  VexaInterfaceImpl::GetInstance()->PostTask([=, this] {
+    const WaitingCalls::Call waiting = VexaInterfaceImpl::GetInstance()->FindPendingJsCall(requestId);
+    if (!waiting) return;
+    ApiCall call(*this, requestId, *waiting);
+    call.Finish(body(call));
+  });
 }
 
 void QuolAppJsSdkHandler::OnJsSdkCallReturnFromUI(const Text& requestId, int32_t error, const Text& text,
                                                   const JsCallUIResult& result) {
   Log(kLogInfo, "OnJsSdkCallReturnFromUI") << " ,JsCallErrorType = " << error << " , action = " << result.action << " ";
-  J2CAPIInfo waiting;
-  if (!VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, waiting)) return;
-  ApiCall call(*this, requestId, waiting);
-  call.Answer(error);
-  const int returned = RunContinuations(call, static_cast<ConsentItem>(result.action), text);
-  call.result.extraErrMsg = text;
-  call.Finish(returned);
+  GoOn(requestId, [=, this](ApiCall& call) {
+    call.Answer(error);
+    const int returned = RunContinuations(call, static_cast<ConsentItem>(result.action), text);
+    call.result.extraErrMsg = text;
+    return returned;
+  });
 }
 
 void QuolAppJsSdkHandler::OnCallAnswered(const Text& requestId, int32_t code) {
   ForgetCall(requestId, code);
-  J2CAPIInfo call;
-  if (mInExtendedProcessing.erase(requestId) && VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, call))
-    SendExtendedProcessingEvent(call, "extended_processing_end");
+  if (mInExtendedProcessing.erase(requestId))
+    if (const WaitingCalls::Call call = VexaInterfaceImpl::GetInstance()->FindPendingJsCall(requestId))
+      SendExtendedProcessingEvent(*call, "extended_processing_end");
 }
 
 void QuolAppJsSdkHandler::OnCallDropped(const Text& requestId) {
@@ -140,14 +160,14 @@ void QuolAppJsSdkHandler::OnCallDropped(const Text& requestId) {
 // A page ends in the middle of other work, so what may call out is left to the worker loop.
 void QuolAppJsSdkHandler::EndPromptsOfGonePages() {
   VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
-  for (const Text& requestId : std::set<Text>(mUndecided)) {
-    J2CAPIInfo call;
-    if (!core->GetPendingJsCall(requestId, call) || !core->IsGone(call.Page())) continue;
-    Log(kLogInfo, "EndPromptsOfGonePages") << ", appId:" << call.appId << ", funcName:" << call.funcName;
-    mUndecided.erase(requestId);
+  std::erase_if(mUndecided, [&](const auto& prompt) {
+    const auto& [requestId, page] = prompt;
+    if (!core->IsGone(page)) return false;
+    Log(kLogInfo, "EndPromptsOfGonePages") << ", appId:" << page.appId << ", reqId:" << requestId;
     mInExtendedProcessing.erase(requestId);
-    core->PostTask([requestId] { DeliverJsSdkCallResult(requestId, JsError::Failed); });
-  }
+    core->PostTask([requestId = requestId] { DeliverJsSdkCallResult(requestId, JsError::Failed); });
+    return true;
+  });
 }
 
 void QuolAppJsSdkHandler::SendExtendedProcessingEvent(const J2CAPIInfo& call, const char* action) {
@@ -158,9 +178,7 @@ void QuolAppJsSdkHandler::SendExtendedProcessingEvent(const J2CAPIInfo& call, co
     json["action"] = action;
     data = VexaUtil::JsonToString(json);
   }
-  VexaAppInstanceInfo page;
-  if (FindAppInstance(GetVexaServiceUISink(call.runningEnv).Get(), call.appId, page))
-    VexaInterfaceImpl::GetInstance()->TriggerJsEventToAnApp(page, "onExtendedProcessing", data);
+  VexaInterfaceImpl::GetInstance()->TriggerJsEventToPage(call.Page(), "onExtendedProcessing", data);
 }
 
 }  // namespace quol_apps

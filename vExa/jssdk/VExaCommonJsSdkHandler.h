@@ -4,6 +4,7 @@
 
 #include <map>
 
+#include "vExa/core/TempFile.h"
 #include "vExa/jssdk/ApiCall.h"
 #include "vExa/jssdk/ApiRecords.h"
 
@@ -67,8 +68,11 @@ class VExaCommonJsSdkHandler {
   int ContinueAddVirtualBackground(ApiCall& call);
   bool AddVirtualBackground(const Text& path, const Text& name, uint32_t appLocation);
   int32_t DeleteVirtualBackground(const Text& backgroundId);
-  // Drops the temporary picture of a call that ended with `code`.
+  // The call has ended with `code`, or the meeting is done with its picture: that goes.
   void FinishSetVirtualBackground(const Text& requestId, int32_t code);
+  void OnMeetingEnded() { mSetVBTempFiles.clear(); }
+  // "setVirtualForeground": what the user had saved stays until the client shows the new one.
+  void AwaitForeground(const Text& requestId, bool isSaved) { mForegrounds[requestId] = isSaved; }
   // Main client: forwards the reads, additions and deletions that the user allowed to the meeting process.
   int HandleVBInPt(ApiCall& call);
   bool ComposeCurrentVirtualBackgroundJson(Text& json);
@@ -84,9 +88,11 @@ class VExaCommonJsSdkHandler {
  private:
   int HandleAppBridgePubSub(ApiCall& call, bool publish);
   int AskMeetingSwitch(ApiCall& call, ConsentItem item, const Text& newHostName, const JoinLeaveMeetingInfo& info);
-  Text NewBackgroundFile(const Text& requestId);  // where the call's picture lies until the call ends
+  void FinishSetVirtualForeground(bool isSaved, int32_t code);
+  Text NewBackgroundFile(const Text& requestId);  // where the call's picture lies; empty without a data folder
 
-  std::map<Text, Text> mSetVBTempFiles;                      // request id -> temporary picture
+  std::map<Text, TempFilePtr> mSetVBTempFiles;               // request id -> picture; with the meeting at the latest
+  std::map<Text, bool> mForegrounds;                         // request id -> shall it stay beyond the meeting?
   std::map<Text, UrlSessionInfo> mUrlSessions;               // web request id -> window
   std::map<Text, JoinLeaveMeetingInfo> mMeetingSwitchInfos;  // request id -> where to
 };
@@ -95,7 +101,8 @@ class VExaCommonJsSdkHandler {
 bool ParseJ2CVirtualBackgroundId(const Text& params, Text& backgroundId);
 // 0 when the background may be changed now. An administrator may forbid going without one.
 int32_t CheckCanSetVirtualBackground(bool removing = false);
-void ComposeVirtualBackgroundDataJson(const Text& thumbnailPath, const Text& imagePath, Text& json);
+// A video has a thumbnail only. Answers a code: an image that cannot be read, or is too large for a reply, is a failure.
+int32_t ComposeVirtualBackgroundDataJson(const Text& thumbnailPath, const Text& imagePath, Text& json);
 
 // Where a sent chat message stands. An empty id is left out.
 Text ComposeSentMessageJson(const Text& channelId, const Text& messageId);

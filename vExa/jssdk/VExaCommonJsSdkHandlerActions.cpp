@@ -197,6 +197,7 @@ int VExaCommonJsSdkHandler::j2cJoinMeeting(ApiCall& call) {
   JoinLeaveMeetingInfo info;
   if (!call.args.Read("newHost", info.newHost) || !call.args.Read("joinURL", info.joinURL))
     return call.Fail(JsError::BadArguments);
+  if (info.joinURL.IsEmpty()) return call.Fail(JsError::BadJoinUrl);  // it would stand for a new meeting
 
   if (call.runningEnv == kMainClientEnv) {
     IPtAppDelegate* client = call.MainClient();

@@ -116,7 +116,8 @@ int VExaCommonJsSdkHandler::j2cGetMyOpenedAppList(ApiCall& call) {
     const VExaRunningEnv env = isLab ? kLabEnv : instance.runningEnv;
     if (instance.appId.IsEmpty() || cache->IsKnownLauncherApp(instance.appId, env)) continue;
     // The client keeps a connected app's instance after the user has closed its page.
-    if (cache->mConnectStatus.Get(instance.appId, env).closed) continue;
+    const VexaConnectStatus connection = cache->mConnectStatus.Get(instance.appId, env);
+    if (connection.closed && connection.targetId == instance.webviewId) continue;
     if (!isLab && !IsListed(instance, call.runningEnv)) continue;
     VexaHead head;
     if (!isLab) QuolAppWebService::GetInstance()->GetCachedVexaHead(instance.appId, head, false);

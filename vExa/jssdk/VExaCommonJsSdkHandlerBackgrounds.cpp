@@ -1,6 +1,8 @@
 // The pictures behind the user: what pages set, add, delete and read, once the meeting allows it.
 #include <algorithm>
 
+#include "platform/FileName.h"
+#include "platform/HostContext.h"
 #include "platform/Time.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
@@ -166,14 +168,26 @@ int VExaCommonJsSdkHandler::ShowConsentForSetVB(ApiCall& call) {
 }
 
 Text VExaCommonJsSdkHandler::NewBackgroundFile(const Text& requestId) {
-  const Text path = VexaUtil::GetTempBmpPath(requestId);
-  if (!path.IsEmpty()) mSetVBTempFiles.emplace(requestId, path);
-  return path;
+  const TempFilePtr file = NewTempPicture(requestId);
+  if (file) mSetVBTempFiles.emplace(requestId, file);
+  return file ? file->path : Text();
 }
 
 void VExaCommonJsSdkHandler::FinishSetVirtualBackground(const Text& requestId, int32_t code) {
-  if (code == JsError::NoSmartBackgroundPackage) return;  // the host sets the picture once it has fetched the package
-  if (const auto file = mSetVBTempFiles.extract(requestId)) RemoveFile(file.mapped());
+  // The host sets the picture once it has fetched the package.
+  if (code != JsError::NoSmartBackgroundPackage) mSetVBTempFiles.erase(requestId);
+}
+
+// The client writes the file of a picture that shall stay. Any other takes the place of the saved one when it is shown, and
+// a refused one leaves it.
+void VExaCommonJsSdkHandler::FinishSetVirtualForeground(bool isSaved, int32_t code) {
+  const bool isShown = code == JsError::Ok || JsError::IsWarning(code);
+  if (isShown == isSaved) return;
+  const Text saved = Kor::GetQuolVideoForegroundCustomFilePath();
+  if (isShown) RemoveFile(saved);
+  const int32_t isThere = Kor::CFileName(saved).IsExists();
+  const HostPtr<Kor::AppContext> settings = Kor::GetAppContext();
+  settings.Call(&Kor::AppContext::WriteInt, "persistent_virtual_foreground", "QuolSDKChat", isThere);
 }
 
 int VExaCommonJsSdkHandler::j2cRemoveVirtualBackground(ApiCall& call) { return Ask(call, ConsentItem::RemoveBackground); }
@@ -226,12 +240,19 @@ int32_t VExaCommonJsSdkHandler::DeleteVirtualBackground(const Text& backgroundId
 
 int VExaCommonJsSdkHandler::j2cGetVirtualBackgroundData(ApiCall& call) { return Ask(call, ConsentItem::ReadBackground); }
 
-void ComposeVirtualBackgroundDataJson(const Text& thumbnailPath, const Text& imagePath, Text& json) {
+int32_t ComposeVirtualBackgroundDataJson(const Text& thumbnailPath, const Text& imagePath, Text& json) {
   Json::Value data;
   Text thumbnail, image;
-  if (VexaUtil::Base64EncodeByFile(thumbnailPath, thumbnail)) data["thumbnailImageData"]["data"] = ToJson(thumbnail);
-  if (VexaUtil::Base64EncodeByFile(imagePath, image)) data["imageData"]["data"] = ToJson(image);
+  if (!imagePath.IsEmpty()) {
+    if (!VexaUtil::Base64EncodeByFile(imagePath, image)) return JsError::Failed;
+    data["imageData"]["data"] = ToJson(image);
+  }
+  // Some clients have no small one, and name the image twice.
+  if (VexaUtil::Base64EncodeByFile(thumbnailPath, thumbnail) &&
+      image.GetLength() + thumbnail.GetLength() <= VexaUtil::kMostEncodedBytes)
+    data["thumbnailImageData"]["data"] = ToJson(thumbnail);
   json = VexaUtil::JsonToString(data);
+  return JsError::Ok;
 }
 
 bool VExaCommonJsSdkHandler::ComposeCurrentVirtualBackgroundJson(Text& json) {

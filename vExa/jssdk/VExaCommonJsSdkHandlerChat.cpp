@@ -1,4 +1,6 @@
 // What a page does in the conversation that it was opened from, and with its own web view.
+#include <optional>
+
 #include "platform/AppBridge.h"
 #include "platform/Settings.h"
 #include "platform/WebView.h"
@@ -49,6 +51,8 @@ int SendAction(ApiCall& call, const char* name, const Json::Value& params, int32
 int SendToMeetingChat(ApiCall& call, const Text& message, const VexaChatContext& chat) {
   IConfAppDelegate* meeting = call.Meeting();
   if (!meeting) return call.Fail(JsError::Failed);
+  // Without a receiver the meeting sends it to everybody.
+  if (call.runningEnv == kMeetingDirectChatEnv && chat.meetingUserNodeId == 0) return call.Fail(JsError::Failed);
   Text messageId, channelId;
   const int32_t code = meeting->SendMeetingChatMessage(message, chat.session_id, chat.thread_id, chat.meetingUserNodeId,
                                                        messageId, channelId);
@@ -117,10 +121,9 @@ Text ComposeSentMessageJson(const Text& channelId, const Text& messageId) {
 int VExaCommonJsSdkHandler::j2cSendMessageToChat(ApiCall& call) {
   Text message;
   if (!call.args.ReadNonEmpty("message", message)) return call.Fail(JsError::EmptyMessage);
-  VexaChatContext chat;
-  const bool isFromChat = QuolAppDataCache::GetInstance()->GetChatContext(call.appId, call.runningEnv, chat);
-  if (IsMeetingEnv(call.runningEnv)) return SendToMeetingChat(call, message, chat);
-  if (isFromChat) return SendToChat(call, message, chat);
+  const std::optional<VexaChatContext> chat = call.OpenedWith()->chat;
+  if (IsMeetingEnv(call.runningEnv)) return SendToMeetingChat(call, message, chat.value_or(VexaChatContext()));
+  if (chat) return SendToChat(call, message, *chat);
 
   HostPtr<IVexaServiceUISink> sink = call.Sink();
   if (!sink) return call.Fail(JsError::Failed);
@@ -143,21 +146,21 @@ int VExaCommonJsSdkHandler::j2cQxCloseWebview(ApiCall& call) {
 
 int VExaCommonJsSdkHandler::j2cQxGetUserEmails(ApiCall& call) {
   const bool inMeeting = IsMeetingEnv(call.runningEnv);
-  VexaChatContext chat;
+  Text sessionId;
   if (inMeeting) {
     IConfAppDelegate* meeting = call.Meeting();
     if (!meeting) return call.Fail(JsError::Failed);
     if (!meeting->IsMeetingEmailQueryEnabled()) return ComposeGetEmailsRequestJson(call);
-    chat.session_id = meeting->GetMeetingChatSessionId();
+    sessionId = meeting->GetMeetingChatSessionId();
   }
-  QuolAppDataCache::GetInstance()->GetChatContext(call.appId, call.runningEnv, chat);
-  if (chat.session_id.IsEmpty() || !call.Services() || !EventHub()) return call.Fail(JsError::Failed);
+  if (const auto chat = call.OpenedWith()->chat) sessionId = chat->session_id;
+  if (sessionId.IsEmpty() || !call.Services() || !EventHub()) return call.Fail(JsError::Failed);
 
-  const bool isGroup = chat.session_id.Str().find(GroupChannelHost().Str()) != std::string::npos;
+  const bool isGroup = sessionId.Str().find(GroupChannelHost().Str()) != std::string::npos;
   IPtAppDelegate* client = inMeeting || isGroup ? nullptr : call.MainClient();
-  if (!client) return AskForMemberEmails(call, chat.session_id);
+  if (!client) return AskForMemberEmails(call, sessionId);
   bool needsRefresh = false;
-  const Text email = client->GetEmailByJID(chat.session_id, needsRefresh);
+  const Text email = client->GetEmailByJID(sessionId, needsRefresh);
   Json::Value answer;
   answer["participants"] = Json::arrayValue;
   if (!email.IsEmpty()) answer["participants"].append(Json::objectValue)["email"] = ToJson(email);

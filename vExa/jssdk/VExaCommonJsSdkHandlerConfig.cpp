@@ -1,7 +1,11 @@
 // How a page declares itself, and what it may ask about its surroundings.
+#include <optional>
+#include <utility>
+
 #include "vExa/core/ConstantTables.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
 #include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/webservice/QuolAppWebService.h"
@@ -9,14 +13,12 @@
 namespace quol_apps {
 namespace {
 
-// A verified configuration that is at hand already: it came for this very call, or along with the app's context. Used once.
-bool TakePreparedConfig(const ApiCall& call, VexaJsConfigResult& config) {
-  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
-  auto ofCall = cache->mLocalAppJsConfigs.extract(call.requestId);
-  auto ofApp = cache->mRunningAppJsConfigs.extract({call.appId, call.runningEnv, {}});
-  if (!ofCall && (!ofApp || call.appId.IsEmpty())) return false;
-  config = std::move(ofCall ? ofCall.mapped() : ofApp.mapped());
-  return true;
+// A verified configuration that is at hand already: it came for this very call, or along with the context of the page, which
+// has to be at home for it. Used once.
+std::optional<VexaJsConfigResult> TakePreparedConfig(const ApiCall& call) {
+  if (auto ofCall = QuolAppDataCache::GetInstance()->mLocalAppJsConfigs.extract(call.requestId)) return ofCall.mapped();
+  if (!VexaInterfaceImplV2::GetInstance().IsAtOwnAddress(call.appId, call.webviewId, call.curUrl)) return std::nullopt;
+  return std::exchange(call.OpenedWith()->config, std::nullopt);
 }
 
 }  // namespace
@@ -41,9 +43,9 @@ int VExaCommonJsSdkHandler::j2cConfig(ApiCall& call) {
   info.jsCallId = call.jsCallId;
 
   VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
-  if (VexaJsConfigResult config; TakePreparedConfig(call, config)) {
+  if (const auto config = TakePreparedConfig(call)) {
     core->AddPendingWebRequest(call.requestId, call.requestId, call);
-    core->PumpMsg_OnVerifyVexaJsConfig(call.requestId, info, config);
+    core->PumpMsg_OnVerifyVexaJsConfig(call.requestId, info, *config);
     return call.Later();
   }
 

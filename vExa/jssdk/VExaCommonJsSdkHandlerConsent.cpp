@@ -4,7 +4,6 @@
 
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
 #include "vExa/meeting/IConfAppDelegate.h"
-#include "vExa/services/AutoOpenStore.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelperConf.h"
 
@@ -44,8 +43,8 @@ int ReadBackground(Handler&, ApiCall& call) {
   if (!meeting->HasVirtualBackgroundItem(id)) return call.Fail(JsError::BadArguments);
   Text thumbnail, image, json;
   if (!meeting->GetVirtualBackgroundItemInfo(id, thumbnail, image)) return call.Fail(JsError::Failed);
-  ComposeVirtualBackgroundDataJson(thumbnail, image, json);
-  return call.Ok(json);
+  const int32_t code = ComposeVirtualBackgroundDataJson(thumbnail, image, json);
+  return code ? call.Fail(code) : call.Ok(json);
 }
 
 int DeleteBackground(Handler& handler, ApiCall& call) {
@@ -54,36 +53,11 @@ int DeleteBackground(Handler& handler, ApiCall& call) {
   return call.Answer(handler.DeleteVirtualBackground(id));
 }
 
-// The marketplace may hold an app at its own choice, and an app may not take a full list's place.
-bool MaySetAutoOpen(const std::vector<AutoOpenAppInfo>& apps, const Text& appId, int32_t type) {
-  size_t chosen = 0;
-  const AutoOpenAppInfo* own = nullptr;
-  for (const AutoOpenAppInfo& app : apps) {
-    if (app.localType == kAutoOpenAlways && !app.isFromWeb) ++chosen;
-    if (app.appId == appId && !own) own = &app;
-  }
-  const bool opens = type == kAutoOpenAlways;
-  const bool full = chosen >= kMaxAutoOpenApps;
-  if (!own) return opens && !full;
-  if (own->localType == type && own->hasOperated) return false;
-  if (!own->isFromWeb && opens && full) return false;
-  return !own->isLocked || CheckAutoOpenTargetType(type, own->webType) == 0;
-}
-
 int SetAutoOpenState(Handler&, ApiCall& call) {
   bool opens = false;
   if (!call.args.Read("autoOpen", opens)) return call.Fail(JsError::BadArguments);
   VexaServiceHelper* services = call.Services();
-  if (!services) return call.Fail(JsError::Failed);
-
-  const int32_t type = opens ? kAutoOpenAlways : kAutoOpenOff;
-  std::vector<AutoOpenAppInfo> apps;
-  services->GetAutoOpenRecords(apps);
-  if (!MaySetAutoOpen(apps, call.appId, type)) return call.Fail(JsError::AutoOpenRefused);
-  services = call.Services();  // the list may have come from the client
-  Text requestId;
-  const bool isSet = services && services->SetAutoOpenAppInfo(call.appId, type, requestId);
-  return isSet ? call.Ok() : call.Fail(JsError::AutoOpenFailed);
+  return services ? services->SetAutoOpenState(call, opens ? kAutoOpenAlways : kAutoOpenOff) : call.Fail(JsError::Failed);
 }
 
 constexpr struct {

@@ -43,7 +43,8 @@ int VExaCommonJsSdkHandler::j2cQxDownloadFile(ApiCall& call) {
   Text serverFileId;
   SaveFileDialogRequest dialog;
   if (!call.args.ReadNonEmpty("serverFileId", serverFileId)) return call.Fail(JsError::BadArguments);
-  call.args.Read("fileName", dialog.fileName);
+  if (Text name; call.args.Read("fileName", name))  // a suggestion that chooses no folder
+    dialog.fileName = name.Str().substr(name.Str().rfind('/') + 1);
   HostPtr<ITolvaWebViewServiceEx> service = Kor::GetTolvaWebViewServiceEx();
   if (!service || !GetTolvaWebViewById(call.webviewId)) return call.Fail(JsError::Failed);
 

@@ -96,18 +96,18 @@ int VExaCommonJsSdkHandler::j2cQxGetUserInfo(ApiCall& call) {
 
 int VExaCommonJsSdkHandler::j2cQxGetChatInfo(ApiCall& call) {
   QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
-  VexaChatContext chat;
-  if (!cache->GetChatContext(call.appId, call.runningEnv, chat)) return call.Fail(JsError::Failed);
+  const std::optional<VexaChatContext> chat = call.OpenedWith()->chat;
+  if (!chat) return call.Fail(JsError::Failed);
   Json::Value info;
-  for (const auto& [name, text] : {std::pair{"action_id", &chat.action_id},
-                                   {"message_id", &chat.message_id},
-                                   {"thread_id", &chat.thread_id},
-                                   {"session_id", &chat.session_id},
-                                   {"trigger_id", &chat.trigger_id},
-                                   {"typ", &chat.typ},
-                                   {"of", &chat.of},
-                                   {"customPayload", &chat.customPayload},
-                                   {"phone_sms_extension", &chat.phone_sms_extension}})
+  for (const auto& [name, text] : {std::pair{"action_id", &chat->action_id},
+                                   {"message_id", &chat->message_id},
+                                   {"thread_id", &chat->thread_id},
+                                   {"session_id", &chat->session_id},
+                                   {"trigger_id", &chat->trigger_id},
+                                   {"typ", &chat->typ},
+                                   {"of", &chat->of},
+                                   {"customPayload", &chat->customPayload},
+                                   {"phone_sms_extension", &chat->phone_sms_extension}})
     info[name] = ToJson(*text);
   OpenAppParam opened;
   if (VexaInterfaceImplV2::GetInstance().GetOpenAppParam(call.webviewId, opened))
@@ -145,19 +145,19 @@ int VExaCommonJsSdkHandler::j2cQxGetPAAPLogServiceInfo(ApiCall& call) {
 }
 
 int VExaCommonJsSdkHandler::j2cGetHoverContext(ApiCall& call) {
-  VexaChatContext chat;
+  const std::optional<VexaChatContext> chat = call.OpenedWith()->chat;
   HoverLinkAppInfo app;
-  if (!QuolAppDataCache::GetInstance()->GetChatContext(call.appId, call.runningEnv, chat)) {
+  if (!chat) {
     Log(kLogFailure, "j2cGetHoverContext") << ", Get chat app info failed.";
     return call.Fail(JsError::Failed);
   }
-  if (!VexaInterfaceImplV2::GetInstance().FindInternalHoverAppInfo(chat.link, app)) {
+  if (!VexaInterfaceImplV2::GetInstance().FindInternalHoverAppInfo(chat->link, app)) {
     Log(kLogFailure, "j2cGetHoverContext") << ", Get hover app info failed.";
     return call.Fail(JsError::Failed);
   }
   IPtAppDelegate* client = IsMeetingEnv(call.runningEnv) ? nullptr : call.MainClient();
   Json::Value context;
-  context["link"] = ToJson(chat.link);
+  context["link"] = ToJson(chat->link);
   context["biz_name"] = ToJson(app.name);
   context["uris"]["view_post"] = ToJson(client ? client->ResolvePtUrl(app.view_post) : app.view_post);
   return call.Ok(context);

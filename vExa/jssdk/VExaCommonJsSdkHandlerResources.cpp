@@ -1,5 +1,6 @@
 // What an app was opened with, what it is made of, and what the client makes or asks for it.
 #include <algorithm>
+#include <optional>
 
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
@@ -30,7 +31,7 @@ int VExaCommonJsSdkHandler::j2cQxGetStaticResourceConfiguration(ApiCall& call) {
 }
 
 int VExaCommonJsSdkHandler::j2cQxGetOpenAppParam(ApiCall& call) {
-  const Text* action = QuolAppDataCache::GetInstance()->mOpenAppParamTexts.Find(call.appId, call.runningEnv);
+  const std::optional<Text> action = call.OpenedWith()->openParamText;
   if (!action) return call.Fail(JsError::Failed);
   Json::Value answer;
   answer["action"] = ToJson(*action);

@@ -1,6 +1,7 @@
 // All that came with one open of an app, for the page that it loads.
 #pragma once
 
+#include <cstdint>
 #include <memory>
 #include <optional>
 
@@ -14,13 +15,20 @@ namespace quol_apps {
 // It travels in the app's context to the page, and ends with that. An app may have several pages at once, each opened with
 // something else: another conversation, another invitation.
 struct OpenData {
+  uint64_t userSerial = 0;  // VexaInterfaceImpl::UserSerial, with which it ends; 0 in a meeting, which outlasts a sign-off
   VexaLaunchAction launch;
-  std::optional<VexaChatContext> chat;
-  Text openParamText;                        // what "qxGetOpenAppParam" answers
+  std::optional<VexaChatContext> chat;       // this one and the next in the environments of conversations only
+  std::optional<Text> openParamText;         // what "qxGetOpenAppParam" answers
   Text contactCenterText;                    // environment 30
   std::optional<VexaJsConfigResult> config;  // came unasked with the context; the page's first "config" takes it
   std::optional<PageRights> rights;          // of the remote page
+
+  bool IsOver() const;  // its user has signed off
 };
 using OpenDataPtr = std::shared_ptr<OpenData>;
+
+// What a page has once it is refreshed: what the new open brought, and of all that it said nothing of, what the page had.
+// Either may be null.
+OpenDataPtr RefreshedOpenData(const OpenDataPtr& former, const OpenDataPtr& brought);
 
 }  // namespace quol_apps

@@ -4,6 +4,7 @@
 
 #include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/ApiRecords.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelper.h"
@@ -15,6 +16,8 @@ constexpr size_t kDeliveredImages = 100;
 
 bool IsOfMeeting(const VexaAppEnvKey& key) { return key.runningEnv == kMeetingEnv; }
 bool IsNotOfMeeting(const VexaAppEnvKey& key) { return key.runningEnv != kMeetingEnv; }
+
+OpenDataPtr OrEmpty(const OpenDataPtr& data) { return data && !data->IsOver() ? data : std::make_shared<OpenData>(); }
 
 }  // namespace
 
@@ -43,7 +46,9 @@ bool QuolAppDataCache::GetCachedVexaToken(const Text& appId, VExaRunningEnv env,
 }
 
 void QuolAppDataCache::SetCachedVexaToken(const Text& appId, const VexaAppTokenInfo& info, VExaRunningEnv env) {
-  if (IsAppTokenValid(info)) mAppTokens.Set(appId, EnvOfToken(appId, env), info);
+  const uint64_t user = VexaInterfaceImpl::UserSerial();
+  env = EnvOfToken(appId, env);  // asks the client
+  if (IsAppTokenValid(info) && user == VexaInterfaceImpl::UserSerial()) mAppTokens.Set(appId, env, info);
 }
 
 void QuolAppDataCache::RemoveCachedVexaToken(const Text& appId, VExaRunningEnv env) { mAppTokens.Erase(appId, env); }
@@ -58,26 +63,44 @@ bool QuolAppDataCache::HasCollaborateFeatureOption2(const Text& appId, VExaRunni
   return (mAppFeatures.Get(appId, env).collaborateFeatureOption & kCollaborateOption2) != 0;
 }
 
-bool QuolAppDataCache::GetChatContext(const Text& appId, VExaRunningEnv env, VexaChatContext& context) const {
-  const VexaChatContext* found = mChatContexts.Find(appId, env);
-  if (found) context = *found;
-  return found != nullptr;
-}
-
-void QuolAppDataCache::SetChatContext(const Text& appId, VExaRunningEnv env, const VexaChatContext& context) {
-  mChatContexts.Set(appId, env, context);
-}
-
-Text QuolAppDataCache::GetContactCenterAppText(const Text& appId, VExaRunningEnv env) const {
-  return mContactCenterTexts.Get(appId, env);
-}
-
 Text QuolAppDataCache::GetLaunchTrackingId(const Text& appId, VExaRunningEnv env) const {
   return appId.IsEmpty() ? Text() : mLaunchTrackingIds.Get(appId, env);
 }
 
 void QuolAppDataCache::SetShareLink(VExaRunningEnv env, const Text& appId, const Text& link) {
   mShareLinks.Set(appId, env, link);
+}
+
+OpenDataPtr QuolAppDataCache::GetOpenData(const Text& appId, VExaRunningEnv env, const Text& webviewId) const {
+  const auto instance = VexaInterfaceImplV2::GetInstance().GetAppCommonInst(webviewId);
+  if (!instance) return GetLatestOpen(appId, env);
+  const auto page = instance->ShownPage();
+  return OrEmpty(page->AppId() == appId ? page->Context().openData : nullptr);
+}
+
+OpenDataPtr QuolAppDataCache::GetLatestOpen(const Text& appId, VExaRunningEnv env) const {
+  return OrEmpty(mLatestOpens.Get(appId, env));
+}
+
+// An open that has failed leaves the record as it was. One whose app has to be installed first is taken up again after that.
+void QuolAppDataCache::SetLatestOpen(VExaRunningEnv env, const VexaContext& context, bool isTaken) {
+  if (!context.openData || (!context.HasPage() && context.installUrl.IsEmpty())) return;
+  const bool isRefresh = context.openPurpose == kOpenToRefresh || context.openPurpose == kOpenAgain;
+  const auto latest = std::make_shared<OpenData>(
+      *RefreshedOpenData(isRefresh ? mLatestOpens.Get(context.appId, env) : nullptr, context.openData));
+  if (isTaken) latest->config.reset();
+  mLatestOpens.Set(context.appId, env, latest);
+}
+
+void QuolAppDataCache::ClearOpenData(const Text& appId, VExaRunningEnv env, const Text& webviewId) {
+  const VexaInterfaceImplV2& facade = VexaInterfaceImplV2::GetInstance();
+  const auto instance = facade.GetAppCommonInst(webviewId);
+  if (!instance && !facade.HasOtherPage(appId, env, webviewId)) mLatestOpens.Erase(appId, env);
+  if (!instance) return;
+  const auto page = instance->ShownPage();
+  if (page->AppId() != appId || page->RunningEnv() != env || !page->Context().openData) return;
+  OpenData& data = *page->Context().openData;
+  data = {.userSerial = data.userSerial, .openParamText = data.openParamText, .rights = data.rights};
 }
 
 void QuolAppDataCache::UpdateConnectedAppStatus(VExaRunningEnv env, const Text& appId, const Text& sourceId,
@@ -171,6 +194,7 @@ VexaServiceHelper* QuolAppDataCache::GetServiceHelperByEnv(VExaRunningEnv env) c
   const bool inMeeting = IsMeetingEnv(env);
   auto found = mServiceHelpers.find(inMeeting ? kMeetingEnv : env);
   if (found == mServiceHelpers.end() && !inMeeting) found = mServiceHelpers.find(kMainClientEnv);
+  if (found == mServiceHelpers.end() && env == kWaitingRoomEnv) found = mServiceHelpers.find(kMeetingEnv);
   return found == mServiceHelpers.end() ? nullptr : found->second;
 }
 
@@ -210,22 +234,21 @@ void QuolAppDataCache::SignOff() {
   mAppTokens.EraseIf(IsNotOfMeeting);
   mAppFeatures.EraseIf(IsNotOfMeeting);
   mShareLinks.EraseIf(IsNotOfMeeting);
-  mLaunchActions.Clear();
+  mHostAppTexts.Clear();
+  mLatestOpens.EraseIf([](const VexaAppEnvKey& key) { return !key.isMeetingEnv; });
   mConnectStatus.Clear();
-  mChatContexts.Clear();
-  mOpenAppParamTexts.Clear();
-  mContactCenterTexts.Clear();
   mPendingJsEvents.Clear();
   mPendingWebviewEvents.clear();
+  mLocalAppJsConfigs.clear();
   mLaunchTrackingIds.Clear();
   mRenderedApps.clear();
-  mRunningAppJsConfigs.clear();
   mInstalledAppMetadata.clear();
-  mMainClientAppContexts.clear();
   mInstallAppsFetchingEnvs.clear();
   mLvsxAppStatusList.clear();
+  mGenerateImageRequests.clear();
   mSyncedAppIdList.clear();
   mQHAccessInfo = {};
+  mJoinNewMeetingInfo = {};
   mOpenPurposeCid = {};
   mMarketplaceTargetPath = {};
   mAuthFeatureOptionCount = 0;
@@ -234,14 +257,13 @@ void QuolAppDataCache::SignOff() {
 void QuolAppDataCache::ResetMeetingEnvData() {
   mAppTokens.EraseIf(IsOfMeeting);
   mHostAppTexts.EraseIf(IsOfMeeting);
-  mLaunchActions.EraseIf(IsOfMeeting);
+  mLatestOpens.EraseIf([](const VexaAppEnvKey& key) { return key.isMeetingEnv; });
   mAppFeatures.EraseIf(IsOfMeeting);
   mLaunchTrackingIds.EraseIf(IsOfMeeting);
   mShareLinks.EraseIf(IsOfMeeting);
   mBoMeetingConfId = {};
   mJsConfigVerifyRetries.clear();
   mFileCollaborationInfo = {};
-  mRunningAppJsConfigs.clear();
 }
 
 void QuolAppDataCache::ClearMeetingEnvState(bool withTokens) {

@@ -17,6 +17,7 @@
 #include "vExa/core/RunningApps.h"
 #include "vExa/core/RunningEnv.h"
 #include "vExa/launcher/CachedRecords.h"
+#include "vExa/launcher/OpenData.h"
 #include "vExa/webservice/AppDownloads.h"
 #include "vExa/webservice/VexaContext.h"
 #include "vExa/webservice/VexaJsConfig.h"
@@ -67,12 +68,8 @@ class QuolAppDataCache {
   // --- Per app and environment
   PerAppEnv<VexaAppTokenInfo> mAppTokens;  // through the operations below, but for a walk over all
   PerAppEnv<Text> mHostAppTexts;           // of the host, for the next open
-  PerAppEnv<VexaLaunchAction> mLaunchActions;
   PerAppEnv<VexaConnectStatus> mConnectStatus;
   PerAppEnv<VexaAppFeatureInfo> mAppFeatures;
-  PerAppEnv<VexaChatContext> mChatContexts;
-  PerAppEnv<Text> mOpenAppParamTexts;                // what "qxGetOpenAppParam" answers
-  PerAppEnv<Text> mContactCenterTexts;               // environment 30
   PerAppEnv<std::map<Text, Text>> mPendingJsEvents;  // name to data
   PerAppEnv<Text> mLaunchTrackingIds;
   PerAppEnv<Text> mShareLinks;
@@ -85,11 +82,18 @@ class QuolAppDataCache {
 
   uint32_t IsPushAppEnabled(const Text& appId, VExaRunningEnv env) const;
   bool HasCollaborateFeatureOption2(const Text& appId, VExaRunningEnv env) const;
-  bool GetChatContext(const Text& appId, VExaRunningEnv env, VexaChatContext& context) const;
-  void SetChatContext(const Text& appId, VExaRunningEnv env, const VexaChatContext& context);
-  Text GetContactCenterAppText(const Text& appId, VExaRunningEnv env) const;
   Text GetLaunchTrackingId(const Text& appId, VExaRunningEnv env) const;
   void SetShareLink(VExaRunningEnv env, const Text& appId, const Text& link);
+
+  // --- What pages were opened with. Neither answer is null.
+  // The page's own record; for a page in one of the client's own web views it is that of its app's latest open.
+  OpenDataPtr GetOpenData(const Text& appId, VExaRunningEnv env, const Text& webviewId) const;
+  OpenDataPtr GetLatestOpen(const Text& appId, VExaRunningEnv env) const;
+  // The context has been handed on; `isTaken`: to a web view that the module loads, whose page has its own record.
+  void SetLatestOpen(VExaRunningEnv env, const VexaContext& context, bool isTaken);
+  // The client clears the app in that environment.
+  void ClearOpenData(const Text& appId, VExaRunningEnv env, const Text& webviewId);
+  PerAppEnv<OpenDataPtr> mLatestOpens;
 
   // --- Apps that are connected across the two processes
   void UpdateConnectedAppStatus(VExaRunningEnv env, const Text& appId, const Text& sourceId, const Text& targetId,
@@ -105,8 +109,7 @@ class QuolAppDataCache {
   std::map<Text, std::vector<PendingWebviewEvent>> mPendingWebviewEvents;  // by web-view id
 
   // --- "config"
-  std::map<VexaRunningAppKey, VexaJsConfigResult> mRunningAppJsConfigs;  // came with an app's context; no web-view id
-  std::map<Text, VexaJsConfigResult> mLocalAppJsConfigs;                 // by the request id of the call
+  std::map<Text, VexaJsConfigResult> mLocalAppJsConfigs;  // by the request id of the call
   int32_t GetJsConfigVerifyRetryCount(const Text& appId) const;
   void SetJsConfigVerifyRetryCount(const Text& appId, int32_t count);
 
@@ -122,7 +125,8 @@ class QuolAppDataCache {
   std::map<Text, RenderedAppRecord> mRenderedApps;
 
   // --- The service helpers, by environment
-  // A meeting environment has the meeting's helper; any other that has none has the main client's. May be null.
+  // A meeting environment has the meeting's helper; any other that has none has the main client's, and the waiting room in
+  // the meeting's process the meeting's. May be null.
   VexaServiceHelper* GetServiceHelperByEnv(VExaRunningEnv env) const;
   HostPtr<IVexaServiceUISink> GetServiceUISink(VExaRunningEnv env) const;  // the host's user interface behind that helper
   std::map<VExaRunningEnv, VexaServiceHelper*> mServiceHelpers;
@@ -149,7 +153,6 @@ class QuolAppDataCache {
   std::vector<PendingLvsxStatus> mLvsxAppStatusList;  // in the order of arrival
   std::vector<Text> mSyncedAppIdList;                 // the apps to open in a meeting, as both processes know them
   std::set<VExaRunningEnv> mInstallAppsFetchingEnvs;
-  std::map<Text, VexaContext> mMainClientAppContexts;    // by app id
   std::unordered_map<Text, Text> mInstalledAppMetadata;  // an app's options
 
   // --- Ends

@@ -169,7 +169,7 @@ Text QuolAppDataCache::GetRunningContextName(VExaRunningEnv env, const Text& app
       return "inMainClient";
   }
   const RenderedAppRecord rendered = GetRenderingContext(appId);
-  if (rendered.mode != RenderingMode::None && rendered.renderingWebviewId == webviewId)
+  if (rendered.mode != RenderingMode::None && !webviewId.IsEmpty() && rendered.renderingWebviewId == webviewId)
     return rendered.mode == RenderingMode::Camera ? "inCamera" : "inImmersive";
   IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
   if (meeting && meeting->IsWebinar()) return "inWebinar";
@@ -194,7 +194,7 @@ void QuolAppDataCache::GetJsConfigResponseCommonPart(VExaRunningEnv env, const T
   }
   response["auth"]["status"] = ToJson(config.status);
   response["auth"]["upgradable"] = config.upgradable;
-  const VexaLaunchAction launch = mLaunchActions.Get(appId, env);
+  const VexaLaunchAction launch = GetOpenData(appId, env, webviewId)->launch;
   addText("action", launch.action);
   addText("invitationId", launch.invitationId);
   Json::Value& unsupported = response["unsupportedApis"] = Json::Value(Json::arrayValue);

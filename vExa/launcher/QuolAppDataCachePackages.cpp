@@ -40,17 +40,38 @@ bool IsTooLarge(const Text& path) {
   return !error && size > kMaxPackageSize;
 }
 
+std::filesystem::file_time_type TimeOf(const Text& path) {
+  std::error_code error;
+  return std::filesystem::last_write_time(path.c_str(), error);
+}
+
 bool IsSameDigest(const Text& digest, const Text& expected) {
   return !digest.IsEmpty() && digest.CompareNoCase(expected) == 0;
 }
 
+// The digest tells the latest package, whatever is recorded of it: a record comes after its file, and with another user the
+// same number may stand for another one. The record tells how old any other package is.
+QuolAppDataCache::PackageStatus JudgePackage(const Text& path, const LocalResourceVersionInfo& cached,
+                                             const StaticResourceConf& conf) {
+  if (IsTooLarge(path)) return QuolAppDataCache::kPackageIsTooLarge;
+  const Text digest = VexaUtil::CalcSha256(path);
+  if (IsSameDigest(digest, conf.fileSHA256)) return QuolAppDataCache::kPackageIsLatest;
+  const uint64_t latest = ToVersion(conf.latestVersion), supported = ToVersion(conf.supportedVersion);
+  Log(kLogInfo, "CheckLocalVexaResource") << " cached:" << cached.version << ", latest:" << latest
+                                          << ", supported:" << supported;
+  if (!IsSameDigest(digest, cached.sha256) || conf.forceUpgrade || cached.version == latest || cached.version < supported)
+    return QuolAppDataCache::kPackageIsInvalid;
+  return cached.version < latest ? QuolAppDataCache::kPackageIsOlder : QuolAppDataCache::kPackageIsLatest;
+}
+
 }  // namespace
 
-// Both processes of the client download packages, so the settings hold the truth, and they are read each time. That is done
-// under the module lock: the store never calls back, and nobody may look between a package and its record.
+// Both processes of the client download packages, so the settings hold the truth, and they are read each time. The other
+// process may hold them for long: the lock is away meanwhile, as at every call to the host.
 LocalResourceVersionInfo QuolAppDataCache::GetLocalResourceVersion(const Text& appId) const {
   Text text = mLocalResourceVersions;
-  if (Kor::PropDataApi* settings = Kor::GetQuolAppPropDataApi()) settings->ReadText(kVersionsKey, text = {}, kSection);
+  if (const HostPtr<Kor::PropDataApi> settings = Kor::GetQuolAppPropDataApi())
+    settings.Call(&Kor::PropDataApi::ReadText, kVersionsKey, text = {}, kSection, 0, 0);
   LocalResourceVersionInfo info;
   const Json::Value versions = ParseVersions(text);
   if (const Json::Value* entry = FindMember(versions, appId.c_str())) {
@@ -74,7 +95,7 @@ void QuolAppDataCache::SaveLocalResourceVersion(const Text& appId, const Text& s
     }
     return VexaUtil::JsonToString(versions);
   };
-  Kor::PropDataApi* settings = Kor::GetQuolAppPropDataApi();
+  const HostPtr<Kor::PropDataApi> settings = Kor::GetQuolAppPropDataApi();
   if (!settings) {
     mLocalResourceVersions = change(mLocalResourceVersions);
     return;
@@ -82,8 +103,8 @@ void QuolAppDataCache::SaveLocalResourceVersion(const Text& appId, const Text& s
   // Each refusal means that the other process has written in between, or that nothing can be written at all.
   for (int attempt = 0; attempt < 100; ++attempt) {
     Text stored;
-    settings->ReadText(kVersionsKey, stored, kSection);
-    if (settings->ReplaceText(kVersionsKey, stored, change(stored), kSection)) return;
+    settings.Call(&Kor::PropDataApi::ReadText, kVersionsKey, stored, kSection, 0, 0);
+    if (settings.Call(&Kor::PropDataApi::ReplaceText, kVersionsKey, stored, change(stored), kSection)) return;
   }
   Log(kLogFailure, "SaveLocalResourceVersion") << ", not stored, appId:" << appId;
 }
@@ -108,31 +129,20 @@ bool QuolAppDataCache::ReplacePackage(const Text& appId, const Text& path, const
 
 QuolAppDataCache::PackageStatus QuolAppDataCache::CheckLocalVexaResource(const Text& appId, VExaRunningEnv env) {
   const Text path = VexaUtil::GetAppResourceZipPath(appId);
-  if (!Kor::CFileName(path).IsExists()) return kNoPackage;
-  const auto refuse = [&](PackageStatus status) {
+  while (Kor::CFileName(path).IsExists()) {
+    const std::filesystem::file_time_type judged = TimeOf(path);
+    VexaInternalAppConf app;
+    const bool isConfigured = GetAppRecordOfEnv(appId, env, app);
+    const PackageStatus status =
+        isConfigured ? JudgePackage(path, GetLocalResourceVersion(appId), app.staticResourceConf) : kNoPackage;
+    if (status == kPackageIsLatest || status == kPackageIsOlder) return status;
+    if (TimeOf(path) != judged) continue;  // a download has brought another package meanwhile
     Log(kLogInfo, "CheckLocalVexaResource") << " removed, appId:" << appId << ", status:" << status;
-    SaveLocalResourceVersion(appId, {}, 0);
     RemoveFile(path);
+    SaveLocalResourceVersion(appId, {}, 0);
     return status;
-  };
-  VexaInternalAppConf app;
-  if (!GetAppRecordOfEnv(appId, env, app)) return refuse(kNoPackage);
-  if (IsTooLarge(path)) return refuse(kPackageIsTooLarge);
-
-  const StaticResourceConf& conf = app.staticResourceConf;
-  const uint64_t latest = ToVersion(conf.latestVersion), supported = ToVersion(conf.supportedVersion);
-  for (;;) {
-    const LocalResourceVersionInfo cached = GetLocalResourceVersion(appId);
-    Log(kLogInfo, "CheckLocalVexaResource")
-        << " appId:" << appId << ", cached:" << cached.version << ", latest:" << latest << ", supported:" << supported;
-    if (conf.forceUpgrade ? cached.version != latest : cached.version < supported) return refuse(kPackageIsInvalid);
-    const Text digest = VexaUtil::CalcSha256(path);
-    // The digest takes its time, and a download may have brought another package meanwhile.
-    const LocalResourceVersionInfo now = GetLocalResourceVersion(appId);
-    if (now.version != cached.version || now.sha256 != cached.sha256) continue;
-    if (!IsSameDigest(digest, cached.sha256)) return refuse(kPackageIsInvalid);
-    return cached.version < latest ? kPackageIsOlder : kPackageIsLatest;
   }
+  return kNoPackage;
 }
 
 bool QuolAppDataCache::IsLocalResourceApp(const Text& appId, const Text& webviewId) const {

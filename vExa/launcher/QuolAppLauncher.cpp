@@ -75,7 +75,6 @@ GetAppContextParam ComposeContextRequest(const OpenAppParam& param) {
   request.appId = appId;
   request.runningEnv = env;
   request.openPurpose = param.openPurpose;
-  request.invitationUUID = param.invitationId;
   request.type = param.type;
   request.isTransferredApp = param.auxFlag;
   request.passThroughText1 = param.auxText2;
@@ -85,7 +84,11 @@ GetAppContextParam ComposeContextRequest(const OpenAppParam& param) {
   request.routingUrl = param.routingUrl;
   request.launchSourceWord = LaunchSourceWord(param);
   request.meetingNumber = param.Extra(OpenExtra::MeetingNumber);
-  request.chatContext = BuildChatContext(param);
+  request.openData = param.openData;
+  // A token's renewal opens no page. It speaks for the app, as that was opened last.
+  const OpenDataPtr data = param.openData ? param.openData : Cache().GetLatestOpen(appId, env);
+  request.chatContext = data->chat ? *data->chat : BuildChatContext(param);
+  request.invitationUUID = param.openData ? data->launch.invitationId : param.invitationId;
   request.isInternalApp = IsTrue(param.Extra(OpenExtra::IsInternalApp));
   if (const Text* check = param.FindExtra(OpenExtra::IsCheckWuxState)) request.isCheckWuxState = IsTrue(*check);
   if (const Text* queue = param.FindExtra(OpenExtra::CcQueueId)) request.passThroughText1 = *queue;
@@ -93,34 +96,20 @@ GetAppContextParam ComposeContextRequest(const OpenAppParam& param) {
   request.context = Cache().GetUserRecord(env)->contextText;
   request.envAttribute = Cache().IsMeetingGuestUser(env);
   request.themeMode = GetThemeModeFromUISink(VexaInterfaceImpl::GetInstance()->GetUISink(), env);
-  const Text* hostText = Cache().mHostAppTexts.Find(appId, env);
-  request.hostAppText = hostText ? *hostText : param.openParamJson;
+  request.hostAppText = param.openParamJson;
   request.targetURL = param.targetURL;
   VexaLabAppInfo labApp;
   if (request.targetURL.IsEmpty() && Cache().FindLabApp(appId, labApp, env) &&
       (labApp.options & VexaLabAppInfo::kHasOwnUrl) != 0)
     request.targetURL = labApp.homeUrl;
+  // Such an app's page gets the user's access key, and a page may have named the address.
   if (env == kLabEnv && Cache().FindLabApp(appId, labApp, kMainClientEnv) && labApp.enable &&
-      (labApp.options & VexaLabAppInfo::kInternal) != 0)
+      (labApp.options & VexaLabAppInfo::kInternal) != 0 &&
+      (request.targetURL.IsEmpty() || VexaUtil::SameHttpsHost(request.targetURL, labApp.homeUrl)))
     request.isInternalApp = 1;
-  if (env == kContactCenterEnv && request.passThroughText1.IsEmpty())
-    request.passThroughText1 = Cache().GetContactCenterAppText(appId, env);
-  if (param.openPurpose == kOpenToRefreshToken) {
-    request.launchTrackingId = Cache().GetLaunchTrackingId(appId, env);
-    if (IsChatEnv(env)) Cache().GetChatContext(appId, env, request.chatContext);
-  }
+  if (env == kContactCenterEnv) request.passThroughText1 = data->contactCenterText;
+  if (param.openPurpose == kOpenToRefreshToken) request.launchTrackingId = Cache().GetLaunchTrackingId(appId, env);
   return request;
-}
-
-// What the app's page may ask for once it is open.
-void KeepForPage(const GetAppContextParam& request) {
-  const Text& appId = request.appId;
-  const VExaRunningEnv env = request.runningEnv;
-  if (env == kContactCenterEnv && !request.passThroughText1.IsEmpty())
-    Cache().mContactCenterTexts.Set(appId, env, request.passThroughText1);
-  if (request.openPurpose == kOpenToRefreshToken) return;
-  Cache().mLaunchActions.Set(appId, env, {request.hostAppText, request.invitationUUID});
-  if (IsChatEnv(env)) Cache().SetChatContext(appId, env, request.chatContext);
 }
 
 // An app that a room system hands over opens for the room system's user. False when too little is known of that one.
@@ -157,22 +146,46 @@ bool ComposeParamForTransferApp(GetAppContextParam& request) {
 QuolAppLauncher::QuolAppLauncher() = default;
 QuolAppLauncher::~QuolAppLauncher() = default;
 
-void QuolAppLauncher::SaveChatContextOfOpenParam(const OpenAppParam& param) {
-  Cache().SetChatContext(param.appId, param.runningEnv, BuildChatContext(param));
-  Cache().mOpenAppParamTexts.Set(param.appId, param.runningEnv, param.openParamJson);
+OpenDataPtr QuolAppLauncher::ComposeOpenData(const OpenAppParam& param) {
+  const VExaRunningEnv env = param.runningEnv;
+  auto data = std::make_shared<OpenData>();
+  if (!IsMeetingEnv(env)) data->userSerial = VexaInterfaceImpl::UserSerial();
+  data->launch = {param.openParamJson, param.invitationId};
+  if (IsChatEnv(env)) {
+    data->chat = BuildChatContext(param);
+    data->openParamText = param.openParamJson;
+  }
+  if (env == kContactCenterEnv) {
+    const Text* queue = param.FindExtra(OpenExtra::CcQueueId);
+    data->contactCenterText = queue ? *queue : param.auxText2;
+  }
+  data = RefreshedOpenData(param.openData, data);
+  if (data->contactCenterText.IsEmpty())
+    data->contactCenterText = Cache().GetLatestOpen(param.appId, env)->contactCenterText;
+  return data;
 }
 
 bool QuolAppLauncher::OpenApp(const OpenAppParam& param, const Text& requestId) {
   if (param.appId.IsEmpty()) return false;
-  if (OpenStaticResourceApp(param, requestId)) return true;
+  OpenAppParam open = param;
+  if (param.openPurpose == kOpenToRefreshToken) {
+    open.openData = nullptr;
+  } else {
+    open.openData = ComposeOpenData(param);
+    // The client's own text for the app goes along with the next open, and with that one only.
+    if (const Text* text = Cache().mHostAppTexts.Find(param.appId, param.runningEnv)) {
+      open.openParamJson = open.openData->launch.action = *text;
+      Cache().mHostAppTexts.Erase(param.appId, param.runningEnv);
+    }
+  }
+  if (OpenStaticResourceApp(open, requestId)) return true;
   Log(kLogInfo, "OpenApp") << "appId:" << param.appId << ", purpose:" << param.openPurpose << ", env:" << param.runningEnv;
-  return OpenAppInPt(param, requestId);
+  return OpenAppInPt(open, requestId);
 }
 
 bool QuolAppLauncher::OpenAppInPt(const OpenAppParam& param, const Text& requestId) {
   GetAppContextParam request = ComposeContextRequest(param);
   if (param.auxFlag && !ComposeParamForTransferApp(request)) return false;
-  KeepForPage(request);
 
   const VExaRunningEnv env = param.runningEnv;
   const bool isRefresh = param.openPurpose == kOpenToRefreshToken;
@@ -201,6 +214,8 @@ bool QuolAppLauncher::OpenInternalApp(const GetAppContextParam& param, const Tex
     context.appId = param.appId;
     context.openPurpose = param.openPurpose;
     context.passThroughText2 = param.passThroughText2;
+    context.openData = param.openData;
+    context.openData->rights = PageRights{param.chatContext.allowedDomains, true};
     context.homeUrl = client->ResolvePtUrl(param.targetURL);
     context.headers["x-quol-app-device-type"] = QuolAppDataCache::GetDeviceType();
     context.headers["wux"] = web->GetSessionIDText();

@@ -16,6 +16,7 @@
 #include "vExa/core/IVexaCommonInterface.h"
 #include "vExa/core/RunningEnv.h"
 #include "vExa/launcher/CachedRecords.h"
+#include "vExa/launcher/OpenData.h"
 #include "vExa/services/ServiceRecords.h"
 #include "vExa/webservice/VexaContext.h"
 
@@ -62,12 +63,11 @@ class QuolAppLauncher {
   // True: VexaInterfaceImpl::OnGetAppContextDone follows under the request id (a failed open brings a context without
   // a page). False: nothing will follow.
   bool OpenApp(const OpenAppParam& param, const Text& requestId);
-  // The same without the app's local package.
-  bool OpenAppInPt(const OpenAppParam& param, const Text& requestId);
+  // What the page of an open has come with it. An open that refreshes a page adds to what that one had.
+  static OpenDataPtr ComposeOpenData(const OpenAppParam& param);
   // An open that waited for the app's package goes on; without a package from the app's own address.
   bool HandleResourceAppContext(const Text& requestId, const Text& appId, const Text& hashRoute, const Text& resourceText,
                                 bool success, VExaRunningEnv env);
-  void SaveChatContextOfOpenParam(const OpenAppParam& param);
   // Tells the cached head of a local app which APIs and domains it may use.
   void UpdateLocalAppVexaInfo(const Text& appId, VExaRunningEnv env);
 
@@ -89,6 +89,9 @@ class QuolAppLauncher {
   bool GetMyMeetingUserToken(VExaRunningEnv env, GetMeetingTokenPurpose purpose, MeetingTokenCallback answer);
   // The meeting's answer, for all that wait under its number.
   void OnMeetingToken(const Text& token, uint32_t requestNumber);
+
+  // The meeting is over: whoever waits for a token of its user hears that none comes, and the next meeting is asked anew.
+  void EndMeetingTokenRequests();
 
   // What is done with it. No room system's access token is at hand here, so that environment's launcher gets no token.
   bool RequestLauncherToken(const Text& token, VExaRunningEnv env, const Text& lobbyToken);
@@ -136,6 +139,7 @@ class QuolAppLauncher {
   PackageAnswer PrepareStaticResource(const Text& appId, VExaRunningEnv env, const StaticResourceConf& conf,
                                       const Text& requestId);
   bool OpenStaticResourceApp(const OpenAppParam& param, const Text& requestId);
+  bool OpenAppInPt(const OpenAppParam& param, const Text& requestId);  // without the app's local package
   void DeliverLocalAppContext(const Text& requestId, VExaRunningEnv env, VexaContext context);
   bool OpenInternalApp(const GetAppContextParam& param, const Text& requestId);
   void DeliverFailedOpen(const Text& requestId, const Text& appId, int32_t openPurpose, VExaRunningEnv env,
@@ -157,6 +161,7 @@ class QuolAppLauncher {
   std::map<uint32_t, GetMeetingTokenInfo> mPendingMeetingTokenInfos;          // by the meeting's request number
   std::map<uint32_t, Text> mEarlyTokens;  // answers that came before their number was known here
   int mTokenRequestsUnderWay = 0;
+  uint64_t mTokenRequestsEnded = 0;                         // counts up with each sign-off and each meeting's end
   std::map<uint64_t, RefreshWuxInfo> mPendingWuxRefreshes;  // by ticket
   bool mWUXReady = true;                                    // false from the start of a refresh until one succeeds
   Kor::Time mWuxRefreshDeadline;                // of the refresh that is under way; one that takes longer is not counted on

@@ -1,6 +1,7 @@
 // How apps and the launcher open from a package on the disk, and what happens while the package is still to come.
 #include "platform/Convert.h"
 #include "vExa/core/Log.h"
+#include "vExa/core/NamedTask.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
@@ -13,6 +14,8 @@
 
 namespace quol_apps {
 namespace {
+
+constexpr uint64_t kPackageWaitMs = 60000;  // then the app opens without it
 
 QuolAppDataCache& Cache() { return *QuolAppDataCache::GetInstance(); }
 
@@ -39,6 +42,7 @@ VexaContext ContextOf(const OpenAppParam& param) {
   context.passThroughText2 = param.auxText4;
   context.hashRoute = param.Extra(OpenExtra::HashRoute);
   context.resourceText = param.Extra(OpenExtra::UrlHomePath);
+  context.openData = param.openData;
   return context;
 }
 
@@ -67,7 +71,6 @@ bool QuolAppLauncher::OpenStaticResourceApp(const OpenAppParam& param, const Tex
     return false;
   }
   Log(kLogInfo, "OpenStaticResourceApp") << " start appid:" << param.appId << "env:" << param.runningEnv;
-  if (param.openPurpose != kOpenToReload && IsChatEnv(param.runningEnv)) SaveChatContextOfOpenParam(param);
 
   mPendingResourceOpens[requestId] = std::make_shared<const OpenAppParam>(param);
   const PackageAnswer answer = PrepareStaticResource(param.appId, param.runningEnv, app.staticResourceConf, requestId);
@@ -89,27 +92,24 @@ QuolAppLauncher::PackageAnswer QuolAppLauncher::PrepareStaticResource(const Text
   download.sha256 = conf.fileSHA256;
   download.waiters = {{requestId, 0, env}};
 
-  const bool isDownloading = web->IsVexaResourceDownloading(appId);
-  if (isDownloading) {
-    Log(kLogInfo, "IsVexaResourceDownloading") << " is downloading, appId: " << appId;
-  } else {
-    switch (Cache().CheckLocalVexaResource(appId, env)) {
-      case QuolAppDataCache::kPackageIsLatest:
-        return kOpenFromPackage;
-      case QuolAppDataCache::kPackageIsOlder:
-        web->DownloadVexaResource(download);
-        return kOpenFromPackage;
-      case QuolAppDataCache::kPackageIsTooLarge:
-        return kOpenFromRemote;
-      case QuolAppDataCache::kNoPackage:
-      case QuolAppDataCache::kPackageIsInvalid:
-        break;
-    }
+  switch (Cache().CheckLocalVexaResource(appId, env)) {
+    case QuolAppDataCache::kPackageIsLatest:
+      return kOpenFromPackage;
+    case QuolAppDataCache::kPackageIsOlder:
+      web->DownloadVexaResource(download);
+      return kOpenFromPackage;
+    case QuolAppDataCache::kPackageIsTooLarge:
+      return kOpenFromRemote;
+    case QuolAppDataCache::kNoPackage:
+    case QuolAppDataCache::kPackageIsInvalid:
+      break;
   }
-  download.waiters[0].isWaiting = conf.needResourceDownloaded;
-  const bool willCome =
-      isDownloading ? web->AddDownloadingVexaResourceVector(download) : web->DownloadVexaResource(download);
-  return willCome && conf.needResourceDownloaded ? kWaitForPackage : kOpenFromRemote;
+  const bool waits = conf.needResourceDownloaded && !web->IsPackageOverdue(appId);
+  download.waiters[0].isWaiting = waits;
+  if (!web->DownloadVexaResource(download) || !waits) return kOpenFromRemote;
+  PostNamedTask("PackageTimeoutOnce", kPackageWaitMs, kOnce, 0,
+                [requestId] { QuolAppWebService::GetInstance()->EndWaitForPackage(requestId); });
+  return kWaitForPackage;
 }
 
 bool QuolAppLauncher::HandleResourceAppContext(const Text& requestId, const Text& appId, const Text& hashRoute,
@@ -126,8 +126,9 @@ bool QuolAppLauncher::HandleResourceAppContext(const Text& requestId, const Text
     return true;
   }
   auto& facade = VexaInterfaceImplV2::GetInstance();
-  const Text webviewId = facade.GetWebviewIdByReqId(RequestType::AppOpen, requestId, true);
+  const Text webviewId = facade.GetWebviewIdByReqId(RequestType::AppOpen, requestId, false);
   if (!webviewId.IsEmpty()) {
+    facade.EndOpen(requestId);
     OpenAppResult result;
     result.appId = appId;
     result.localLoadFailed = 1;
@@ -212,7 +213,7 @@ bool QuolAppLauncher::DeliverLocalLauncherContext(const Text& requestId, const T
   const auto launcher = facade.GetAppCommonInst(webviewId);
   if (launcher && !IsTolvaWebViewLocalLoadEnabled(launcher->Webview())) {
     launcher->NotifyLauncherOpenResult(0, 1);
-    facade.GetWebviewIdByReqId(RequestType::LauncherOpen, requestId, true);
+    facade.EndOpen(requestId);
   } else {
     VexaInterfaceImpl::GetInstance()->PumpMsgOnGetLauncherContextDone(requestId, {});
   }

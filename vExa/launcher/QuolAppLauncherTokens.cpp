@@ -42,8 +42,9 @@ bool QuolAppLauncher::GetMyMeetingUserToken(VExaRunningEnv env, GetMeetingTokenP
 
   // The lock is away during the call, so the meeting may answer before its number is known here.
   ++mTokenRequestsUnderWay;
+  const uint64_t end = mTokenRequestsEnded;
   uint32_t number = 0;
-  const bool isStarted = meeting->GetMyMeetingUserToken(number);
+  const bool isStarted = meeting->GetMyMeetingUserToken(number) && end == mTokenRequestsEnded;
   Log(kLogInfo, "GetMyMeetingUserToken") << ", reqId:" << number << ", result:" << isStarted;
   const auto early = isStarted ? mEarlyTokens.extract(number) : decltype(mEarlyTokens)::node_type();
   if (--mTokenRequestsUnderWay == 0) mEarlyTokens.clear();
@@ -92,6 +93,15 @@ void QuolAppLauncher::AnswerTokenRequest(uint32_t requestNumber, const Text& tok
   for (const MeetingTokenCallback& answer : request.mapped().waiters) answer(token, requestNumber);
 }
 
+void QuolAppLauncher::EndMeetingTokenRequests() {
+  ++mTokenRequestsEnded;
+  mEarlyTokens.clear();
+  for (const auto& [number, request] : std::exchange(mPendingMeetingTokenInfos, {})) {
+    Stop(request.timeout);
+    for (const MeetingTokenCallback& answer : request.waiters) answer({}, number);
+  }
+}
+
 bool QuolAppLauncher::RefreshWux(VExaRunningEnv env, const Text& appId, const Text& requestId,
                                  GetMeetingTokenPurpose purpose) {
   if (QuolAppDataCache::GetInstance()->IsMeetingGuestUser(env)) return false;
@@ -121,8 +131,8 @@ bool QuolAppLauncher::RefreshWux(VExaRunningEnv env, const Text& appId, const Te
 // A refresh that is under way serves everybody who waits.
 void QuolAppLauncher::AskForFreshWux(VExaRunningEnv env) {
   IWebServiceDelegate* webService = VexaInterfaceImpl::GetWebServiceDelegate();
-  if (!webService || Kor::Time::Now() < mWuxRefreshDeadline) return;
-  mWuxRefreshDeadline = Kor::Time::Now() + Kor::TimeDelta::FromMilliseconds(kWuxRefreshMs);
+  if (!webService || Kor::Time::MM_Now() < mWuxRefreshDeadline) return;
+  mWuxRefreshDeadline = Kor::Time::MM_Now() + Kor::TimeDelta::FromMilliseconds(kWuxRefreshMs);
   webService->GetSideService(IsMeetingEnv(env)).Call(&KX_webservice::ISideService::RefreshAccessKey);
 }
 
@@ -148,7 +158,7 @@ bool QuolAppLauncher::GetValidWUX(const Text& requestId, bool& valid, Kor::Time&
 void QuolAppLauncher::OnRefreshingWUX() {
   Log(kLogInfo, "OnRefreshingWUX") << ", WUX is refreshing";
   mWUXReady = false;
-  mWuxRefreshDeadline = Kor::Time::Now() + Kor::TimeDelta::FromMilliseconds(kWuxRefreshMs);
+  mWuxRefreshDeadline = Kor::Time::MM_Now() + Kor::TimeDelta::FromMilliseconds(kWuxRefreshMs);
 }
 
 void QuolAppLauncher::OnRefreshWUX(uint32_t result) {
@@ -199,6 +209,7 @@ void QuolAppLauncher::AnswerWuxCalls() {
 
 void QuolAppLauncher::SignOff() {
   Log(kLogInfo, "SignOff");
+  ++mTokenRequestsEnded;
   for (const auto& [number, request] : std::exchange(mPendingMeetingTokenInfos, {})) Stop(request.timeout);
   for (const auto& [ticket, waiter] : std::exchange(mPendingWuxRefreshes, {})) Stop(waiter.timeout);
   mEarlyTokens.clear();

@@ -104,11 +104,21 @@ void LvsxRecordBook::TakeOver(const LvsxAppStatusInfo& report, uint32_t status) 
   if (!report.ownerIndex) record->ownerName = report.ownerName;  // no participant's name stands for it
 }
 
-// A time-out that stayed would cut the next start short.
-void LvsxRecordBook::Erase(const LvsxAppRecord& record) {
-  mStartTimers.erase({record.appId, record.ownerIndex});
-  mAppRecords.erase(mAppRecords.begin() + (&record - mAppRecords.data()));
+void LvsxRecordBook::SetInfo(uint32_t owner, const Text& appId, const Text& displayName, uint32_t appFeatureOptions) {
+  LvsxAppRecord* record = Find(owner, appId);
+  if (!record) return;
+  record->displayName = displayName;
+  record->appFeatureOptions = appFeatureOptions;
 }
+
+// A time-out that stayed would cut the next start short.
+void LvsxRecordBook::Erase(uint32_t owner, const Text& appId) {
+  mStartTimers.erase({appId, owner});
+  std::erase_if(mAppRecords,
+                [&](const LvsxAppRecord& record) { return record.ownerIndex == owner && record.appId == appId; });
+}
+
+// --- What the meeting reports
 
 void LvsxRecordBook::Sync() {
   std::vector<LvsxAppInstanceEntry> instances;
@@ -131,6 +141,38 @@ void LvsxRecordBook::Sync() {
     TakeOver(report, status != kLvsxNone ? status : GetLvsxAppStatus(report.ownerIndex, report.appId));
     Find(report.ownerIndex, report.appId)->ownerName = report.ownerName;
   }
+}
+
+uint32_t LvsxRecordBook::TakeReport(const LvsxAppStatusInfo& report) {
+  LvsxAppRecord* connecting = report.state == kReportConnects ? Find(report.ownerIndex, report.appId) : nullptr;
+  if (connecting) connecting->appInstId = report.appInstId;
+  const uint32_t status = ShouldReportLvsxStatus(report) ? ResolveLvsxAppStatus(report) : uint32_t{kLvsxNone};
+  if (status != kLvsxNone) TakeOver(report, status);
+  return status;
+}
+
+uint32_t LvsxRecordBook::TakeNewOwner(const LvsxAppStatusInfo& report) {
+  const uint32_t status = ResolveLvsxAppStatus(report);
+  const auto known = std::ranges::find(mAppRecords, report.appInstId, &LvsxAppRecord::appInstId);
+  if (!report.appInstId || known == mAppRecords.end()) {
+    TakeOver(report, status);
+    return status;
+  }
+  if (auto timer = mStartTimers.extract({known->appId, known->ownerIndex})) {
+    timer.key().second = report.ownerIndex;
+    mStartTimers.insert(std::move(timer));
+  }
+  known->ownerIndex = report.ownerIndex;
+  known->ownerName = report.ownerName;
+  return status;
+}
+
+LvsxAppRecord LvsxRecordBook::TakeDeletion(uint32_t id, bool isAppInstId) {
+  const auto found = std::ranges::find(mAppRecords, id, isAppInstId ? &LvsxAppRecord::appInstId : &LvsxAppRecord::instId);
+  if (!id || found == mAppRecords.end()) return {};
+  const LvsxAppRecord deleted = *found;
+  if (isAppInstId || !deleted.appInstId) Erase(deleted.ownerIndex, deleted.appId);
+  return deleted;
 }
 
 // --- What the meeting's numbers mean

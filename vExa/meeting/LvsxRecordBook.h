@@ -76,8 +76,13 @@ class LvsxRecordBook : public Kor::CTimerProc {
   virtual ~LvsxRecordBook() = default;
   LvsxRecordBook(const LvsxRecordBook&) = delete;
 
-  // Takes over what the meeting lists now. Records that it doesn't list stay.
-  void Sync();
+  // What the meeting reports. The status that a report leads to is kLvsxNone when it leaves the record alone.
+  void Sync();  // takes over what it lists now; records that it doesn't list stay
+  uint32_t TakeReport(const LvsxAppStatusInfo& report);
+  uint32_t TakeNewOwner(const LvsxAppStatusInfo& report);  // the owner of a stream has another number now
+  // `id` is that of the running instance or, for an app that does not run, of its request. Answers the record, or an empty
+  // one.
+  LvsxAppRecord TakeDeletion(uint32_t id, bool isAppInstId);
 
   // Carries out an LvsxAction. Only the host and the owner may. 0 when it was refused.
   uint32_t UpdateLvsxAppState(uint32_t owner, const Text& appId, uint32_t action);
@@ -86,11 +91,11 @@ class LvsxRecordBook : public Kor::CTimerProc {
   // Writes a record, or makes it. An instance id or options of 0 are not known and change nothing.
   void UpdateLvsxAppInstance(uint32_t owner, const Text& appId, uint32_t status, uint32_t appInstId, uint32_t instId,
                              uint32_t appFeatureOptions);
-  void TakeOver(const LvsxAppStatusInfo& report, uint32_t status);  // the same, with the report's flag and name
-  void Erase(const LvsxAppRecord& record);                          // one of `mAppRecords`
-  void StartLvsxStartTimer(const Text& appId, uint32_t owner);      // a running one goes on
+  void SetInfo(uint32_t owner, const Text& appId, const Text& displayName, uint32_t appFeatureOptions);  // of a known app
+  void Erase(uint32_t owner, const Text& appId);
+  void StartLvsxStartTimer(const Text& appId, uint32_t owner);  // a running one goes on
 
-  LvsxAppRecord* Find(uint32_t owner, const Text& appId);                    // good until the next call to the host
+  std::vector<LvsxAppRecord> Records() const { return mAppRecords; }
   LvsxAppRecord FindLvsxAppRecord(uint32_t owner, const Text& appId) const;  // an empty record when there is none
   uint32_t GetLvsxAppStatus(uint32_t owner, const Text& appId) const { return FindLvsxAppRecord(owner, appId).status; }
   uint32_t GetLvsxAppFeatureOptions(uint32_t owner, const Text& appId) const {
@@ -99,7 +104,6 @@ class LvsxRecordBook : public Kor::CTimerProc {
   uint32_t GetLvsxAppInstanceId(uint32_t owner, const Text& appId) const {
     return FindLvsxAppRecord(owner, appId).appInstId;
   }
-  std::vector<LvsxAppRecord> mAppRecords;
 
   // The list for the meeting's window, of the streams and `others`: who waits for the host first, then mine, then the
   // latest.
@@ -118,11 +122,14 @@ class LvsxRecordBook : public Kor::CTimerProc {
   void OnTimer(uint64_t, uint64_t, void* timer, uint64_t) override;
 
  private:
+  LvsxAppRecord* Find(uint32_t owner, const Text& appId);  // good until the next call to the host
+  void TakeOver(const LvsxAppStatusInfo& report, uint32_t status);
   void SetStatus(LvsxAppRecord& record, uint32_t status);
   void FillNames(std::vector<LvsxAppRecord>& from);
   static void Describe(const std::vector<LvsxAppRecord>& from, bool withExtras, std::vector<LvsxAANAppInfo>& apps);
 
   Listener mListener;
+  std::vector<LvsxAppRecord> mAppRecords;
   std::map<std::pair<Text, uint32_t>, std::unique_ptr<RunLoopTimer>> mStartTimers;
   std::map<std::pair<Text, uint32_t>, uint32_t> mReportCounts;  // a report may repeat the status that its record has
 };

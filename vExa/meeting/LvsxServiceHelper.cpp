@@ -99,7 +99,7 @@ uint32_t LvsxServiceHelper::SetAANState(uint32_t value) {
 
 void LvsxServiceHelper::WriteLvsxDiagLog(int32_t code, const Text& appId, const Text& reason) {
   Text name;
-  for (const LvsxAppRecord& record : mBook.mAppRecords)
+  for (const LvsxAppRecord& record : mBook.Records())
     if (record.appId == appId && name.IsEmpty()) name = record.displayName;
   VexaHead head;
   if (name.IsEmpty() && LvsxRecordBook::FindHead(appId, head)) name = head.displayName;

@@ -27,6 +27,7 @@ class LvsxServiceHelper : public ILvsxService {
 
   // Takes over what streams already. Without the meeting bridge there is nothing to see: call it again once it is loaded.
   void LoadMeetingState() { mBook.Sync(); }
+  LvsxRecordBook& Records() { return mBook; }  // hears whatever the meeting reports of streams
 
   bool GetLvsxAANListInfo(std::vector<LvsxAANAppInfo>& apps) override;
   uint32_t UpdateLvsxAppState(uint32_t ownerIndex, const Text& appId, uint32_t action) override;

@@ -1,5 +1,4 @@
 // What the meeting does for apps: collaboration, shared apps, indicators, sharing, streams, and my moves between rooms.
-#include "vExa/core/IVexaJSRegister.h"
 #include "vExa/core/Log.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/JsError.h"
@@ -188,10 +187,8 @@ void VexaMeetingBridgeVexaSinkHandle::OnTimerUpdateIndication(const tqv::timer_u
 void VexaMeetingBridgeVexaSinkHandle::OnUserInfoMeetingTokenResult(bool success, const Text& callKey, const Text& token) {
   ModuleLock::Hold hold;
   if (!GetConfServiceHelper()) return;
-  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
-  const Text result = core->OnJsCallMeetingToken(callKey, token);
-  if (IVexaJSRegister* calls = core->GetJSRegister())
-    calls->SetJsSdkCallResult(callKey, {success ? JsError::Ok : JsError::Failed, result, {}});
+  const Text result = VexaInterfaceImpl::GetInstance()->OnJsCallMeetingToken(callKey, token);
+  DeliverJsSdkCallResult(callKey, {success ? JsError::Ok : JsError::Failed, result, {}});
 }
 
 // --- Sharing
@@ -252,10 +249,11 @@ void VexaMeetingBridgeVexaSinkHandle::OnMyShareStopped(uint32_t source) {
 
 namespace {
 
-// The room is left behind: what I showed to it goes as well.
-void ClearMyThingsInRoom() {
+// The room is left behind: what I showed to it goes as well. Once I am back in the main meeting, what is here is not the
+// room's.
+void ClearMyThingsInRoom(uint32_t instType) {
   IConfAppDelegate* meeting = GetMeeting();
-  if (!meeting) return;
+  if (!meeting || meeting->GetConfInstType() != instType) return;
   std::map<Text, DynamicIndicatorInfo> indicators;
   if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->GetDynamicIndicatorList(indicators);
   for (const auto& [appId, indicator] : indicators) {
@@ -265,7 +263,6 @@ void ClearMyThingsInRoom() {
   VexaCollaborationData collaboration;
   if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->GetCollaborationData(0, collaboration);
   if (!collaboration.appId.IsEmpty() && IsMine(*meeting, collaboration, 0)) meeting->SetOrClearMeetingAppRecord({}, true);
-  VexaInterfaceImplV2::GetInstance().ClearAllRenderingContexts();
 }
 
 }  // namespace
@@ -278,7 +275,8 @@ void VexaMeetingBridgeVexaSinkHandle::OnConfFlowStatusChanged(uint32_t status, u
   VexaMeetingBridgeMgr& bridge = VexaMeetingBridgeMgr::GetInstance();
 
   if (isBeside && (status == kLeaving || status == kLeft)) {
-    ClearMyThingsInRoom();
+    ClearMyThingsInRoom(instType);
+    VexaInterfaceImplV2::GetInstance().ClearAllRenderingContexts();
     VexaServiceHelperConf* helper = GetConfServiceHelper();
     if (helper && isNewRoom) status == kLeaving ? helper->SetBoReady() : helper->UpdateMainMeetingUUID();
     if (status == kLeft) {

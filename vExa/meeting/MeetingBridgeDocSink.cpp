@@ -1,5 +1,7 @@
 // A participant shares a document of an outside service. Its sharer's client lets the invited people in, one by one as their
 // addresses become known; the others are told only.
+#include <ranges>
+
 #include "vExa/core/Log.h"
 #include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/MeetingBridgeAccess.h"
@@ -20,6 +22,13 @@ bool FindNodeIds(const FileCollaborationInfo& file, const Text& email, std::vect
   auto invitee = std::ranges::find(file.invitees, email, &MeetingInviteeInfo::email);
   return invitee != file.invitees.end() &&
          VexaServiceHelperConf::GetMeetingInviteesNodeIds(invitee->confUserId, invitee->encryptedEmail, nodeIds);
+}
+
+// Does the address stand for somebody already, or for a right that was given? Who names it now may be anybody.
+bool IsTaken(const FileCollaborationInfo& file, const Text& email) {
+  const auto isSame = [&](const Text& known) { return known.CompareNoCase(email) == 0; };
+  return std::ranges::any_of(file.invitees, isSame, &MeetingInviteeInfo::email) ||
+         std::ranges::any_of(std::views::keys(file.granted), isSame);
 }
 
 }  // namespace
@@ -96,12 +105,14 @@ void VexaMeetingBridgeVexaSinkHandle::OnDocCredentialsResponded(uint32_t viewerI
   if (!meeting->GetEncEmailByUserId(viewerId, encryptedEmail)) return;
   Log(kLogInfo, "OnThirdPartyDocCollaborationCredentialsResponsed")
       << ", viewer_user_id: " << viewerId << ", encryptedEmail: " << kMasked;
-  std::vector<MeetingInviteeInfo>& invitees = TheFile().invitees;
-  auto invitee = std::ranges::find(invitees, encryptedEmail, &MeetingInviteeInfo::encryptedEmail);
-  if (invitee == invitees.end()) return;
-  // Only who has no address is asked for one. Another could name somebody else's, and get what was granted to them.
-  if (!invitee->email.IsEmpty()) {
-    Log(kLogFailure, "OnThirdPartyDocCollaborationCredentialsResponsed") << ", not asked, viewer_user_id: " << viewerId;
+  FileCollaborationInfo& file = TheFile();
+  auto invitee = std::ranges::find(file.invitees, encryptedEmail, &MeetingInviteeInfo::encryptedEmail);
+  if (invitee == file.invitees.end()) return;
+  // Only who has no address is asked for one. Nobody gets what was granted to another by naming the other's.
+  const bool isAsked = invitee->email.IsEmpty();
+  if (!isAsked || IsTaken(file, email)) {
+    Log(kLogFailure, "OnThirdPartyDocCollaborationCredentialsResponsed")
+        << ", refused, viewer_user_id: " << viewerId << ", asked: " << isAsked;
     return;
   }
   invitee->email = email;

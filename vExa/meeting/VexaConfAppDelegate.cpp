@@ -144,10 +144,15 @@ ConfUser VexaConfAppDelegate::FindUserInNewBO(uint32_t userId) {
   return userId && IsInNewBreakoutRoom() ? FindUserInSideRoom(GetNewBOConfInst(), userId) : ConfUser();
 }
 
-// A room of the new kind lists its people by ids of its own. Their rights are those in the main meeting.
+// In the room beside the main meeting that I am in, if any.
+ConfUser VexaConfAppDelegate::FindUserBesideMain(uint32_t userId) {
+  return userId && IsInGreenRoom() ? FindUserInSideRoom(GetGreenRoomConfInst(), userId) : FindUserInNewBO(userId);
+}
+
+// Such a room lists its people by ids of its own. Their rights are those in the main meeting.
 ConfUser VexaConfAppDelegate::FindUserInMainList(uint32_t userId) {
   const ConfUser user = GetCurrentUserById(userId);
-  return user ? user : FindUserInList(GetCurrentUsers(), FindUserInNewBO(userId).participantUUID, 0, 0);
+  return user ? user : FindUserInList(GetCurrentUsers(), FindUserBesideMain(userId).participantUUID, 0, 0);
 }
 
 // A user of a room beside the main meeting, by the id there or by the one in the main meeting.

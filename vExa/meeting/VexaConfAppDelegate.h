@@ -446,6 +446,7 @@ class VexaConfAppDelegate : public IConfAppDelegate, private Kor::CTimerProc {
   static ConfUser FindUserInOtherLists(const Text& participantUUID, uint32_t userId, uint32_t nodeId);
   static ConfUser FindUserHereOrInRooms(const Text& participantUUID, uint32_t userId);
   ConfUser FindUserInNewBO(uint32_t userId);
+  ConfUser FindUserBesideMain(uint32_t userId);
   ConfUser FindUserInMainList(uint32_t userId);
   static ConfUser FindUserInSideRoom(HostPtr<IConfInst> room, uint32_t userId);
   ConfUser FindUserForWaitingRoom(const Text& participantUUID);

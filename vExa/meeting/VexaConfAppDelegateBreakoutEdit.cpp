@@ -4,11 +4,11 @@
 #include <utility>
 
 #include "platform/Convert.h"
-#include "vExa/core/IVexaJSRegister.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
+#include "vExa/jssdk/ApiCall.h"
 #include "vExa/jssdk/JsError.h"
 #include "vExa/meeting/VexaConfAppDelegate.h"
 
@@ -46,24 +46,20 @@ void SetConfig(ClassicBreakoutOptions& options, const BreakoutRoomConfig& config
 
 JsSdkApiResult Result(int32_t code, const Text& json = {}) { return {code, json, {}}; }
 
-void Answer(const Text& requestId, const JsSdkApiResult& result) {
-  if (IVexaJSRegister* calls = VexaInterfaceImpl::GetInstance()->GetJSRegister())
-    calls->SetJsSdkCallResult(requestId, result);
-}
-
 }  // namespace
 
 // --- Rooms of the new kind: the meeting makes them later, and a page waits
 
 void VexaConfAppDelegate::AnswerPendingRooms(const JsSdkApiResult& result) {
   const Text requestId = std::exchange(mPendingRooms, {}).requestId;
-  if (!requestId.IsEmpty()) Answer(requestId, result);
+  if (!requestId.IsEmpty()) DeliverJsSdkCallResult(requestId, result);
 }
 
 void VexaConfAppDelegate::GiveUpWaitingForRooms() {
   const JsSdkApiResult failure = Result(JsError::CreateBreakoutRoomFailed);
   AnswerPendingRooms(failure);
-  for (const PendingAddition& addition : std::exchange(mPendingAdditions, {})) Answer(addition.requestId, failure);
+  for (const PendingAddition& addition : std::exchange(mPendingAdditions, {}))
+    DeliverJsSdkCallResult(addition.requestId, failure);
 }
 
 // A report may get lost, and while a call waits no page hears of a room's new name.
@@ -84,7 +80,7 @@ void VexaConfAppDelegate::OnTimer(uint64_t, uint64_t, void* timer, uint64_t) {
   }
   if (requestId.IsEmpty()) return;
   Log(kLogFailure, "OnTimer") << ", the meeting did not report the breakout rooms, reqId:" << requestId;
-  Answer(requestId, Result(JsError::CreateBreakoutRoomFailed));
+  DeliverJsSdkCallResult(requestId, Result(JsError::CreateBreakoutRoomFailed));
 }
 
 // New rooms replace all others, so who comes later takes the place, and the former page is told. The former's reports are
@@ -161,7 +157,7 @@ void VexaConfAppDelegate::OnRoomAdded(bool done) {
   }
   const Text requestId = addition->requestId;
   mPendingAdditions.erase(addition);
-  Answer(requestId, result);
+  DeliverJsSdkCallResult(requestId, result);
 }
 
 void VexaConfAppDelegate::OnRoomsMade(bool done) {

@@ -76,17 +76,15 @@ bool VexaConfAppDelegate::GetUserIdByParticipantUUIDInRoom(const Text& participa
 bool VexaConfAppDelegate::GetParticipantUUIDByUserId(uint32_t userId, Text& participantUUID) {
   if (!GetCurrentConfInst()) return false;
   const uint32_t instType = GetConfInstType();
-  const ConfUser user = instType == kConfInstNewBreakoutRoom ? FindUserInNewBO(userId)
-                        : instType == kConfInstGreenRoom
-                            ? Next(GetGreenRoomConfInst(), &IConfInst::Users).Call(&IConfUserList::ById, userId)
-                            : GetCurrentUserById(userId);
+  const bool isBeside = instType == kConfInstGreenRoom || instType == kConfInstNewBreakoutRoom;
+  const ConfUser user = isBeside ? FindUserBesideMain(userId) : GetCurrentUserById(userId);
   if (!user) return false;
   participantUUID = user.participantUUID;
   return true;
 }
 
 bool VexaConfAppDelegate::FindParticipantUUID(uint32_t userId, Text& participantUUID) {
-  ConfUser user = FindUserInNewBO(userId);
+  ConfUser user = FindUserBesideMain(userId);
   if (!user) user = FindUserHereOrInRooms({}, userId);
   if (!user) return false;
   participantUUID = user.participantUUID;
@@ -99,7 +97,7 @@ Text VexaConfAppDelegate::GetParticipantUUIDOrMine(uint32_t userId) {
 }
 
 bool VexaConfAppDelegate::ResolveUserId(uint32_t userId, uint32_t& resolved) {
-  const ConfUser user = GetCurrentUserById(userId);
+  const ConfUser user = FindUserInMainList(userId);
   if (!user) return false;
   resolved = user.userId;
   return true;
@@ -127,8 +125,7 @@ bool VexaConfAppDelegate::IsValidUserIdText(const Text& text) {
   const std::string& digits = text.Str();
   if (digits.empty() || digits.find_first_not_of("0123456789") != std::string::npos) return false;
   if (!Kor::StringToUInt(text, userId) || !userId) return false;
-  // In the green room pages are told the others' ids in the main meeting, but mine there.
-  return GetCurrentUserById(userId) || FindUserInNewBO(userId) || userId == GetMyUserId();
+  return GetCurrentUserById(userId) || FindUserBesideMain(userId);
 }
 
 // Guests have no account, so that two of them are never one person.
@@ -169,7 +166,7 @@ bool VexaConfAppDelegate::IsEmailInMeetingList(const Text& email) {
 // --- One user
 
 Text VexaConfAppDelegate::GetUserScreenName(uint32_t userId) {
-  if (const ConfUser user = FindUserInNewBO(userId)) return user.screenName;
+  if (const ConfUser user = FindUserBesideMain(userId)) return user.screenName;
   return Next(GetActiveMeeting(), &IMeeting::MeetingUsers).Call(&IMeetingUsers::UserName, userId);
 }
 
@@ -183,7 +180,7 @@ Text VexaConfAppDelegate::GetBotRelatedUserName(uint32_t userId) {
 }
 
 bool VexaConfAppDelegate::GetUserEmailText(uint32_t userId, Text& email) {
-  const ConfUser user = GetCurrentUserById(userId);
+  const ConfUser user = FindUserInMainList(userId);
   if (!user) return false;
   email = user.email;
   return true;
@@ -225,7 +222,7 @@ bool VexaConfAppDelegate::IsUserUnavailable(uint32_t userId) {
 }
 
 bool VexaConfAppDelegate::IsUserAudioConnected(uint32_t userId) {
-  if (const ConfUser user = FindUserInNewBO(userId)) return user.audio.IsConnected();
+  if (const ConfUser user = FindUserBesideMain(userId)) return user.audio.IsConnected();
   return Next(GetActiveMeeting(), &IMeeting::MeetingUsers).Call(&IMeetingUsers::UserAudio, userId).IsConnected();
 }
 
@@ -235,8 +232,7 @@ float VexaConfAppDelegate::GetUserAudioLevel(uint32_t userId) {
 
 // In a room beside the main meeting I have two ids, and both mean me.
 bool VexaConfAppDelegate::IsMyself(uint32_t userId) {
-  const ConfUser user = IsInGreenRoom() ? FindUserInSideRoom(GetGreenRoomConfInst(), userId) : FindUserInNewBO(userId);
-  if (user) return user.userId == GetMyUserId();
+  if (const ConfUser user = FindUserBesideMain(userId)) return user.userId == GetMyUserId();
   return Next(GetActiveMeeting(), &IMeeting::MeetingUsers).Call(&IMeetingUsers::IsUserMe, userId, Identity().userId);
 }
 

@@ -46,6 +46,7 @@ struct VexaMeetingBridgeMgr::Bridge {
   void Disconnect();
   void AddSinks();
   void RemoveSinks(const std::map<IKorConfUIAPI*, IBridgeInst*>& callerSinks);
+  void RemoveSink(IKorConfUIAPI* sink, IBridgeInst* givenTo);
 };
 
 const char* VexaMeetingBridgeMgr::Bridge::GetMeetingBridgeInstance() {
@@ -93,10 +94,15 @@ void VexaMeetingBridgeMgr::Bridge::AddSinks() {
   if (roomEvents) roomEvents->AddBOControlSink(&sinks.rooms, true);
 }
 
+// The instance ends with its meeting, and so does what it was given. Another one may have its place by now.
+void VexaMeetingBridgeMgr::Bridge::RemoveSink(IKorConfUIAPI* sink, IBridgeInst* givenTo) {
+  if (exports->CurrentBridge() == givenTo) givenTo->RemoveConfUISink(sink);
+}
+
 // Once the meeting is over there is no bridge instance any more; whatever else is there lets go of the sinks all the same.
 void VexaMeetingBridgeMgr::Bridge::RemoveSinks(const std::map<IKorConfUIAPI*, IBridgeInst*>& callerSinks) {
   Sinks& sinks = TheSinks();
-  for (const auto& [sink, givenTo] : callerSinks) givenTo->RemoveConfUISink(sink);
+  for (const auto& [sink, givenTo] : callerSinks) RemoveSink(sink, givenTo);
   appEvents->RemoveAppSink(&sinks.app);
   appEvents->RemoveConfFlowSink(&sinks.app);
   if (roomEvents) roomEvents->RemoveBOControlSink(&sinks.rooms);
@@ -124,6 +130,7 @@ bool VexaMeetingBridgeMgr::LoadMeetingBridgeModule() {
     return false;
   }
   mIsLoading = true;
+  if (mEnding) ModuleLock::WaitForOthers();  // who still asks the last meeting's
   auto bridge = std::make_shared<Bridge>();
   const char* missing;
   {
@@ -166,12 +173,12 @@ bool VexaMeetingBridgeMgr::UnloadMeetingBridgeModule() {
     bridge->RemoveSinks(callerSinks);
   }
   for (const auto& [sink, givenTo] : callerSinks) mCallerSinks.erase(sink);
-  if (!ModuleLock::WaitForOthers())
-    Log(kLogFailure, "UnloadMeetingBridgeModule") << " the host is still in a call of the module";
-  if (mEnding != bridge) return true;  // the next meeting has ended it
-  mEnding = nullptr;
-  ModuleLock::Release away;
-  bridge->Disconnect();
+  ModuleLock::OnceAllHaveLeft([this, bridge] {
+    if (mEnding != bridge) return;  // the next meeting has ended it
+    mEnding = nullptr;
+    ModuleLock::Release away;
+    bridge->Disconnect();
+  });
   return true;
 }
 
@@ -186,7 +193,9 @@ void VexaMeetingBridgeMgr::AddMeetingBridgeEventSink(IKorConfUIAPI* sink) {
   HostPtr inst = GetBridgeInst(0);
   if (!sink || !inst || mBridge != bridge || !mCallerSinks.emplace(sink, inst.Get()).second) return;
   inst.Call(&IBridgeInst::AddConfUISink, sink, false);
-  if (mBridge != bridge) inst.Call(&IBridgeInst::RemoveConfUISink, sink);  // an unload may have come too early for it
+  if (mBridge == bridge) return;
+  ModuleLock::Release away;
+  bridge->RemoveSink(sink, inst.Get());  // an unload may have come too early for it
 }
 
 // A sink stays listed until the bridge has let go of it, so that no removal returns while another is still under way.
@@ -194,7 +203,12 @@ void VexaMeetingBridgeMgr::RemoveMeetingBridgeEventSink(IKorConfUIAPI* sink) {
   ModuleLock::Hold hold;
   const auto given = mCallerSinks.find(sink);
   if (given == mCallerSinks.end()) return;
-  HostPtr(given->second).Call(&IBridgeInst::RemoveConfUISink, sink);
+  {
+    const std::shared_ptr<Bridge> bridge = mBridge ? mBridge : mEnding;
+    IBridgeInst* const givenTo = given->second;
+    ModuleLock::Release away;
+    if (bridge) bridge->RemoveSink(sink, givenTo);
+  }
   mCallerSinks.erase(sink);
 }
 

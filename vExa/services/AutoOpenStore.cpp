@@ -13,7 +13,7 @@ namespace quol_apps {
 namespace {
 
 constexpr const char* kRecordsSetting = "auto_open_infos";
-constexpr const char* kInMeetingSetting = "auto_open_in_meeting";
+constexpr const char* kOlderListSetting = "auto_open_in_meeting";
 
 auto FindRecord(std::vector<AutoOpenAppInfo>& records, const Text& appId) {
   return std::ranges::find(records, appId, &AutoOpenAppInfo::appId);
@@ -31,6 +31,11 @@ int32_t OpenTypeOf(const AutoOpenAppInfo& app) {
   }
   if (app.webType == kAutoOpenAlways && IsConditional(app.localType)) return kAutoOpenOff;
   return app.hasOperated || app.localType ? app.localType : app.webType;
+}
+
+bool IsOpening(const std::vector<AutoOpenAppInfo>& records, const Text& appId) {
+  const auto app = std::ranges::find(records, appId, &AutoOpenAppInfo::appId);
+  return app != records.end() && OpenTypeOf(*app) != kAutoOpenOff;
 }
 
 }  // namespace
@@ -136,43 +141,56 @@ void MergeWebAutoOpenApps(std::vector<AutoOpenAppInfo>& records, const std::vect
   DropEmptyAutoOpenRecords(records);
 }
 
+bool MaySetAutoOpen(const std::vector<AutoOpenAppInfo>& records, const Text& appId, int32_t type) {
+  const auto chosen = std::ranges::count_if(
+      records, [](const AutoOpenAppInfo& app) { return app.localType == kAutoOpenAlways && !app.isFromWeb; });
+  const bool opens = type == kAutoOpenAlways;
+  const bool isFull = chosen >= static_cast<ptrdiff_t>(kMaxAutoOpenApps);
+  const auto own = std::ranges::find(records, appId, &AutoOpenAppInfo::appId);
+  if (own == records.end()) return opens && !isFull;
+  if (own->localType == type && own->hasOperated) return false;
+  if (!own->isFromWeb && opens && isFull) return false;
+  return !own->isLocked || CheckAutoOpenTargetType(type, own->webType) == 0;
+}
+
 AutoOpenStore& AutoOpenStore::GetInstance() {
   static auto* store = new AutoOpenStore;
   return *store;
-}
-
-void AutoOpenStore::SignOff() {
-  mIsLoaded = mWereRecordsRead = false;
-  mLists = {};
-  ++mVersion;
 }
 
 bool AutoOpenStore::Load() {
   for (;;) {
     IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
     if (!mainClient) return false;
-    // The client may change users without a sign-off that reaches us.
-    if (const Text userId = mainClient->GetCurrentUserId(); userId != mUserId) {
-      SignOff();
-      mUserId = userId;
+    const auto present = [&] {
+      const Text id = mainClient->GetCurrentUserId();
+      return User{VexaInterfaceImpl::UserSerial(), id};
+    };
+    if (const User user = present(); user != mUser) {
+      mIsLoaded = mWereRecordsRead = false;
+      mLists = {};
+      mUser = user;
+      ++mVersion;
     }
     if (mIsLoaded) return true;
     const uint64_t version = mVersion;
-    Text records, inMeeting;
+    Text records, older;
     if (!mainClient->GetVexaStringSetting(kRecordsSetting, records) ||
-        !mainClient->GetVexaStringSetting(kInMeetingSetting, inMeeting))
+        !mainClient->GetVexaStringSetting(kOlderListSetting, older))
       return false;
-    if (version != mVersion || mIsLoaded) continue;
-    mLists = {ParseAutoOpenAppsJson(records), SplitStringList(inMeeting)};
+    if (present() != mUser || version != mVersion || mIsLoaded) continue;
+    mLists = {ParseAutoOpenAppsJson(records), SplitStringList(older)};
     mIsLoaded = true;
   }
 }
 
 // The lock is away while the settings are written. Whoever finds then that somebody else has changed the lists does his own
-// change again on top of that, so that none is lost.
+// change again on top of that, so that none is lost. One for a user who has left meanwhile is lost with him.
 bool AutoOpenStore::Change(const std::function<bool(Lists&)>& change) {
+  if (!Load()) return false;
+  const User user = mUser;
   for (bool isRepeated = false;; isRepeated = true) {
-    if (!Load()) return false;
+    if (!Load() || mUser != user) return false;
     const uint64_t version = mVersion;
     Lists lists = mLists;
     const bool isAccepted = change(lists);
@@ -181,13 +199,13 @@ bool AutoOpenStore::Change(const std::function<bool(Lists&)>& change) {
     IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
     if (!mainClient) return false;
     // The records first: an app that moves there leaves the older list only when it is safe.
-    const bool isOlderListChanged = isRepeated || lists.inMeeting != mLists.inMeeting;
+    const bool isOlderListChanged = isRepeated || lists.older != mLists.older;
     if ((isRepeated || lists.records != mLists.records) &&
         !mainClient->SetVexaStringSetting(kRecordsSetting, ComposeAutoOpenAppsJson(lists.records)))
       return false;
-    if (isOlderListChanged && !mainClient->SetVexaStringSetting(kInMeetingSetting, JoinStringList(lists.inMeeting)))
+    if (isOlderListChanged && !mainClient->SetVexaStringSetting(kOlderListSetting, JoinStringList(lists.older)))
       return false;
-    if (version != mVersion) continue;
+    if (version != mVersion || VexaInterfaceImpl::UserSerial() != user.serial) continue;
     ++mVersion;
     mLists = std::move(lists);
     return isAccepted;
@@ -195,8 +213,8 @@ bool AutoOpenStore::Change(const std::function<bool(Lists&)>& change) {
 }
 
 bool AutoOpenStore::TakeOverOlderList(Lists& lists) {
-  if (lists.inMeeting.empty()) return false;
-  for (const Text& appId : std::exchange(lists.inMeeting, {})) {
+  if (lists.older.empty()) return false;
+  for (const Text& appId : std::exchange(lists.older, {})) {
     auto app = FindRecord(lists.records, appId);
     if (app == lists.records.end()) app = lists.records.insert(lists.records.end(), {appId});
     app->localType = kAutoOpenAlways;
@@ -207,7 +225,7 @@ bool AutoOpenStore::TakeOverOlderList(Lists& lists) {
 
 bool AutoOpenStore::GetRecords(std::vector<AutoOpenAppInfo>& records) {
   if (!Load()) return false;
-  if (!mWereRecordsRead) mWereRecordsRead = mLists.inMeeting.empty() || Change(TakeOverOlderList);
+  if (!mWereRecordsRead) mWereRecordsRead = mLists.older.empty() || Change(TakeOverOlderList);
   Lists lists = mLists;
   if (!mWereRecordsRead) TakeOverOlderList(lists);  // when the settings have refused it, for the answer only
   records = std::move(lists.records);
@@ -215,27 +233,40 @@ bool AutoOpenStore::GetRecords(std::vector<AutoOpenAppInfo>& records) {
 }
 
 bool AutoOpenStore::ChangeRecords(const std::function<bool(std::vector<AutoOpenAppInfo>&)>& change) {
-  if (!Load()) return false;
-  // An app that stayed in the older list would come back with the next sign-in, whatever the user did to it since.
-  // What is refused or changes nothing leaves that list alone.
-  if (Lists trial = mLists; TakeOverOlderList(trial) && !(change(trial.records) && Change(TakeOverOlderList))) return false;
-  return Change([&](Lists& lists) { return change(lists.records); });
+  std::vector<AutoOpenAppInfo> taken;
+  return GetRecords(taken) && Change([&](Lists& lists) { return change(lists.records); });
 }
 
-bool AutoOpenStore::GetInMeetingList(std::vector<Text>& appIds) {
+bool AutoOpenStore::GetOlderList(std::vector<Text>& appIds) {
   if (!Load()) return false;
-  appIds = mLists.inMeeting;
+  appIds = mLists.older;
   return true;
 }
 
-bool AutoOpenStore::ChangeInMeetingList(const Text& appId, bool add) {
+bool AutoOpenStore::IsOnInRecords(const Text& appId) { return Load() && IsOpening(mLists.records, appId); }
+bool AutoOpenStore::IsOnInOlderList(const Text& appId) { return Load() && std::ranges::count(mLists.older, appId) > 0; }
+
+AutoOpenStore::Outcome AutoOpenStore::SetOpenType(const Text& appId, int32_t type) {
+  bool isRefused = false;
+  const bool isStored = Change([&](Lists& lists) {
+    const bool isChanged = SetAutoOpenType(lists.records, appId, type);
+    const bool isOff = isChanged ? type != kAutoOpenAlways : type == kAutoOpenOff && !IsOpening(lists.records, appId);
+    const bool leavesOlderList = isOff && std::erase(lists.older, appId) > 0;
+    isRefused = !isChanged && !leavesOlderList;
+    return !isRefused;
+  });
+  return isStored ? Outcome::Stored : isRefused ? Outcome::Refused : Outcome::NotStored;
+}
+
+bool AutoOpenStore::SetInOlderList(const Text& appId, bool opens) {
   return Change([&](Lists& lists) {
-    if (!IsAutoOpenListChangeAllowed(lists.inMeeting, appId, add)) return false;
-    if (add)
-      lists.inMeeting.push_back(appId);
-    else
-      std::erase(lists.inMeeting, appId);
-    return true;
+    if (opens) {
+      if (!IsAutoOpenListChangeAllowed(lists.older, appId, /*add=*/true)) return false;
+      lists.older.push_back(appId);
+      return true;
+    }
+    const bool isTurnedOff = IsOpening(lists.records, appId) && SetAutoOpenType(lists.records, appId, kAutoOpenOff);
+    return std::erase(lists.older, appId) > 0 || isTurnedOff;
   });
 }
 

@@ -18,6 +18,8 @@ Text ComposeAutoOpenAppsJson(const std::vector<AutoOpenAppInfo>& records);
 std::vector<AutoOpenAppInfo> ParseAutoOpenAppsJson(const Text& json);
 std::vector<AutoOpenAppEntry> ConvertAutoOpenAppInfos(const std::vector<AutoOpenAppInfo>& records);
 
+// May a page set its own app to `type`? The marketplace may hold it at another one, and no app may take a full list's place.
+bool MaySetAutoOpen(const std::vector<AutoOpenAppInfo>& records, const Text& appId, int32_t type);
 // 0 when an app that the marketplace holds at `storedType` may be set to `type`.
 int32_t CheckAutoOpenTargetType(int32_t type, int32_t storedType);
 int32_t CombineAutoOpenWebFlags(bool first, bool second);
@@ -32,6 +34,11 @@ void DropEmptyAutoOpenRecords(std::vector<AutoOpenAppInfo>& records);
 
 // The main client's settings of the signed-in user. There is one for all helpers of the process. Every operation answers
 // false while nobody is signed in, and after a write that the settings refused: then nothing has changed.
+//
+// There are two lists, each with a window of its own: the records, and the plain list of older clients. An app opens by
+// itself when either says so. A window shows its own list only, and turns an app on there; what is turned off in one is off
+// in both, so the user's last choice holds. When the records are first read after a sign-in, they take the older list's apps
+// over.
 class AutoOpenStore {
  public:
   static AutoOpenStore& GetInstance();
@@ -39,17 +46,26 @@ class AutoOpenStore {
   bool GetRecords(std::vector<AutoOpenAppInfo>& records);
   // `change` edits the records and answers whether there is something to write. It may run more than once.
   bool ChangeRecords(const std::function<bool(std::vector<AutoOpenAppInfo>&)>& change);
+  bool GetOlderList(std::vector<Text>& appIds);
+  // What each of the lists says of one app.
+  bool IsOnInRecords(const Text& appId);
+  bool IsOnInOlderList(const Text& appId);
 
-  // The list of older clients. Its apps move into the records when those are first read, and before they are written.
-  bool GetInMeetingList(std::vector<Text>& appIds);
-  bool ChangeInMeetingList(const Text& appId, bool add);
-
-  void SignOff();
+  // The user's choice in the window of the records, and in that of the older list.
+  enum class Outcome { Refused, NotStored, Stored };  // refused is also what changes nothing
+  Outcome SetOpenType(const Text& appId, int32_t type);
+  bool SetInOlderList(const Text& appId, bool opens);
 
  private:
   struct Lists {
     std::vector<AutoOpenAppInfo> records;
-    std::vector<Text> inMeeting;
+    std::vector<Text> older;
+  };
+  // The client may change users without a sign-off that reaches us.
+  struct User {
+    uint64_t serial = 0;
+    Text id;
+    friend bool operator==(const User&, const User&) = default;
   };
   bool Load();
   bool Change(const std::function<bool(Lists&)>& change);
@@ -58,7 +74,7 @@ class AutoOpenStore {
   Lists mLists;
   bool mIsLoaded = false;
   bool mWereRecordsRead = false;
-  Text mUserId;           // whose they are
+  User mUser;             // whose they are
   uint64_t mVersion = 0;  // counts changes
 };
 

@@ -1,5 +1,7 @@
 #include "vExa/services/JsEvents.h"
 
+#include <algorithm>
+
 #include "vExa/core/IVexaJSRegister.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/ModuleLock.h"
@@ -26,9 +28,18 @@ void TriggerJsEventBroadcastToAll(const Text& eventName, const Text& eventData) 
     registry->TriggerJsEventBroadcast({}, eventName, eventData);
 }
 
+Text TriggerJsEventToListener(IVexaServiceUISink* sink, const Text& appId, const Text& eventName, const Text& eventData,
+                              const Text& preferred) {
+  const Text app = appId, name = eventName, data = eventData, first = preferred;
+  std::vector<VexaAppInstanceInfo> pages = ListAppInstances(sink);
+  std::ranges::stable_partition(pages, [&](const VexaAppInstanceInfo& page) { return page.webviewId == first; });
+  for (const VexaAppInstanceInfo& page : pages)
+    if (page.appId == app && TriggerJsEventToApp(page, name, data)) return page.webviewId;
+  return {};
+}
+
 void TriggerJsEventSendAppInvitation(IVexaServiceUISink* sink, const Text& appId, const Text& eventData) {
-  VexaAppInstanceInfo instance;
-  if (FindAppInstance(sink, appId, instance)) TriggerJsEventToApp(instance, "sendAppInvitation", eventData);
+  TriggerJsEventToListener(sink, appId, "sendAppInvitation", eventData);
 }
 
 bool IsApiListedByRunningApp(const Text& appId, const Text& name) {

@@ -19,6 +19,10 @@ int32_t TriggerJsEventToApp(const VexaAppInstanceInfo& instance, const Text& eve
 // To every app of the environment that lists the event, or to every app of this process.
 void TriggerJsEventByEnv(const Text& eventName, const Text& eventData, VExaRunningEnv runningEnv);
 void TriggerJsEventBroadcastToAll(const Text& eventName, const Text& eventData);
+// To one page of the app: the one in the `preferred` web view, else the first that the client shows, if they take the event.
+// Answers the page's web view; nothing when none takes it.
+Text TriggerJsEventToListener(IVexaServiceUISink* sink, const Text& appId, const Text& eventName, const Text& eventData,
+                              const Text& preferred = {});
 void TriggerJsEventSendAppInvitation(IVexaServiceUISink* sink, const Text& appId, const Text& eventData);
 
 // Has a running app configured the API or event?

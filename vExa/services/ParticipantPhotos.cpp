@@ -7,8 +7,10 @@
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/NamedTask.h"
+#include "vExa/core/TempFile.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
+#include "vExa/jssdk/JsError.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
@@ -34,50 +36,46 @@ struct VexaPhotoMsg {
   uint32_t height = 0;
 };
 
-enum class VexaPhotoRequestState {
-  kAsksUser,
-  kAllowed,
-  kRefused,
-  kWaitsForFrame,
-  kSaving,
-  kSaved,
-  kBadFrame,
-  kUploading,
-  kDone,
-};
-
-// One photo on its way. Its file goes with it, however it ends.
+// One photo of me on its way, until its page or the participant who wants it is gone. Its file goes with it.
 struct VexaPhotoRequest {
-  VexaPhotoRequest() = default;
-  VexaPhotoRequest(const VexaPhotoRequest&) = delete;
-  ~VexaPhotoRequest() {
-    if (!path.IsEmpty()) RemoveFile(path);
-  }
+  enum State {
+    kAsksUser,
+    kAllowed,  // waits for the camera
+    kRefused,
+    kWaitsForFrame,
+    kSaving,
+    kSaved,
+    kBadFrame,
+    kReady,  // waits for its upload
+    kUploading,
+    kDone,
+  };
 
-  VexaPhotoRequestState state = VexaPhotoRequestState::kAsksUser;
-  uint32_t userId = 0;  // who wants it; for a download, who is on it
+  State state = kAsksUser;
+  uint32_t userId = 0;  // who wants it
   bool isForMyPage = false;
   PageRef page;  // which of mine
   Text appId;
   Text requestId;
-  Text path;
+  Kor::Time deadline;  // of the frame, or of the upload
+  TempFilePtr file;
   uint32_t width = 0;
   uint32_t height = 0;
   bool videoOff = false;
-  Text url;  // of a download, with its two keys
-  uint32_t alg = 0;
-  uint32_t generateKey = 0;
+  Text uploadId;
 };
 
 namespace {
 
-using enum VexaPhotoRequestState;
+using enum VexaPhotoRequest::State;
 
 constexpr uint64_t kPassInterval = 50;  // ms
-constexpr size_t kMostDownloads = 20;
-constexpr std::ptrdiff_t kMostWaitingOfOneSender = 50;  // a client announces as many as it likes
-constexpr uint32_t kEverybody = 0;                      // as the receiver of a message
-constexpr uint32_t kMe = 0;                             // as the one on a photo
+constexpr Kor::TimeDelta kLongestWaitForFrame = Kor::TimeDelta::FromSeconds(10);
+constexpr Kor::TimeDelta kLongestUpload = Kor::TimeDelta::FromMilliseconds(kAnswerIsLostAfterMs);
+constexpr std::ptrdiff_t kMostQuestions = 10;        // of one page, or of one participant
+constexpr std::ptrdiff_t kMostWaitingPictures = 50;  // of one sender: a client announces as many as it likes
+constexpr uint32_t kEverybody = 0;                   // as the receiver of a message
+constexpr uint32_t kMe = 0;                          // as the one on a photo
 
 Text ComposePhotoRequestJson(const VexaPhotoMsg& message) {
   Json::Value json;
@@ -117,8 +115,6 @@ VexaPhotoMsg ParseVexaPhotoMsg(const Text& text) {
 }
 
 IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
-uint32_t GetMyId() { return Meeting() ? Meeting()->GetMyUserId() : 0; }
-Text NewPhotoPath() { return VexaUtil::GetAppIconFolder() + Kor::KorGUID().ToText(); }
 
 bool IsMyVideoOn() {
   bool isOn = false, hasCamera = false;
@@ -129,10 +125,36 @@ bool Send(const VexaPhotoMsg& message, uint32_t receiverId) {
   return Meeting() && Meeting()->TakeParticipantPhoto(ComposePhotoRequestJson(message), receiverId);
 }
 
-// Tells who asked for the photo why there is no image.
-void SendPhotoReply(const VexaPhotoRequest& photo, bool allowed) {
-  Send({.type = VexaPhotoMsg::kNoImage, .appUid = photo.requestId, .allow = allowed, .videoOff = photo.videoOff},
-       photo.userId);
+// The page was closed, or the participant has left: nobody wants the photo any more.
+bool IsUnwanted(const VexaPhotoRequest& photo) {
+  if (photo.isForMyPage) return VexaInterfaceImpl::GetInstance()->IsGone(photo.page);
+  uint32_t userId = 0;
+  return !Meeting() || !Meeting()->ResolveUserId(photo.userId, userId);
+}
+
+bool HaveOneAsker(const VexaPhotoRequest& one, const VexaPhotoRequest& other) {
+  if (one.isForMyPage || other.isForMyPage) return one.page == other.page;
+  return one.userId == other.userId;
+}
+
+// Without a file there is no image: its user opted out, or had the video off. The file is read on the worker loop, because a
+// large one takes time.
+void SendOnPhotoEvent(const PageRef& page, uint32_t userId, bool optedOut, bool videoOff, const TempFilePtr& file = {},
+                      uint32_t width = 0, uint32_t height = 0) {
+  Json::Value data;
+  data["participantUUID"] = ToJson(Meeting() ? Meeting()->GetParticipantUUIDOrMine(userId) : Text());
+  data["videoOff"] = videoOff;
+  data["optedOut"] = optedOut;
+  data["imageData"] = Json::nullValue;  // also for a file that cannot be read
+  VexaInterfaceImpl::GetInstance()->PostTask([=]() mutable {
+    if (Text picture; file && VexaUtil::Base64EncodeByFile(file->path, picture)) {
+      Json::Value& image = data["imageData"];
+      image["data"] = ToJson(picture);
+      image["height"] = height;
+      image["width"] = width;
+    }
+    VexaInterfaceImpl::GetInstance()->TriggerJsEventToPage(page, "onPhoto", VexaUtil::JsonToString(data));
+  });
 }
 
 }  // namespace
@@ -140,22 +162,23 @@ void SendPhotoReply(const VexaPhotoRequest& photo, bool allowed) {
 void ParticipantPhotos::Close() {
   mIsClosed = true;
   EndPhotoTask();
-  for (Queue* queue : {&mMyPhotoQueue, &mParticipantPhotoQueue, &mPendingPhotoDownloads}) queue->clear();
-  mPhotoDownloadsInFlight.Forget();
+  mPhotosOfMe.clear();
+  mPictures.clear();
   mPhotoRequestIds.clear();
+  mDownloads.Close();
   if (mTakeMyPhotoPipeState) StopCamera();
 }
 
 // --- Who wants a photo of whom
 
-void ParticipantPhotos::TakeMyPhoto(const J2CAPIInfo& call) {
+int32_t ParticipantPhotos::TakeMyPhoto(const J2CAPIInfo& call) {
   const Photo photo = std::make_shared<VexaPhotoRequest>();
-  photo->userId = GetMyId();
+  photo->userId = Meeting() ? Meeting()->GetMyUserId() : 0;
   photo->isForMyPage = true;
   photo->page = call.Page();
   photo->appId = call.appId;
   photo->requestId = GetPhotoRequestId(call);
-  AskForConsent(photo, call.appDisplayName);
+  return AskForConsent(photo, call.appDisplayName);
 }
 
 bool ParticipantPhotos::TakeParticipantPhotos(const J2CAPIInfo& call, const Text& appName,
@@ -178,77 +201,76 @@ bool ParticipantPhotos::TakeParticipantPhotos(const J2CAPIInfo& call, const Text
 
 // A page has one for all its photos.
 Text ParticipantPhotos::GetPhotoRequestId(const J2CAPIInfo& call) {
+  std::erase_if(mPhotoRequestIds, [](const auto& entry) { return VexaInterfaceImpl::GetInstance()->IsGone(entry.second); });
   for (const auto& [id, page] : mPhotoRequestIds)
-    if (page.appId == call.appId && page.webviewId == call.webviewId) return id;
+    if (page == call.Page()) return id;
   const Text id = Kor::KorGUID().ToText();
-  mPhotoRequestIds[id] = {call.appId, call.curUrl, call.runningEnv, call.webviewId};
+  mPhotoRequestIds[id] = call.Page();
   return id;
 }
 
-bool ParticipantPhotos::FindPhotoRequestOwner(const Text& requestId, VexaAppInstanceInfo& page) const {
-  const auto known = mPhotoRequestIds.find(requestId);
-  if (known == mPhotoRequestIds.end()) return false;
-  page = known->second;
-  return true;
+// A participant's pages of one app share one question and its answer.
+int32_t ParticipantPhotos::AskForConsent(const Photo& photo, const Text& appName) {
+  if (!mSink()) return JsError::Failed;  // nobody can be asked
+  std::vector<Photo> open;               // what the same page or participant has asked
+  for (const Photo& other : std::vector(mPhotosOfMe)) {
+    if (other->state != kAsksUser) continue;
+    if (IsUnwanted(*other))
+      std::erase(mPhotosOfMe, other);
+    else if (HaveOneAsker(*other, *photo))
+      open.push_back(other);
+  }
+  if (std::ssize(open) >= kMostQuestions) {
+    Log(kLogFailure, "AskForConsent") << ", too many questions are open, appId:" << photo->appId;
+    return JsError::TooManyWaitingCalls;
+  }
+  mPhotosOfMe.push_back(photo);
+  const bool isAsked = !photo->isForMyPage && std::ranges::count(open, photo->appId, &VexaPhotoRequest::appId) > 0;
+  if (!isAsked) mSink().Call(&IVexaServiceUISink::RequestPhotoConsent, photo->userId, photo->appId, appName);
+  return JsError::Ok;
 }
 
-void ParticipantPhotos::ForgetPage(const Text& appId, const Text& webviewId) {
-  std::erase_if(mPhotoRequestIds,
-                [&](const auto& page) { return page.second.appId == appId && page.second.webviewId == webviewId; });
-}
-
-void ParticipantPhotos::AskForConsent(const Photo& photo, const Text& appName) {
-  (photo->isForMyPage ? mMyPhotoQueue : mParticipantPhotoQueue).push_back(photo);
-  mSink().Call(&IVexaServiceUISink::RequestPhotoConsent, photo->userId, photo->appId, appName);
-  StartPhotoTask();
-}
-
-// One answer is for one photo: the oldest that still asks. It names the id of the question, which in another room by now
-// is no longer mine.
+// One answer is for one photo of my page's, the oldest that still asks, and for all of a participant's. It names the id of
+// the question, which in another room by now is no longer mine.
 void ParticipantPhotos::OnConsent(uint32_t userId, const Text& appId, bool allowed) {
-  for (const Queue* queue : {&mMyPhotoQueue, &mParticipantPhotoQueue})
-    for (const Photo& photo : *queue) {
-      if (photo->state != kAsksUser || photo->userId != userId || photo->appId != appId) continue;
-      photo->state = allowed ? kAllowed : kRefused;
-      return;
-    }
+  for (const Photo& photo : mPhotosOfMe) {
+    if (photo->state != kAsksUser || photo->userId != userId || photo->appId != appId) continue;
+    photo->state = allowed ? kAllowed : kRefused;
+    if (photo->isForMyPage) break;
+  }
+  StartPhotoTask();
 }
 
 void ParticipantPhotos::OnMessage(uint32_t senderId, const Text& json) {
   if (!Meeting() || Meeting()->IsInWaitingRoom()) return;
   const VexaPhotoMsg message = ParseVexaPhotoMsg(json);
   if (message.type == VexaPhotoMsg::kRequest) return OnRequest(senderId, message);
-  if (!mPhotoRequestIds.contains(message.appUid)) return;  // nothing is fetched that no page asked for
-
-  const Photo photo = std::make_shared<VexaPhotoRequest>();
-  photo->userId = senderId;
-  photo->requestId = message.appUid;
-  photo->videoOff = message.videoOff;
-  if (message.type == VexaPhotoMsg::kNoImage) return SendOnPhotoEvent(*photo, senderId, !message.allow);
+  const auto asked = mPhotoRequestIds.find(message.appUid);
+  if (asked == mPhotoRequestIds.end()) return;  // nothing is fetched that no page asked for
+  const PageRef page = asked->second;
+  if (message.type == VexaPhotoMsg::kNoImage) return SendOnPhotoEvent(page, senderId, !message.allow, message.videoOff);
   if (message.type != VexaPhotoMsg::kImage) return;
-  if (std::ranges::count(mPendingPhotoDownloads, senderId, &VexaPhotoRequest::userId) >= kMostWaitingOfOneSender) {
+  if (message.videoOff) return SendOnPhotoEvent(page, senderId, false, true);
+  const auto isSenders = [=](const Picture& picture) { return picture.source.senderId == senderId; };
+  if (std::ranges::count_if(mPictures, isSenders) >= kMostWaitingPictures) {
     Log(kLogFailure, "HandleVexaPhotoCmd") << ", too many photos of one sender wait, sender:" << kMasked;
     return;
   }
-  photo->url = message.url;
-  photo->alg = message.alg;
-  photo->generateKey = message.generateKey;
-  photo->width = message.width;
-  photo->height = message.height;
-  mPendingPhotoDownloads.push_back(photo);
+  mPictures.push_back({{senderId, message.url, message.alg, message.generateKey}, page, message.width, message.height});
   StartPhotoTask();
 }
 
-// Only who runs the meeting may ask, and for each app one photo at a time.
+// Only who runs the meeting may ask, and for each page one photo at a time.
 void ParticipantPhotos::OnRequest(uint32_t senderId, const VexaPhotoMsg& request) {
   IConfAppDelegate* meeting = Meeting();
   if (!meeting || (meeting->IsWebinar() && meeting->IsWebinarAttendee())) return;
   if (!meeting->IsUserHost(senderId) && !meeting->IsUserCoHost(senderId) && !meeting->HasUserCoHostPrivilege(senderId))
     return;
-  const bool isAsked = std::ranges::any_of(mParticipantPhotoQueue, [&](const Photo& photo) {
-    return photo->state != kDone && photo->userId == senderId && photo->appId == request.appId;
+  const bool isUnderWay = std::ranges::any_of(mPhotosOfMe, [&](const Photo& photo) {
+    return photo->state != kDone && !photo->isForMyPage && photo->userId == senderId && photo->appId == request.appId &&
+           photo->requestId == request.appUid;
   });
-  if (isAsked) return;
+  if (isUnderWay) return;
   const Photo photo = std::make_shared<VexaPhotoRequest>();
   photo->userId = senderId;
   photo->appId = request.appId;
@@ -267,72 +289,74 @@ void ParticipantPhotos::StartPhotoTask() {
 }
 
 void ParticipantPhotos::RunPhotoTask() {
-  // The camera does not start for a page that is gone, and its question, which may never be answered, holds up no other.
-  const size_t abandoned = std::erase_if(mMyPhotoQueue, [this](const Photo& photo) {
-    if (photo->state != kAsksUser && photo->state != kAllowed) return false;
-    return !mPhotoRequestIds.contains(photo->requestId) || VexaInterfaceImpl::GetInstance()->IsGone(photo->page);
-  });
-  if (abandoned) Log(kLogInfo, "RunPhotoTask") << ", photos of pages that are gone:" << abandoned;
-  Advance(mMyPhotoQueue);
-  Advance(mParticipantPhotoQueue);
-  while (!mPendingPhotoDownloads.empty() && mPhotoDownloadsInFlight.size() < kMostDownloads) {
-    const Photo photo = mPendingPhotoDownloads.front();
-    mPendingPhotoDownloads.pop_front();
-    Download(photo);
-  }
+  for (const Photo& photo : std::vector(mPhotosOfMe)) Advance(photo);
+  std::erase_if(mPhotosOfMe, [](const Photo& photo) { return photo->state == kDone; });
+  DownloadPictures();
   EndPhotoTask();
 }
 
 void ParticipantPhotos::EndPhotoTask() {
   const bool hasWork =
-      !mIsClosed && !(mMyPhotoQueue.empty() && mParticipantPhotoQueue.empty() && mPendingPhotoDownloads.empty());
+      !mIsClosed &&
+      (!mPictures.empty() || std::ranges::any_of(mPhotosOfMe, [](const Photo& photo) { return photo->state != kAsksUser; }));
   if (hasWork || !mPhotoTask) return;
   std::exchange(mPhotoTask, nullptr)->Stop(0);
   Log(kLogInfo, "EndPhotoTask");
 }
 
-// --- Photos of me, one after the other
+// --- Photos of me
 
-void ParticipantPhotos::Advance(Queue& queue) {
-  if (queue.empty()) return;
-  const Photo photo = queue.front();
+// One step. A photo waits for the camera and for its upload, which serve one at a time, and for no other's question.
+void ParticipantPhotos::Advance(const Photo& photo) {
+  if (mIsClosed) return;
   switch (photo->state) {
     case kAllowed:
-      if (mTakeMyPhotoPipeState) break;
-      photo->videoOff = !IsMyVideoOn();
-      if (photo->videoOff)
-        HandOver(*photo);
-      else
+      if (mTakeMyPhotoPipeState) return;
+      if (IsUnwanted(*photo))
+        photo->state = kDone;
+      else if (IsMyVideoOn())
         StartCamera(photo);
-      break;
-    case kWaitsForFrame:
-      if (IsMyVideoOn() || photo->state != kWaitsForFrame || mIsClosed) break;
+      else
+        HandOver(*photo);
+      return;
+    case kWaitsForFrame: {
+      const bool isUnwanted = IsUnwanted(*photo);
+      const bool isDark = !IsMyVideoOn() || Kor::Time::MM_Now() >= photo->deadline;
+      if ((!isUnwanted && !isDark) || photo->state != kWaitsForFrame || mIsClosed) return;
       photo->state = kBadFrame;  // a frame that comes after all passes by
       photo->videoOff = true;
       StopCamera();
-      if (!mIsClosed) HandOver(*photo);
-      break;
-    case kRefused:
-      HandOver(*photo);
-      break;
+      if (isUnwanted)
+        photo->state = kDone;
+      else
+        HandOver(*photo);
+      return;
+    }
     case kSaved:
     case kBadFrame:
-      if (StopCamera() && photo->state == kSaved && !mIsClosed)
-        HandOver(*photo);
-      else
-        photo->state = kDone;
-      break;
-    default:
-      break;  // it waits for the user or the host
+      photo->state = StopCamera() && photo->file ? kReady : kDone;
+      if (photo->state == kReady) HandOver(*photo);
+      return;
+    case kRefused:
+    case kReady:
+      return HandOver(*photo);
+    case kUploading:
+      if (Kor::Time::MM_Now() >= photo->deadline) photo->state = kDone;
+      return;
+    case kAsksUser:
+    case kSaving:
+    case kDone:
+      return;
   }
-  if (photo->state == kDone) std::erase(queue, photo);
 }
 
 void ParticipantPhotos::StartCamera(const Photo& photo) {
+  if (mIsClosed) return;
   // First, because the frame may be quicker than the return.
   mTakeMyPhotoPipeState = photo;
   photo->state = kWaitsForFrame;
-  if (!mIsClosed && VexaPipeMgr::StartTakeMyPhoto([this] { return !mIsClosed; })) return;
+  photo->deadline = Kor::Time::MM_Now() + kLongestWaitForFrame;
+  if (VexaPipeMgr::StartTakeMyPhoto([this] { return !mIsClosed; })) return;
   mTakeMyPhotoPipeState = nullptr;
   photo->state = kDone;
 }
@@ -349,13 +373,14 @@ bool ParticipantPhotos::OnFrame(const VexaCameraFrame* frame) {
   if (!photo || photo->state != kWaitsForFrame) return false;
   photo->state = kSaving;  // further frames pass by, and the worker waits for the file
   VexaPhotoBitmap bitmap;
-  if (!frame || !Yuv420ToBitmap(*frame, bitmap) || !mSink()) {
+  const TempFilePtr file = NewTempPhoto();
+  if (!file || !frame || !Yuv420ToBitmap(*frame, bitmap) || !mSink()) {
     photo->state = kBadFrame;
     return false;
   }
-  Text path = NewPhotoPath();
+  Text path = file->path;
   mSink().Call(&IVexaServiceUISink::SavePhotoBitmap, bitmap, path);
-  photo->path = path;
+  photo->file = path == file->path ? file : std::make_shared<TempFile>(path);  // the client may prefer another place
   photo->width = bitmap.width;
   photo->height = bitmap.height;
   photo->state = kSaved;
@@ -364,24 +389,38 @@ bool ParticipantPhotos::OnFrame(const VexaCameraFrame* frame) {
 
 // To the page that asked, or to the participant's client whose page did: the image, or why there is none.
 void ParticipantPhotos::HandOver(VexaPhotoRequest& photo) {
-  if (photo.state == kSaved && !photo.isForMyPage) {
-    photo.state = kUploading;
-    Text uploadId;
-    if (!Meeting() || !Meeting()->UploadMeetingFile(photo.path, photo.userId, kChatParticipants, uploadId))
-      photo.state = kDone;
-    return;
-  }
-  const bool allowed = photo.state != kRefused;
+  const bool isAllowed = photo.state != kRefused;
   if (!IsMyVideoOn()) photo.videoOff = true;  // also for an image that is there: it stays with me then
+  if (mIsClosed) return;
+  if (photo.videoOff) photo.file = nullptr;
+  if (!photo.isForMyPage && photo.file) return Upload(photo);
   photo.state = kDone;
-  if (photo.isForMyPage) return SendOnPhotoEvent(photo, kMe, !allowed);
-  SendPhotoReply(photo, allowed);
+  if (photo.isForMyPage)
+    return SendOnPhotoEvent(photo.page, kMe, !isAllowed, photo.videoOff, photo.file, photo.width, photo.height);
+  Send({.type = VexaPhotoMsg::kNoImage, .appUid = photo.requestId, .allow = isAllowed, .videoOff = photo.videoOff},
+       photo.userId);
+}
+
+// One after the other, because the host does not say whose upload has ended.
+void ParticipantPhotos::Upload(VexaPhotoRequest& photo) {
+  if (std::ranges::count(mPhotosOfMe, kUploading, &VexaPhotoRequest::state)) return;
+  photo.state = kUploading;
+  photo.deadline = Kor::Time::MM_Now() + kLongestUpload;
+  Text uploadId;
+  const bool isStarted =
+      Meeting() && Meeting()->UploadMeetingFile(photo.file->path, photo.userId, kChatParticipants, uploadId);
+  photo.uploadId = uploadId;
+  if (!isStarted) photo.state = kDone;
 }
 
 bool ParticipantPhotos::OnUploaded(bool success, const Text& url, uint32_t alg, uint32_t generateKey, Text& json,
                                    uint32_t& receiverId) {
-  if (mParticipantPhotoQueue.empty() || mParticipantPhotoQueue.front()->state != kUploading) return false;
-  VexaPhotoRequest& photo = *mParticipantPhotoQueue.front();
+  const Text offered = std::exchange(mOfferedUpload, {});
+  const auto uploading = std::ranges::find(mPhotosOfMe, kUploading, &VexaPhotoRequest::state);
+  if (uploading == mPhotosOfMe.end()) return false;
+  VexaPhotoRequest& photo = **uploading;
+  const bool isKnown = !offered.IsEmpty() && !photo.uploadId.IsEmpty();
+  if (isKnown && offered != photo.uploadId) return false;  // the end of a file that is no photo
   photo.state = kDone;
   if (!success) return false;
   json = ComposePhotoRequestJson({.type = VexaPhotoMsg::kImage,
@@ -397,35 +436,23 @@ bool ParticipantPhotos::OnUploaded(bool success, const Text& url, uint32_t alg, 
   return true;
 }
 
-// --- What reaches the page
+// --- Photos of others
 
-void ParticipantPhotos::Download(const Photo& photo) {
-  photo->path = NewPhotoPath();
-  const uint32_t myId = GetMyId();
-  mPhotoDownloadsInFlight.Start(
-      [&](Text& downloadId) {
-        return Meeting() && Meeting()->RequestVirtualBackgroundDownload(photo->url, photo->path, photo->alg,
-                                                                        photo->generateKey, photo->userId, myId, downloadId);
-      },
-      [this, photo](bool success) {
-        if (success) SendOnPhotoEvent(*photo, photo->userId, false);
-      });
-}
-
-void ParticipantPhotos::SendOnPhotoEvent(const VexaPhotoRequest& photo, uint32_t userId, bool optedOut) {
-  VexaAppInstanceInfo page;
-  if (!FindPhotoRequestOwner(photo.requestId, page) || !IsApiListedByRunningApp(page.appId, "onPhoto")) return;
-  Json::Value data;
-  data["participantUUID"] = ToJson(Meeting() ? Meeting()->GetParticipantUUIDOrMine(userId) : Text());
-  data["videoOff"] = photo.videoOff;
-  data["optedOut"] = optedOut;
-  Json::Value& image = data["imageData"];  // stays null, too, for a file that cannot be read
-  if (Text picture; !optedOut && !photo.videoOff && VexaUtil::Base64EncodeByFile(photo.path, picture)) {
-    image["data"] = ToJson(picture);
-    image["height"] = photo.height;
-    image["width"] = photo.width;
+void ParticipantPhotos::DownloadPictures() {
+  const auto isDue = [this](const Picture& picture) {
+    return VexaInterfaceImpl::GetInstance()->IsGone(picture.page) || mDownloads.HasPlaceFor(picture.source.senderId);
+  };
+  for (auto next = std::ranges::find_if(mPictures, isDue); next != mPictures.end();
+       next = std::ranges::find_if(mPictures, isDue)) {
+    const Picture picture = *next;
+    mPictures.erase(next);
+    if (VexaInterfaceImpl::GetInstance()->IsGone(picture.page)) continue;
+    const TempFilePtr file = NewTempPhoto();
+    mDownloads.Start(picture.source, file, [picture, file](bool isThere) {
+      if (isThere)
+        SendOnPhotoEvent(picture.page, picture.source.senderId, false, false, file, picture.width, picture.height);
+    });
   }
-  TriggerJsEventToApp(page, "onPhoto", VexaUtil::JsonToString(data));
 }
 
 }  // namespace quol_apps

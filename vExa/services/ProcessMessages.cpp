@@ -9,6 +9,8 @@
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/ApiCall.h"
+#include "vExa/jssdk/QuolAppJsSdkHandler.h"
+#include "vExa/jssdk/VExaCommonJsSdkHandler.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/webservice/VexaHead.h"
@@ -30,16 +32,22 @@ bool TakeAwaitedAnswer(const Text& requestId) {
   return !entry.empty();
 }
 
-void AwaitAnswer(const Text& requestId) {
+// Before the meeting changes the picture it asks its user, who may take any time; its end answers the call at the latest.
+bool IsLeftToTheUser(ProcessMessage message) { return message == ProcessMessage::SetVB; }
+
+void AwaitAnswer(const Text& requestId, ProcessMessage question) {
   TakeAwaitedAnswer(requestId);
-  AwaitedAnswers()[requestId] = PostNamedTask("OtherProcessTimeoutOnce", kAnswerTimeoutMs, kOnce, 0, [requestId] {
-    if (TakeAwaitedAnswer(requestId)) DeliverJsSdkCallResult(requestId, JsError::Failed);
-  });
+  std::shared_ptr<QuolTask> timeout;
+  if (!IsLeftToTheUser(question))
+    timeout = PostNamedTask("OtherProcessTimeoutOnce", kAnswerTimeoutMs, kOnce, 0, [requestId] {
+      if (TakeAwaitedAnswer(requestId)) DeliverJsSdkCallResult(requestId, JsError::Failed);
+    });
+  AwaitedAnswers()[requestId] = timeout;
 }
 
 template <class Send>
-bool Ask(const Text& requestId, Send&& send) {
-  AwaitAnswer(requestId);
+bool Ask(const Text& requestId, ProcessMessage question, Send&& send) {
+  AwaitAnswer(requestId, question);
   if (send()) return true;
   TakeAwaitedAnswer(requestId);
   return false;
@@ -63,11 +71,11 @@ bool SendToConf(ProcessMessage message, const Json::Value& json) {
 bool SendToPt(ProcessMessage message, const Json::Value& json) { return SendToPt(message, VexaUtil::JsonToString(json)); }
 
 bool AskConf(const Text& requestId, ProcessMessage message, const Json::Value& json) {
-  return Ask(requestId, [&] { return SendToConf(message, json); });
+  return Ask(requestId, message, [&] { return SendToConf(message, json); });
 }
 
 bool AskPt(const Text& requestId, ProcessMessage message, const Text& text) {
-  return Ask(requestId, [&] { return SendToPt(message, text); });
+  return Ask(requestId, message, [&] { return SendToPt(message, text); });
 }
 
 bool AskPt(const Text& requestId, ProcessMessage message, const Json::Value& json) {
@@ -84,6 +92,12 @@ void OnOtherProcessGone() {
     // Who wanted the meeting to end for them has got that.
     DeliverJsSdkCallResult(requestId, call.funcName == "leaveMeeting" ? JsError::Ok : JsError::Failed);
   }
+  if (QuolAppJsSdkHandler* sdk = GetQuolAppJsSdkHandler()) sdk->CommonHandler().OnMeetingEnded();
+}
+
+void ForgetAwaitedAnswers() {
+  for (const auto& [requestId, timeout] : std::exchange(AwaitedAnswers(), {}))
+    if (timeout) timeout->Stop(0);
 }
 
 bool ParseMessage(const Text& text, const char* reader, Json::Value& json) {

@@ -68,7 +68,8 @@ bool SendToPt(ProcessMessage message, const Text& text);
 bool SendToPt(ProcessMessage message, const Json::Value& json);
 
 // The same for a page's call that waits for the answer. Should none come, because the other process is gone or has lost the
-// message, the call is answered 10001 after half a minute. The user's own time doesn't count: a consent is asked in between.
+// message, the call is answered 10001 after half a minute. The user's own time doesn't count: a consent is asked in between,
+// and a SetVB, about which the meeting asks its user, waits for the answer or the meeting's end.
 bool AskConf(const Text& requestId, ProcessMessage message, const Json::Value& json);
 bool AskPt(const Text& requestId, ProcessMessage message, const Json::Value& json);
 bool AskPt(const Text& requestId, ProcessMessage message, const Text& text);
@@ -76,6 +77,8 @@ bool AskPt(const Text& requestId, ProcessMessage message, const Text& text);
 bool OnAnswerOfOtherProcess(const Text& requestId);
 // The other process is gone: answers all that wait for it.
 void OnOtherProcessGone();
+// The user signed off: nobody waits any more.
+void ForgetAwaitedAnswers();
 
 // Reads a message. False, with a line in the log, when it is no JSON object.
 bool ParseMessage(const Text& text, const char* reader, Json::Value& json);

@@ -6,6 +6,7 @@
 #include "platform/Settings.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/ModuleLock.h"
+#include "vExa/core/VexaInterfaceImpl.h"
 
 namespace quol_apps {
 namespace {
@@ -34,16 +35,18 @@ HostPtr<Kor::PropDataApi> GetPropDataApi() { return Kor::GetQuolAppPropDataApi()
 
 Text GetSettingsUserKey() { return GetPtAppAPI().Call(&IKXPTAppAPI::GetSettingsKey); }
 
-// Empty while nobody is signed in.
+// Empty while nobody is signed in, and when the user who is meant leaves just now.
 Text SettingKey(const Text& name) {
+  const uint64_t user = VexaInterfaceImpl::UserSerial();
   const Text userKey = GetSettingsUserKey();
-  return userKey.IsEmpty() ? userKey : userKey + name;
+  return userKey.IsEmpty() || user != VexaInterfaceImpl::UserSerial() ? Text() : userKey + name;
 }
 
 }  // namespace
 
 bool VexaPtAppDelegate::SendTelemetryEvent(const TelemetryEvent& event) {
   const TelemetryRecord record{event.eventSource, event.number3, event.number2, event.eventLocation, event.eventName, {}};
+  ModuleLock::Release away;  // the interface is the host's to look up
   HostPtr<iQuoltelemetryBizAPI> api =
       FindHostInterface<iQuoltelemetryBizAPI>("com.quolus.module.telemetry.biz", "quolus.class.iQuoltelemetryBizAPI");
   HostPtr<iQuoltelemetryChannel> channel = api.Call(&iQuoltelemetryBizAPI::GetChannel, kSubmitChannel);

@@ -6,7 +6,6 @@
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/meeting/IConfAppDelegate.h"
-#include "vExa/services/AutoOpenStore.h"
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/MediaPolicies.h"
@@ -74,6 +73,7 @@ void VexaServiceHelper::Start() {
 
 void VexaServiceHelper::Retire() {
   ModuleLock::Hold hold;
+  mIsRetired = true;
   std::map<VExaRunningEnv, VexaServiceHelper*>& helpers = QuolAppDataCache::GetInstance()->mServiceHelpers;
   if (const auto own = helpers.find(mRunningEnv); own != helpers.end() && own->second == this) helpers.erase(own);
   mUISink = nullptr;
@@ -85,6 +85,7 @@ void VexaServiceHelper::Retire() {
 
 uint32_t VexaServiceHelper::InitVexaService() {
   ModuleLock::Hold hold;
+  if (mIsRetired) return 0;
   mVexaServiceInited = true;  // before the first call out, during which another thread may bring its sink
   Log(kLogInfo, "InitVexaService");
   if (VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor()) accessor->InitCheckJsApiRateLimiter();
@@ -97,9 +98,11 @@ uint32_t VexaServiceHelper::InitVexaService() {
     policies.insert(kAudioPolicies.begin(), kAudioPolicies.end());
     policies.insert(kVideoPolicies.begin(), kVideoPolicies.end());
     HostPtr<qpref::PolicyProvider> provider = qpref::GetPolicyProvider();
-    provider.Call(&qpref::PolicyProvider::AddObserver, mPolicyDoor.get(), policies, 0, 0);
+    const std::shared_ptr<PolicyDoor> door = mPolicyDoor;
+    if (!mIsRetired) provider.Call(&qpref::PolicyProvider::AddObserver, door.get(), policies, 0, 0);
+    if (mIsRetired) RemovePolicyObserver();  // its end has come too early to find this observer
   }
-  return 1;
+  return !mIsRetired;
 }
 
 void VexaServiceHelper::PushEnvRecordToWebService() {
@@ -149,13 +152,9 @@ bool VexaServiceHelper::IsRunningEnvReady() {
 void VexaServiceHelper::SignOff() {
   ModuleLock::Hold hold;
   Log(kLogInfo, "SignOff") << " VexaServiceEnv:" << mVexaServiceEnv;
-  OnOtherProcessGone();
-  AutoOpenStore::GetInstance().SignOff();
   RemovePolicyObserver();
-  QuolAppWebService::GetInstance()->SignOff();
-  VexaInterfaceImplV2::GetInstance().OnSignOff();
   VexaInterfaceImpl::GetInstance()->SignOff();
-  mJudgedOpens.clear();
+  ForgetAwaitedAnswers();
   mPendingOpens.clear();
   mInvitations.clear();
   mWPXAppsListCallback = nullptr;

@@ -17,6 +17,7 @@
 
 namespace quol_apps {
 
+class ApiCall;
 struct AIGenerateVBResult;
 struct AuthResultInfo;
 
@@ -88,6 +89,8 @@ class VexaServiceHelper : public IVexaService {
   bool SetAutoOpenAppInfo(const Text& appId, int32_t openType, Text& requestId) override;
   bool GetAutoOpenAppsInfo(std::vector<AutoOpenAppEntry>& apps, Text& requestId) override;
   bool GetAutoOpenAppsFeature(Text& requestId) override;
+  // "setAutoOpenState", once the user has agreed. The return value is that of an API body.
+  virtual int SetAutoOpenState(ApiCall& call, int32_t openType);
 
   // --- Apps that are open in both processes
   bool IsAppConnected(const Text& appId) override;
@@ -96,7 +99,8 @@ class VexaServiceHelper : public IVexaService {
   void SendConfigTransInfo(const Text& appId, const Text& webviewId) override;
   int32_t HandleEndSyncDataApi(const Text& requestId, const J2CAPIInfo& call, JsSdkApiResult& result) override;
   void RemoveRunningAppRecord(const Text& appId, const Text& webviewId) override;
-  // The app's last page in `env` has closed, and what is kept for the app there ends with it. Once more does no harm.
+  // The app's last page in `env` has closed, and what is kept for the app there ends with it. Once more does no harm. All
+  // environments of a meeting are one place.
   virtual void EndApp(const Text& appId, VExaRunningEnv env);
   int32_t TriggerJsEventOnMessage(const J2CAPIInfo& call) override;
 
@@ -157,8 +161,9 @@ class VexaServiceHelper : public IVexaService {
 
   void CheckUserId(const DeepLinkInfo& link);  // goes on with a deep link, when it is meant for this user
   bool CheckMtgFromCollaborateOrPushApp(const Text& appId, const Text& action);
-  // True when the answer of an open that this helper started by itself means that the app stays closed.
-  bool CheckOpenAppResultCode(const Text& requestId, const VexaContext& context);
+  // True when nobody has asked for this open, and its answer means that the app stays closed. To be asked before that answer
+  // is handed on, which ends the open.
+  bool CheckOpenAppResultCode(const Text& requestId, const VexaContext& context) const;
   void ShowAppDetail(const VexaContext& context, VExaRunningEnv runningEnv);
   bool GoToAppDetail(const Text& appId, VExaRunningEnv runningEnv);
   bool IsLauncherApp(const Text& appId);
@@ -171,7 +176,6 @@ class VexaServiceHelper : public IVexaService {
   bool TakePendingOpen(const Text& requestId) { return mPendingOpens.erase(requestId) > 0; }
   // An open that the user has not asked for: CheckOpenAppResultCode looks at its answer.
   void OpenAppUnasked(const OpenAppParam& param);
-  void ForgetOpenResult(const Text& requestId) { mJudgedOpens.erase(requestId); }
 
   void UpdateConnectedAppStatus(const Text& appId, const Text& srcId, const Text& targetId, const Text& curUrl,
                                 int32_t state);
@@ -194,24 +198,31 @@ class VexaServiceHelper : public IVexaService {
  protected:
   HostPtr<IVexaServiceUISink> Sink() const { return mUISink; }
   VExaRunningEnv Env() const { return mRunningEnv; }
+  bool IsBeingOpened(const Text& appId, int32_t purpose) const;  // its context has been asked for
 
   const uint32_t mVexaServiceEnv;
   const VExaRunningEnv mRunningEnv;
   bool mVexaServiceInited = false;
+  bool mIsRetired = false;  // may turn true during any call out
   AppBridgeEventHandler mAppBridgeEventHandler;
 
  private:
   class PolicyDoor;
+  // An open under way: its answer ends it, and finds here how the app was asked for.
+  struct PendingOpen {
+    OpenAppParam param;
+    bool isUnasked = false;
+  };
 
-  bool StartOpen(const OpenAppParam& param, const Text& requestId);
+  bool StartOpen(const OpenAppParam& param, const Text& requestId, bool isUnasked = false);
   bool OpenInPreparedWebview(const Text& requestId, const VexaContext& context, OpenAppParam param);
-  bool OfferAppContext(const Text& requestId, const VexaContext& context, const Text& meetingToken);
+  bool OfferAppContext(const Text& requestId, const VexaContext& context, const Text& meetingToken,
+                       const OpenAppParam& param);
 
   SinkSlot<IVexaServiceUISink> mUISink;
   std::shared_ptr<PolicyDoor> mPolicyDoor;
-  std::map<Text, Text> mInvitations;           // app id -> invitation id
-  std::map<Text, OpenAppParam> mPendingOpens;  // by request id
-  std::set<Text> mJudgedOpens;                 // request ids
+  std::map<Text, Text> mInvitations;          // app id -> invitation id
+  std::map<Text, PendingOpen> mPendingOpens;  // by request id
   SinkSlot<IWPXAppsListCallback> mWPXAppsListCallback;
 };
 

@@ -47,16 +47,20 @@ int32_t VexaServiceHelper::OpenApp(const OpenAppParam& param, Text& requestId) {
 }
 
 void VexaServiceHelper::OpenAppUnasked(const OpenAppParam& param) {
-  const Text requestId = Kor::KorGUID().ToText();
-  mJudgedOpens.insert(requestId);
-  if (!StartOpen(param, requestId)) ForgetOpenResult(requestId);
+  StartOpen(param, Kor::KorGUID().ToText(), /*isUnasked=*/true);
 }
 
-bool VexaServiceHelper::StartOpen(const OpenAppParam& param, const Text& requestId) {
-  mPendingOpens.insert_or_assign(requestId, param);
+bool VexaServiceHelper::StartOpen(const OpenAppParam& param, const Text& requestId, bool isUnasked) {
+  mPendingOpens.insert_or_assign(requestId, PendingOpen{param, isUnasked});
   if (Core()->OpenApp(OpenAppParam(param), requestId)) return true;
   mPendingOpens.erase(requestId);
   return false;
+}
+
+bool VexaServiceHelper::IsBeingOpened(const Text& appId, int32_t purpose) const {
+  return std::ranges::any_of(mPendingOpens, [&](const auto& open) {
+    return open.second.param.appId == appId && open.second.param.openPurpose == purpose;
+  });
 }
 
 int32_t VexaServiceHelper::OpenAppById(const Text& appId, const Text& invitationId, Text& requestId, const Text& auxText) {
@@ -140,7 +144,7 @@ void VexaServiceHelper::CheckUserId(const DeepLinkInfo& link) {
     VexaContext context;
     const Text id = Kor::KorGUID().ToText();
     // While the access key is being refreshed the open waits; the launcher then finds here that a link asked for it.
-    mPendingOpens.insert_or_assign(id, OpenAppParam(link.clientId, kOpenByDeepLink, mRunningEnv));
+    mPendingOpens.insert_or_assign(id, PendingOpen{OpenAppParam(link.clientId, kOpenByDeepLink, mRunningEnv)});
     const auto answer = Core()->PrepareLauncherContext(mRunningEnv, link.clientId, context, id, true);
     if (answer == LauncherContextAnswer::Follows) return;
     mPendingOpens.erase(id);
@@ -189,13 +193,14 @@ bool VexaServiceHelper::CheckMtgFromCollaborateOrPushApp(const Text& appId, cons
 bool VexaServiceHelper::OnGetAppContextDone(const Text& requestId, VExaRunningEnv runningEnv, const VexaContext& context,
                                             const Text& meetingToken, int32_t code) {
   ModuleLock::Hold hold;
+  const bool staysClosed = CheckOpenAppResultCode(requestId, context);
+  const auto pending = mPendingOpens.extract(requestId);
   if (VexaInterfaceImplV2::GetInstance().IsOwnRequest(requestId)) {
     Log(kLogInfo, "IsReqFromV2") << ", req from V2:" << requestId;
     return true;
   }
   if (!Sink() || runningEnv != mRunningEnv) return false;
   const Text id = requestId;
-  bool hasWebview = false;
   OpenAppParam param(context.appId, context.openPurpose, runningEnv, context.invitationUUID);
   switch (context.openPurpose) {
     case kOpenByDeepLink:
@@ -210,9 +215,8 @@ bool VexaServiceHelper::OnGetAppContextDone(const Text& requestId, VExaRunningEn
     case kOpenAfterAuthorization:
     case kOpenForPush:
       if (runningEnv == kContactCenterEnv)
-        param.SetExtra(OpenExtra::CcQueueId, Cache()->GetContactCenterAppText(context.appId, runningEnv));
-      hasWebview = OpenInPreparedWebview(id, context, param);
-      break;
+        param.SetExtra(OpenExtra::CcQueueId, context.openData ? context.openData->contactCenterText : Text());
+      return OpenInPreparedWebview(id, context, param);
 
     case kOpenById:
     case kOpenToRefresh:
@@ -221,22 +225,18 @@ bool VexaServiceHelper::OnGetAppContextDone(const Text& requestId, VExaRunningEn
         ShowAppDetail(context, runningEnv);
         return false;
       }
-      hasWebview = OfferAppContext(id, context, meetingToken);
-      break;
+      if (pending && context.openPurpose == kOpenById) param = pending.mapped().param;
+      return OfferAppContext(id, context, meetingToken, param);
 
     default:
-      const auto kept = mPendingOpens.find(id);
-      if (context.openPurpose == kPurposeWithoutWebview || kept == mPendingOpens.end()) break;
-      param = kept->second;
-      if (CheckOpenAppResultCode(id, context)) return false;
-      hasWebview = OpenInPreparedWebview(id, context, param);
+      if (context.openPurpose == kPurposeWithoutWebview || !pending || staysClosed) return false;
+      return OpenInPreparedWebview(id, context, pending.mapped().param);
   }
-  mPendingOpens.erase(id);
-  return hasWebview;
 }
 
 // The host decides where it shows, once it knows whether the app can run already or has to be installed first.
-bool VexaServiceHelper::OfferAppContext(const Text& requestId, const VexaContext& context, const Text& meetingToken) {
+bool VexaServiceHelper::OfferAppContext(const Text& requestId, const VexaContext& context, const Text& meetingToken,
+                                        const OpenAppParam& param) {
   const bool isReady = context.installUrl.IsEmpty();
   const bool isRefresh = context.openPurpose != kOpenById;
   VexaContext offered = context;
@@ -256,8 +256,6 @@ bool VexaServiceHelper::OfferAppContext(const Text& requestId, const VexaContext
               requestId, isReady, shown);
 
   offered.canOpen = isReady;
-  OpenAppParam param(context.appId, context.openPurpose, mRunningEnv, context.invitationUUID);
-  if (const auto kept = mPendingOpens.find(requestId); !isRefresh && kept != mPendingOpens.end()) param = kept->second;
   return OpenInPreparedWebview(requestId, offered, param);
 }
 
@@ -268,6 +266,8 @@ bool VexaServiceHelper::OpenInPreparedWebview(const Text& requestId, const VexaC
     Log(kLogInfo, "OpenInPreparedWebview") << ", the client gives no web view, appId:" << context.appId;
     return false;
   }
+  if (context.openPurpose == kOpenByConnect && GetConnectedAppState(context.appId) == VexaConnectStatus::kPending)
+    UpdateConnectedAppStatus(context.appId, {}, webviewId, {}, VexaConnectStatus::kPending);
   // A web view that shows the app already keeps its page, but for opens that lead somewhere else in the app.
   static const std::set<int32_t> kLoadsAgain = {kOpenByDeepLink, kOpenById, kOpenForCollaboration, kOpenForPush,
                                                 kOpenByInvitation};
@@ -280,8 +280,9 @@ bool VexaServiceHelper::OpenInPreparedWebview(const Text& requestId, const VexaC
   return !context.HasPage() || VexaInterfaceImplV2::GetInstance().HasAppCommonInst(webviewId);
 }
 
-bool VexaServiceHelper::CheckOpenAppResultCode(const Text& requestId, const VexaContext& context) {
-  if (!mJudgedOpens.contains(requestId)) return false;
+bool VexaServiceHelper::CheckOpenAppResultCode(const Text& requestId, const VexaContext& context) const {
+  const auto open = mPendingOpens.find(requestId);
+  if (open == mPendingOpens.end() || !open->second.isUnasked) return false;
   if (std::ranges::count(kCodesThatEndAnOpen, context.errorCode) > 0) return true;
   IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
   return context.homeUrl.IsEmpty() && meeting &&

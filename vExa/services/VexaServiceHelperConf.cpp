@@ -57,9 +57,10 @@ void VexaServiceHelperConf::Start() {
 
 void VexaServiceHelperConf::Retire() {
   ModuleLock::Hold hold;
+  const bool wasRetired = std::exchange(mIsRetired, true);
   mLvsxService.RemoveLvsxUISink();
   VexaServiceHelper::Retire();
-  if (std::exchange(mIsRetired, true)) return;
+  if (wasRetired) return;
   OnOtherProcessGone();
   if (IWebServiceDelegate* webService = VexaInterfaceImpl::GetWebServiceDelegate())
     webService->GetSideService(true).Call(&KX_webservice::ISideService::Stop);
@@ -73,16 +74,17 @@ void VexaServiceHelperConf::Retire() {
     Meeting()->UnloadMeetingBridgeModule();
   else
     VexaMeetingBridgeMgr::GetInstance().UnloadMeetingBridgeModule();  // the client has taken its delegate away first
-  DropSharedBackgrounds();
+  mBackgrounds.Close();
   mPendingMeetingRequests.FinishAll(JsError::Failed);
   if (MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler()) handler->Cleanup();
   if (QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler()) dispatcher->EndCallsInMeeting();
+  Core()->EndMeetingTokenRequests();
 }
 
 uint32_t VexaServiceHelperConf::InitVexaService() {
   ModuleLock::Hold hold;
   const uint32_t result = VexaServiceHelper::InitVexaService();
-  if (!Meeting()) return result;
+  if (mIsRetired || !Meeting()) return result;  // the meeting may have ended meanwhile
   const bool isLoaded = Meeting()->LoadMeetingBridgeModule();
   Log(kLogInfo, "InitVexaService") << ", LoadMeetingBridgeModule: " << isLoaded;
   if (isLoaded) {  // without the bridge the meeting shows neither its streams nor the size of my picture
@@ -125,7 +127,8 @@ void VexaServiceHelperConf::ResetMeetingEnvData() {
 
 void VexaServiceHelperConf::UpdateMainMeetingUUID() {
   ModuleLock::Hold hold;
-  Cache()->mBoMeetingConfId = Meeting() ? Meeting()->GetMainMeetingUUID() : Text();
+  // The meeting may say late that I left a room, and names the place where I am by then.
+  Cache()->mBoMeetingConfId = IsConfInBreakoutRoom() ? Meeting()->GetMainMeetingUUID() : Text();
 }
 
 void VexaServiceHelperConf::SetBoReady() {
@@ -279,14 +282,26 @@ Text VexaServiceHelperConf::GetRenderedAppView(const Text& appId) {
   return Cache()->GetRenderedAppView(appId);
 }
 
+// One page closes. The app's other pages go on, and with them what the app has in the meeting.
 void VexaServiceHelperConf::RemoveRunningAppRecord(const Text& appId, const Text& webviewId) {
   ModuleLock::Hold hold;
   const Text app = appId, webview = webviewId;
   VexaServiceHelper::RemoveRunningAppRecord(app, webview);
-  Cache()->RemoveRenderedAppRecord(app);
-  mPhotos.ForgetPage(app, webview);
-  std::erase_if(mMyActiveSpeakerStates, [&](const auto& state) { return state.first.appId == app; });
+  const RenderedAppRecord drawing = Cache()->GetRenderingContext(app);
+  if (drawing.webviewId == webview || drawing.renderingWebviewId == webview) Cache()->RemoveRenderedAppRecord(app);
   if (MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler()) handler->RemovePendingSpotlightRequests(app, webview);
+}
+
+void VexaServiceHelperConf::EndApp(const Text& appId, VExaRunningEnv env) {
+  const Text app = appId;
+  VexaServiceHelper::EndApp(app, env);
+  Cache()->RemoveRenderedAppRecord(app);
+  Cache()->SetJsConfigVerifyRetryCount(app, 0);
+  if (MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler()) handler->RemoveCollaborateInvitationTimer(app);
+  // Its indicator would stay in front of everybody with nobody to change it.
+  DynamicIndicatorInfo indicator;
+  if (FindDynamicIndicator(app, indicator) && Meeting() && Meeting()->IsMyself(indicator.userId))
+    SendDynamicIndicatorRequest(app, {});
 }
 
 // --- To the meeting's window, its bridge and the main client

@@ -8,17 +8,20 @@
 #include <unordered_map>
 #include <vector>
 
+#include "platform/Time.h"
 #include "vExa/core/HostRequests.h"
 #include "vExa/core/RunLoopTimer.h"
 #include "vExa/meeting/LvsxServiceHelper.h"
 #include "vExa/meeting/MeetingRecords.h"
 #include "vExa/services/ParticipantPhotos.h"
 #include "vExa/services/ProcessMessages.h"
+#include "vExa/services/SharedBackgrounds.h"
 #include "vExa/services/VexaServiceHelper.h"
 
 namespace quol_apps {
 
 class ApiCall;
+struct CollaborateRequest;
 struct JoinLeaveMeetingInfo;
 struct MeetingAttrToServerStruct;
 
@@ -69,6 +72,7 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   void ClearVexaConnectProp(const Text& appId) override;
   bool PostMessageToConnectApp(const Text& appId, const Text& payloadJson) override;
   void RemoveRunningAppRecord(const Text& appId, const Text& webviewId) override;
+  void EndApp(const Text& appId, VExaRunningEnv env) override;
 
   // --- IVexaService: settings, which the main client keeps, and the meeting's own
   bool GetToastInfo(const Text& appId, Text& toast, Text& requestId) override;
@@ -94,12 +98,12 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   uint32_t GetBulletChecked() override;
   bool SetBulletChecked(bool checked) override;
   void QueueAutoOpenStateCall(const J2CAPIInfo& call, const Text& requestId) override;
+  int SetAutoOpenState(ApiCall& call, int32_t type) override;  // a body: it answers once the main client has decided
 
   // --- IVexaService: messages of the main client
   void HandleMessageFromPt(int32_t type, const Text& text) override;
 
   // --- IVexaService: events for pages
-  void TriggerJsEventOpenCloseApp(const Text& appId, const Text& webviewId, bool opened) override;
   void TriggerJsEventOnLeaveBoMeeting() override;
   void TriggerJsEventOnMeetingConfigChanged(const BreakoutRoomChangeRecord& change) override;
   void TriggerJsEventOnMyVideoChange() override;
@@ -252,6 +256,9 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   static constexpr uint32_t kToEverybody = 0;  // in place of a receiver's id
   bool SendVexaCmdMessage(uint32_t receiverId, const Text& appId, uint32_t type, const Text& payload);
   void OnVexaCmdDataReceived(uint32_t senderId, const std::map<Text, Text>& command);
+  // The participants' e-mail addresses, for a page: each participant is asked, and the answers are that page's alone.
+  bool AskForEmails(const PageRef& page, const Text& question);
+  void OnParticipantSharedEmail(const Text& requestId, uint32_t userId, const Text& email);  // empty: there is none
   static Text ComposeParticipantEmailResult(uint32_t userId, uint32_t code, const Text& email);
   void ForwardMessageToConnectApp(const Text& appId, const Text& payload);
   void OnMeetingUserToken(uint32_t tokenRequestNumber, const Text& token);  // empty: there is none
@@ -289,21 +296,12 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   void ForgetDeferredTimerUpdates(uint32_t confInstType) {  // I have left it
     std::erase_if(mDeferredTimerUpdates, [=](const auto& update) { return update.second == confInstType; });
   }
-  void AddIndicatorWebView(const Text& appId, const Text& webviewId) { mIndicatorWebViews.insert({appId, webviewId}); }
+  void AddIndicatorPage(const PageRef& page);
 
   ParticipantPhotos& Photos() { return mPhotos; }
 
   // --- Backgrounds
-  enum DownloadVBPurpose : uint32_t { kVBForHost = 0, kVBForCall = 1, kVBOffered = 2 };
-  struct SharedBackground {
-    SharedVBOffer offer;
-    Text path;             // once it has been downloaded
-    uint64_t arrival = 0;  // a later offer has a higher number
-    bool isDue = false;    // it waits for its turn to be downloaded
-  };
-  bool FindSharedBackground(const Text& appId, SharedBackground& background) const;
-  static Text ComposeSharedBackgroundJson(const Text& path, uint32_t senderId);
-  bool DownloadSharedVBInternal(const Text& appId, DownloadVBPurpose purpose, const Text& requestId);
+  SharedBackgrounds& Backgrounds() { return mBackgrounds; }
   Text ComposeVirtualBackgroundListJson();
   static Text ComposeVirtualBackgroundChangeJson(const VirtualBackgroundItem& item, bool added);
 
@@ -416,6 +414,13 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   void HandleGetEmailRequestResultReceived(uint32_t senderId, const Text& appId, const Text& payload);
   void HandleGetShareVirtualBackgroundRequestReceived(uint32_t senderId, const Text& appId, const Text& payload);
 
+  // The calls of InviteCollaboration and HandleMeetingAttr, one for each of their cases.
+  bool MustPageConfirm(const Text& appId);
+  bool StartCollaboration(const Text& appId, const CollaborateRequest& wishes);
+  bool EndCollaboration(const Text& appId);
+  void HandleCollaborationAttr(const Text& appId, const Text& attr, const Text& collaborateUUID, bool success, int32_t code);
+  void HandleShareInfoAttr(const Text& appId, const Text& attr, const Text& invitationUUID, uint32_t kind);
+
   using ChatFileShareCompletion = std::function<void(const VexaShareInfo& invitation)>;
   bool SendInvitation(const VexaShareInfo& invitation, const Text& notice, uint32_t target, uint32_t userId);
   bool UploadInvitationPicture(const VexaShareInfo& invitation, uint32_t target, ChatFileShareCompletion send);
@@ -426,8 +431,6 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   void TriggerJsEventOnShareScreen(const Text& participantUUID, const char* action, bool withSound);
   void TriggerJsEventOnShareComputerAudio(const Text& participantUUID, bool start);
 
-  bool mIsRetired = false;
-
   // Settings, as the main client has told them.
   void ForgetAutoOpenLists();
   std::vector<Text> mAutoOpenInMeeting;
@@ -435,13 +438,8 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   std::vector<AutoOpenAppInfo> mAutoOpenInfos;
   bool mAutoOpenInfosReceived = false;
   bool mSyncedAppIdListReceived = false;
-  struct AutoOpenStateCall {
-    Text appId;
-    Text requestId;  // the page's call
-  };
-  void AnswerAutoOpenState(const AutoOpenStateCall& call);
-  std::map<Text, AutoOpenStateCall> mAutoOpenStateCalls;  // by the id of our question
-  std::map<Text, int32_t> mVBRequestsFromPt;              // the main client's request id -> what it asked for
+  void ContinueAutoOpenCall(const Text& requestId);  // it has waited for the list
+  std::map<Text, int32_t> mVBRequestsFromPt;         // the main client's request id -> what it asked for
   bool mCollapseToolTipPromptState = false;
   bool mCollaborateToolTipPromptState = false;
   std::unordered_map<Text, Text> mToastInfos;  // by app id
@@ -459,45 +457,41 @@ class VexaServiceHelperConf : public VexaServiceHelper {
     bool audioSender = false;
   };
   ShareSoundState RecordShareSoundState(const Text& participantUUID, uint32_t userId);
-  std::map<Text, ShareSoundState> mShareSoundStates;         // by participant UUID
-  std::map<VexaRunningAppKey, bool> mMyActiveSpeakerStates;  // what each instance was told
+  std::map<Text, ShareSoundState> mShareSoundStates;  // by participant UUID
+  std::set<PageRef> mToldThatISpeak;
   std::vector<uint32_t> mLastGalleryOrder;
   Text mToldBreakoutRoom;  // the UUID of the room that I am in, as pages know it
   bool mLauncherRefreshPending = false;
 
   HostRequests<uint32_t, int32_t> mPendingMeetingRequests;  // about indicators; answered with a code
   std::vector<std::pair<tqv::timer_update_data_t, uint32_t>> mDeferredTimerUpdates;  // with their conference instance
-  struct SharedVBWaiter {
-    Text appId;
-    DownloadVBPurpose purpose;
-    Text requestId;
-  };
   struct UploadedFile {
     Text url;  // empty when it failed
     uint32_t alg = 0;
     uint32_t generateKey = 0;
   };
-  void OnSharedVBOffer(const Text& appId, const SharedVBOffer& offer);
-  void DownloadDueOffers();
-  void FinishSharedVBDownload(const SharedVBOffer& offer, const Text& path, bool success);
-  void AnswerSharedVBWaiter(const SharedVBWaiter& waiter, uint32_t senderId, const Text& path, bool success);
-  void TriggerJsEventOnSharedBackground(const Text& appId);
-  void DropSharedBackgrounds();
-  bool StartVBDownload(const SharedVBOffer& offer, const Text& path, std::function<void(bool success)> done);
-  std::map<Text, SharedBackground> mSharedVBOffers;                // by app id
-  std::map<Text, std::vector<SharedVBWaiter>> mSharedVBDownloads;  // by URL
-  std::map<Text, Text> mDownloadedVBFiles;                         // what the client wanted, by its own key
-  std::set<Text> mVBDownloadKeys;                                  // those on their way
-  std::set<Text> mUnfinishedVBFiles;                               // where the meeting is still writing a download
   std::set<Text> mVBSharingApps;
-  uint64_t mSharedVBArrivals = 0;
   HostRequests<Text, UploadedFile> mPendingVBShares;
-  HostRequests<Text, bool> mVBDownloadCallbacks;
+  SharedBackgrounds mBackgrounds{[this] { return Sink(); }};
   ParticipantPhotos mPhotos{[this] { return Sink(); }};
 
   void TriggerJsEventOnIndicatorChange(const DynamicIndicatorInfo& indicator);
-  void TriggerJsEventToIndicatorWebViews(const Text& appId, const char* event, const Text& data);
-  std::set<PageRef> mIndicatorWebViews;
+  void TriggerJsEventToIndicatorPages(const Text& appId, const char* event, const Text& data);
+  std::set<PageRef> mIndicatorPages;  // of the documents' app
+
+  struct EmailQuestion {
+    PageRef page;
+    std::set<Text> answered;  // participant UUIDs: one answer of each counts
+  };
+  std::vector<EmailQuestion> mEmailQuestions;          // one for each page that has asked
+  std::map<Text, std::vector<PageRef>> mEmailLookups;  // who gets the address, by web request id
+  void TellParticipantEmail(const std::vector<PageRef>& pages, uint32_t userId, uint32_t code, const Text& email);
+  struct EmailPrompt {
+    uint32_t requesterId;
+    Text appId;
+    Kor::Time shown;
+  };
+  std::vector<EmailPrompt> mEmailPrompts;            // participants' questions for my address that I have yet to answer
   HostRequests<uint32_t, Text> mEmailShareRequests;  // answered with the meeting token
   HostRequests<Text, UploadedFile> mPendingChatFileShares;
 
@@ -511,6 +505,7 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   bool StartLvsxWithApproval(const Text& appId, uint32_t me);
   void AskHostForLvsx(const std::vector<VexaLvsxAppInfo>& apps);
   bool ControlLvsx(const Text& appId, uint32_t action, const std::set<uint32_t>& from);
+  void TellLvsxBooks(const std::function<void(LvsxRecordBook& book)>& tell);
   void TellLvsxStatus(uint32_t owner, const Text& appId, uint32_t status);
   void TriggerJsEventOnLVSXStatusChange(const LvsxAppStatusInfo& info, uint32_t status, bool resumed);
   void UpdateVideoTile(uint32_t owner);

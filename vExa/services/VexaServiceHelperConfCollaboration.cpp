@@ -50,8 +50,9 @@ uint32_t GetInvitedUserCount(uint32_t target) {
   return static_cast<uint32_t>(count);
 }
 
-// The invited learn how the app draws into the meeting's picture.
+// The invited learn how the app draws into the meeting's picture, but not where a file lies on this computer.
 VexaShareInfo BuildInvitationMessage(VexaShareInfo invitation) {
+  invitation.dialog.thumbnailPath = {};
   const RenderedAppRecord drawing = Cache()->GetRenderingContext(invitation.appId);
   invitation.isImmersive = drawing.mode == RenderingMode::Immersive;
   invitation.renderingNumber = drawing.cutout;
@@ -171,44 +172,55 @@ bool VexaServiceHelperConf::SendMeetingAttrToServer(const MeetingAttrToServerStr
   return false;
 }
 
+// 1 also for a request that the app's page has to confirm first.
 int32_t VexaServiceHelperConf::InviteCollaboration(const Text& appId, bool end, bool confirmed) {
   ModuleLock::Hold hold;
   const Text app = appId;
-  const VexaAppFeatureInfo features = Cache()->mAppFeatures.Get(app, Env());
-  MeetingAttrToServerStruct attr;
-  attr.appId = app;
-  if (end) {
-    if (!features.endCollaborateV2 || !Meeting() || !Meeting()->SetOrClearMeetingAppRecord({}, true)) return 0;
-    attr.kind = kAttrEndCollaborate;
-    attr.entry = FormatMeetingAttrEntry(app, 0);
-    attr.mainMeetingUUID = MainMeetingInBreakoutRoom();
-    return SendMeetingAttrToServer(attr);
-  }
-
+  if (end) return EndCollaboration(app);
   VexaCollaborationData current;
   if (!IsAppInCollaborationList(app) || (GetCollaborationData(kCollaborationHere, current) && current.appId == app))
     return 0;
   MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler();
-  if (!confirmed && Cache()->GetUserRecord(Env())->Has(VexaUserRecord::kConfirmCollaboration) &&
-      !(features.collaborateFeatureOption & kNeedsNoConfirmation)) {
-    // First, because the page may answer before the event's call returns.
-    if (handler && !app.IsEmpty()) handler->AddCollaborateInvitationTimer(app);
-    VexaAppInstanceInfo page;
-    if (FindAppInstance(Sink().Get(), app, page)) TriggerJsEventToApp(page, "qxOnCollaborateRequest", "{}");
-    return 1;
-  }
-  const CollaborateRequest request = confirmed && handler ? handler->TakeCollaborateRequest(app) : CollaborateRequest();
-  const bool canShareScreen = (features.collaborateFeatureOption & kMayShareScreen) && request.shareScreen;
+  if (confirmed || !MustPageConfirm(app))
+    return StartCollaboration(app, confirmed && handler ? handler->TakeCollaborateRequest(app) : CollaborateRequest());
+  // First, because the page may answer before the event's call returns.
+  if (handler && !app.IsEmpty()) handler->AddCollaborateInvitationTimer(app);
+  TriggerJsEventToListener(Sink().Get(), app, "qxOnCollaborateRequest", "{}");
+  return 1;
+}
+
+bool VexaServiceHelperConf::MustPageConfirm(const Text& appId) {
+  return Cache()->GetUserRecord(Env())->Has(VexaUserRecord::kConfirmCollaboration) &&
+         !(Cache()->mAppFeatures.Get(appId, Env()).collaborateFeatureOption & kNeedsNoConfirmation);
+}
+
+bool VexaServiceHelperConf::EndCollaboration(const Text& appId) {
+  if (!Cache()->mAppFeatures.Get(appId, Env()).endCollaborateV2 || !Meeting() ||
+      !Meeting()->SetOrClearMeetingAppRecord({}, true))
+    return false;
+  MeetingAttrToServerStruct attr;
+  attr.appId = appId;
+  attr.kind = kAttrEndCollaborate;
+  attr.entry = FormatMeetingAttrEntry(appId, 0);
+  attr.mainMeetingUUID = MainMeetingInBreakoutRoom();
+  return SendMeetingAttrToServer(attr);
+}
+
+bool VexaServiceHelperConf::StartCollaboration(const Text& appId, const CollaborateRequest& wishes) {
+  const int64_t options = Cache()->mAppFeatures.Get(appId, Env()).collaborateFeatureOption;
+  const bool canShareScreen = (options & kMayShareScreen) && wishes.shareScreen;
   Log(kLogInfo, "InviteCollaboration") << " Can share screen " << canShareScreen;
   uint32_t flags = 0;
   if (!canShareScreen) flags |= kCollaborationNoScreenShare;
-  if (Cache()->HasCollaborateFeatureOption2(app, Env())) flags |= kCollaborationAppOption;
-  if (!request.messageText.IsEmpty()) flags |= kCollaborationHasMessage;
+  if (Cache()->HasCollaborateFeatureOption2(appId, Env())) flags |= kCollaborationAppOption;
+  if (!wishes.messageText.IsEmpty()) flags |= kCollaborationHasMessage;
+  MeetingAttrToServerStruct attr;
+  attr.appId = appId;
   attr.uuid = Cache()->mCollaborationInvitationUUID = GenerateUuid();
   attr.kind = kAttrCollaborate;
-  attr.entry = FormatMeetingAttrEntry(app, flags);
+  attr.entry = FormatMeetingAttrEntry(appId, flags);
   attr.mainMeetingUUID = MainMeetingInBreakoutRoom();
-  attr.messageText = request.messageText;
+  attr.messageText = wishes.messageText;
   return SendMeetingAttrToServer(attr);
 }
 
@@ -271,35 +283,36 @@ void VexaServiceHelperConf::HandleMeetingAttr(const Text& appId, const Text& att
   const Text app = appId, text = attr, uuid = collaborateUUID;
   Log(kLogTrace, "HandleMeetingAttr") << ", appId:" << app << ", meetingAttr: " << kMasked << ", success: " << success
                                       << ", type: " << kind;
-  if (kind == kAttrCollaborate) {
-    if (success && Meeting() && Meeting()->SetOrClearMeetingAppRecord(text, false)) {
-      VexaAppInstanceInfo page;
-      if (!uuid.IsEmpty() && IsApiListedByRunningApp(app, "onInviteCollaboration") &&
-          FindAppInstance(Sink().Get(), app, page))
-        TriggerJsEventToApp(page, "onInviteCollaboration", ComposeMember("collaborateUUID", ToJson(uuid)));
-      return SendCollaborateChangeEvent(app, kCollaborateStart, uuid);
-    }
-    Text refused;
-    uint32_t flags = 0;
-    ParseCollaborationAttrEntry(text, refused, flags);
-    const int32_t reason = success ? kRefusedByMeeting : code;
-    if (!refused.IsEmpty()) Sink().Call(&IVexaServiceUISink::OnMeetingAttrRefused, refused, reason, kAttrCollaborate, flags);
-    return;
-  }
+  if (kind == kAttrCollaborate) return HandleCollaborationAttr(app, text, uuid, success, code);
   if (kind < kAttrPushed) return;
+  if (success && Meeting()) return HandleShareInfoAttr(app, text, uuid, kind);
+  VexaShareInfoAttr refused, current;
+  ParseVexaShareInfoAttr(text, refused);
+  if (GetShareInfoMeetingAttr(current) && current.kind == kind && current.appId == app) return;  // it is so anyway
+  Sink().Call(&IVexaServiceUISink::OnMeetingAttrRefused, app, code, kind, refused.lastNumber);
+}
 
-  VexaShareInfoAttr share;
-  ParseVexaShareInfoAttr(text, share);
-  if (!success || !Meeting()) {
-    VexaShareInfoAttr current;
-    if (GetShareInfoMeetingAttr(current) && current.kind == kind && current.appId == app) return;  // it is so anyway
-    Sink().Call(&IVexaServiceUISink::OnMeetingAttrRefused, app, code, kind, share.lastNumber);
-    return;
+void VexaServiceHelperConf::HandleCollaborationAttr(const Text& appId, const Text& attr, const Text& collaborateUUID,
+                                                    bool success, int32_t code) {
+  if (success && Meeting() && Meeting()->SetOrClearMeetingAppRecord(attr, false)) {
+    if (!collaborateUUID.IsEmpty())
+      TriggerJsEventToListener(Sink().Get(), appId, "onInviteCollaboration",
+                               ComposeMember("collaborateUUID", ToJson(collaborateUUID)));
+    return SendCollaborateChangeEvent(appId, kCollaborateStart, collaborateUUID);
   }
-  if (!Meeting()->UpdateMeetingAttr(text)) return;
+  Text refused;
+  uint32_t flags = 0;
+  ParseCollaborationAttrEntry(attr, refused, flags);
+  const int32_t reason = success ? kRefusedByMeeting : code;
+  if (!refused.IsEmpty()) Sink().Call(&IVexaServiceUISink::OnMeetingAttrRefused, refused, reason, kAttrCollaborate, flags);
+}
+
+void VexaServiceHelperConf::HandleShareInfoAttr(const Text& appId, const Text& attr, const Text& invitationUUID,
+                                                uint32_t kind) {
+  if (!Meeting()->UpdateMeetingAttr(attr)) return;
   if (kind == kAttrPushed)
-    return TriggerJsEventSendAppInvitation(Sink().Get(), app,
-                                           ComposeAppInvitationJson(uuid, GetInvitedUserCount(kChatEveryone), "everyone"));
+    return TriggerJsEventSendAppInvitation(
+        Sink().Get(), appId, ComposeAppInvitationJson(invitationUUID, GetInvitedUserCount(kChatEveryone), "everyone"));
   const char* mode = kind == kAttrClosedForAll         ? "everyone"
                      : kind == kAttrClosedForAttendees ? "attendees"
                      : kind == kAttrClosedForOthers    ? "everyoneButMe"
@@ -318,15 +331,15 @@ void VexaServiceHelperConf::TriggerJsEventOnCollaborateChange(const Text& appId,
 
 void VexaServiceHelperConf::SendCollaborateChangeEvent(const Text& appId, uint32_t action, const Text& collaborateUUID) {
   static constexpr const char* kActions[] = {"start", "end", "join", "leave", "endCollaborateSidecar"};
-  VexaAppInstanceInfo page;
-  if (!IsApiListedByRunningApp(appId, "onCollaborateChange") || !FindAppInstance(Sink().Get(), appId, page)) return;
   Json::Value data;
   if (action < std::size(kActions)) data["action"] = kActions[action];
   if (action == kCollaborateStart && !collaborateUUID.IsEmpty()) data["collaborateUUID"] = ToJson(collaborateUUID);
-  TriggerJsEventToApp(page, "onCollaborateChange", data.isNull() ? Text() : VexaUtil::JsonToString(data));
+  TriggerJsEventToListener(Sink().Get(), appId, "onCollaborateChange",
+                           data.isNull() ? Text() : VexaUtil::JsonToString(data));
 }
 
 void VexaServiceHelperConf::OnCollaborationSpecificStateChange() {
+  ModuleLock::Release away;
   KorMQService* service = KorMQ_GetService();
   Kor::IKorMessageQueueClient* module = service ? service->GetModule("com.quolus.module.QxConfUniversalUi") : nullptr;
   void* window = module ? module->QueryInterface("quolus.class.IQxConfUniversalUi") : nullptr;

@@ -98,21 +98,6 @@ void VexaServiceHelperConf::AutoOpenAppsInMeeting() {
   if (!appIds.empty()) Sink().Call(&IVexaServiceUISink::AutoOpenApps, appIds);
 }
 
-void VexaServiceHelperConf::TriggerJsEventOpenCloseApp(const Text& appId, const Text& webviewId, bool opened) {
-  ModuleLock::Hold hold;
-  const Text app = appId;
-  VexaServiceHelper::TriggerJsEventOpenCloseApp(app, webviewId, opened);
-  if (opened) return;
-  // Its indicator would stay in front of everybody with nobody to change it.
-  std::map<Text, DynamicIndicatorInfo> indicators;
-  if (GetDynamicIndicatorList(indicators))
-    if (const auto own = indicators.find(app);
-        own != indicators.end() && Meeting() && Meeting()->IsMyself(own->second.userId))
-      SendDynamicIndicatorRequest(app, {});
-  Cache()->SetJsConfigVerifyRetryCount(app, 0);
-  if (MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler()) handler->RemoveCollaborateInvitationTimer(app);
-}
-
 void VexaServiceHelperConf::TriggerJsEventOnRenderedAppOpened(const Text& appId, const Text& webviewId, bool byInvitation) {
   ModuleLock::Hold hold;
   const auto record = Cache()->mRenderedApps.find(appId);
@@ -136,7 +121,7 @@ void VexaServiceHelperConf::TriggerJsEventOnDocTimerClicked() {
   const auto indicator = indicators.find(documents.appId);
   if (indicator == indicators.end()) return;
   const Text data = ComposeMember("blockId", ToJson(indicator->second.docBlockId));
-  for (const PageRef& page : std::set<PageRef>(mIndicatorWebViews))
+  for (const PageRef& page : std::set<PageRef>(mIndicatorPages))
     Core()->TriggerJsEventToPage(page, "onDocTimerClicked", data);
 }
 
@@ -237,10 +222,9 @@ void VexaServiceHelperConf::TriggerJsEventOnLeaveBoMeeting() {
   const Text room = Meeting()->IsInBreakoutRoom() ? Meeting()->GetMainMeetingUUID() : Text();
   const Text left = std::exchange(Cache()->mBoMeetingConfId, {}), told = std::exchange(mToldBreakoutRoom, room);
   Log(kLogInfo, "[TriggerJsEventOnLeaveBoMeeting]") << " boMeetingConfId : " << left;
-  if (left.IsEmpty() && told == room) return;
-  // The meeting says late that I left, and names the place where I am by then.
-  send("leave", told.IsEmpty() ? left : told);
-  send("join", room);
+  // Pages leave the room that they know. Those that were never told of one were opened in the room that the meeting names.
+  if (const Text known = told.IsEmpty() ? left : told; known != room) send("leave", known);
+  if (told != room) send("join", room);
 }
 
 void VexaServiceHelperConf::TriggerJsEventOnMeetingConfigChanged(const BreakoutRoomChangeRecord& record) {
@@ -399,11 +383,14 @@ void VexaServiceHelperConf::TriggerJsEventOnActiveSpeakerChange(const std::vecto
   std::vector<VexaAppInstanceInfo> targets;
   Core()->GetMeetingAppTargets(targets);
   const Text data = ComposeMyActiveSpeakerJson(isMe);
+  std::erase_if(mToldThatISpeak, [](const PageRef& page) { return Core()->IsGone(page); });
   for (const VexaAppInstanceInfo& target : targets) {
-    const VexaRunningAppKey key{target.appId, kMeetingEnv, target.webviewId};
-    const auto told = mMyActiveSpeakerStates.find(key);
-    const bool knows = told != mMyActiveSpeakerStates.end() && told->second;
-    if (knows != isMe && TriggerJsEventToApp(target, "onMyActiveSpeakerChange", data)) mMyActiveSpeakerStates[key] = isMe;
+    const PageRef page = Core()->PageOf(target.appId, target.webviewId);
+    if (mToldThatISpeak.contains(page) == isMe || !TriggerJsEventToApp(target, "onMyActiveSpeakerChange", data)) continue;
+    if (isMe)
+      mToldThatISpeak.insert(page);
+    else
+      mToldThatISpeak.erase(page);
   }
 }
 

@@ -281,18 +281,21 @@ void VexaServiceHelperConf::TriggerJsEventOnIndicatorChange(const DynamicIndicat
     data = ComposeDynamicIndicatorJson(indicator.appId);
   }
   if (data.IsEmpty()) return;  // it is gone by now
-  VexaAppInstanceInfo instance;
-  if (FindAppInstance(Sink().Get(), indicator.appId, instance) && IsApiListedByRunningApp(indicator.appId, event))
-    TriggerJsEventToApp(instance, event, data);
-  if (IsApiListedByAnyRunningApp(event)) TriggerJsEventToIndicatorWebViews(indicator.appId, event, data);
+  TriggerJsEventToListener(Sink().Get(), indicator.appId, event, data);
+  if (IsApiListedByAnyRunningApp(event)) TriggerJsEventToIndicatorPages(indicator.appId, event, data);
+}
+
+void VexaServiceHelperConf::AddIndicatorPage(const PageRef& page) {
+  std::erase_if(mIndicatorPages, [](const PageRef& other) { return VexaInterfaceImpl::GetInstance()->IsGone(other); });
+  mIndicatorPages.insert(page);
 }
 
 // The pages of the documents' app may change its timer, wherever they are shown.
-void VexaServiceHelperConf::TriggerJsEventToIndicatorWebViews(const Text& appId, const char* event, const Text& data) {
+void VexaServiceHelperConf::TriggerJsEventToIndicatorPages(const Text& appId, const char* event, const Text& data) {
   VexaLabAppInfo documents;
   if (!QuolAppDataCache::GetInstance()->GetLabAppByIndex(kDocumentsLabApp, true, documents) || documents.appId != appId)
     return;
-  for (const PageRef& page : std::set<PageRef>(mIndicatorWebViews))
+  for (const PageRef& page : std::set<PageRef>(mIndicatorPages))
     VexaInterfaceImpl::GetInstance()->TriggerJsEventToPage(page, event, data);
 }
 

@@ -40,12 +40,6 @@ uint32_t WhyHostCantBeAsked() {
   return meeting->GetLvsxMeetingFlag() ? 0 : uint32_t{kHostTooOld};
 }
 
-// 0 stands for an id that is not known yet, and finds nothing.
-LvsxAppRecord* FindById(std::vector<LvsxAppRecord>& records, uint32_t LvsxAppRecord::*key, uint32_t id) {
-  const auto found = std::ranges::find(records, id, key);
-  return id && found != records.end() ? &*found : nullptr;
-}
-
 // Null for a stream that pages don't hear of.
 Json::Value ComposeLvsxStatusJson(const LvsxAppStatusInfo& info, uint32_t status, bool resumed) {
   const char* word = status == kLvsxStarting     ? "connecting"
@@ -215,10 +209,7 @@ void VexaServiceHelperConf::OnGetVexaLvsxInfo(bool success, const Text& requestI
   const LvsxInfoPurpose purpose = request.mapped();
   const uint32_t me = Meeting()->GetMyUserNodeId();
   for (const VexaLvsxAppInfo& info : infos)
-    if (LvsxAppRecord* record = mLvsxAppRecords.Find(me, info.id)) {
-      record->displayName = info.displayName;
-      record->appFeatureOptions = info.featureBits;
-    }
+    TellLvsxBooks([&](LvsxRecordBook& book) { book.SetInfo(me, info.id, info.displayName, info.featureBits); });
   if (!Meeting() || !Meeting()->IsLvsxFeatureEnabled()) return;
 
   if (purpose == kShowLvsxInfo) Sink().Call(&IVexaServiceUISink::OnLvsxAppsInfo, infos);
@@ -274,9 +265,8 @@ bool VexaServiceHelperConf::StartLvsx(const Text& app) {
   if (!meeting || !Sink()) return false;
   const uint32_t me = meeting->GetMyUserNodeId();
   const bool needsNoApproval = meeting->IsMyselfHost() || (mLvsxHostMode != kForbidden && IsLvsxAppStartMode2(appId));
-  const uint32_t status = mLvsxAppRecords.GetLvsxAppStatus(me, appId);
-  if (needsNoApproval) return !kRunning.contains(status) && RefreshLvsxAppStatus(appId, me);
-  if (mLvsxHostMode == kAllowed) return RefreshLvsxAppStatus(appId, me);
+  const bool runs = kRunning.contains(mLvsxAppRecords.GetLvsxAppStatus(me, appId));
+  if (needsNoApproval || mLvsxHostMode == kAllowed) return !runs && RefreshLvsxAppStatus(appId, me);
   if (mLvsxHostMode == kByApproval) return StartLvsxWithApproval(appId, me);
   if (mLvsxHostMode == kForbidden)
     WriteLvsxDiagLog(kDiagForbidden, appId,
@@ -388,28 +378,31 @@ void VexaServiceHelperConf::ReplayPendingLvsxStatus(const VexaHead& head) {
 
 // --- What the meeting reports of streams
 
+// The window's own service has a book of its own. What the meeting says goes into both, whether the window listens or not.
+void VexaServiceHelperConf::TellLvsxBooks(const std::function<void(LvsxRecordBook& book)>& tell) {
+  tell(mLvsxService.Records());
+  tell(mLvsxAppRecords);
+}
+
 void VexaServiceHelperConf::SyncLvsxAppInstances() { mLvsxAppRecords.Sync(); }
 
 void VexaServiceHelperConf::OnLvsxAppStatusChange(const LvsxAppStatusInfo& report) {
   const LvsxAppStatusInfo info = report;
   Log(kLogInfo, "OnLvsxAppStatusChange") << ", appId : " << info.appId << ", ownerIndex : " << info.ownerIndex
                                          << ", status : " << info.state;
+  const LvsxAppRecord before = mLvsxAppRecords.FindLvsxAppRecord(info.ownerIndex, info.appId);
+  uint32_t status = kLvsxNone;
+  TellLvsxBooks([&](LvsxRecordBook& book) { status = book.TakeReport(info); });
   if (!Meeting() || !Sink()) return;
-  if (info.state == kReportConnects) {
-    TriggerJsEventOnLVSXStatusChange(info, kLvsxStarting, false);
-    if (LvsxAppRecord* record = mLvsxAppRecords.Find(info.ownerIndex, info.appId)) record->appInstId = info.appInstId;
-  }
+  if (info.state == kReportConnects) TriggerJsEventOnLVSXStatusChange(info, kLvsxStarting, false);
   if (!LvsxRecordBook::ShouldReportLvsxStatus(info)) return;
 
   const bool runs = info.state == kReportRuns;
-  const LvsxAppRecord before = mLvsxAppRecords.FindLvsxAppRecord(info.ownerIndex, info.appId);
-  const uint32_t status = mLvsxAppRecords.ResolveLvsxAppStatus(info);
   TriggerJsEventOnLVSXStatusChange(info, status, runs && before.status == kLvsxPaused);
   if (runs && !before.appId.IsEmpty() && !before.instId && IsMyselfHost() && Meeting())
     Meeting()->RespondLvsxAppRequest(info.ownerIndex, info.appId, info.appFeatureOptions, kAnswerTaken);
   if (status == kLvsxNone) return;
 
-  mLvsxAppRecords.TakeOver(info, status);
   if (info.state == kReportEnded && info.reason == kReasonTimedOut)
     WriteLvsxDiagLog(kDiagTimedOut, info.appId, "start timeout");
   if (runs) WriteLvsxDiagLog(kDiagRuns, info.appId, {});
@@ -421,15 +414,9 @@ void VexaServiceHelperConf::OnLVSXAppInstanceOwnerIndexUpdated(const LvsxAppStat
   const LvsxAppStatusInfo info = report;
   Log(kLogInfo, "OnLVSXAppInstanceOwnerIndexUpdated")
       << ", appId : " << info.appId << ", ownerIndex : " << info.ownerIndex << ", status : " << info.state;
-  if (!Meeting() || !Sink()) return;
-  const uint32_t status = mLvsxAppRecords.ResolveLvsxAppStatus(info);
-  if (LvsxAppRecord* known = FindById(mLvsxAppRecords.mAppRecords, &LvsxAppRecord::appInstId, info.appInstId)) {
-    known->ownerIndex = info.ownerIndex;
-    known->ownerName = info.ownerName;
-  } else {
-    mLvsxAppRecords.TakeOver(info, status);
-  }
-  Sink().Call(&IVexaServiceUISink::OnLvsxAppOwnerChanged, info.ownerIndex, info.appId, status);
+  uint32_t status = kLvsxNone;
+  TellLvsxBooks([&](LvsxRecordBook& book) { status = book.TakeNewOwner(info); });
+  if (Meeting()) Sink().Call(&IVexaServiceUISink::OnLvsxAppOwnerChanged, info.ownerIndex, info.appId, status);
 }
 
 void VexaServiceHelperConf::OnLVSXAppInstanceEnded(const LvsxAppStatusInfo& report) {
@@ -441,11 +428,9 @@ void VexaServiceHelperConf::OnLVSXAppInstanceEnded(const LvsxAppStatusInfo& repo
 
 void VexaServiceHelperConf::OnLVSXAppDataDeleted(uint32_t id, bool isAppInstId) {
   Log(kLogInfo, "OnLVSXAppDataDeleted") << ", id : " << id << ", isAppInstId : " << isAppInstId;
+  LvsxAppRecord deleted;
+  TellLvsxBooks([&](LvsxRecordBook& book) { deleted = book.TakeDeletion(id, isAppInstId); });
   if (!Meeting() || !Sink()) return;
-  LvsxAppRecord* found =
-      FindById(mLvsxAppRecords.mAppRecords, isAppInstId ? &LvsxAppRecord::appInstId : &LvsxAppRecord::instId, id);
-  const LvsxAppRecord deleted = found ? *found : LvsxAppRecord();
-  if (found && (isAppInstId || !found->appInstId)) mLvsxAppRecords.Erase(*found);
   Sink().Call(&IVexaServiceUISink::OnLvsxAppDataDeleted, deleted.appId, deleted.ownerIndex);
   if (isAppInstId) UpdateVideoTile(deleted.ownerIndex);
 }
@@ -460,8 +445,10 @@ void VexaServiceHelperConf::OnCreateLVSXSessionFailed(int64_t errorCode, const T
   WriteLvsxDiagLog(kDiagNoSession, appId, std::to_string(errorCode) + ", " + reason);
   if (!Meeting() || !Sink()) return;
   const uint32_t me = Meeting()->GetMyUserNodeId();
-  const LvsxAppRecord record = mLvsxAppRecords.FindLvsxAppRecord(me, appId);
-  if (!record.appId.IsEmpty()) mLvsxAppRecords.UpdateLvsxAppInstance(me, appId, kLvsxTimedOut, record.appInstId, 0, 0);
+  TellLvsxBooks([&](LvsxRecordBook& book) {
+    const LvsxAppRecord record = book.FindLvsxAppRecord(me, appId);
+    if (!record.appId.IsEmpty()) book.UpdateLvsxAppInstance(me, appId, kLvsxTimedOut, record.appInstId, 0, 0);
+  });
   TellLvsxStatus(me, appId, kLvsxTimedOut);
   if (errorCode == kBlockedError) return NotifyLvsxAppStatusToUI(appId, kLvsxBlocked);
   if (errorCode == kRefusedError) return NotifyLvsxAppStatusToUI(appId, kLvsxRefused);
@@ -478,11 +465,13 @@ void VexaServiceHelperConf::OnLVSXAppPermissionRequestReceived(const KorLVSXRequ
   if (request.state) return OnLVSXAppPermissionResultReceived(request, confInstType);
   Log(kLogInfo, "OnLVSXAppPermissionRequestReceived")
       << ", appId : " << request.appId << ", ownerIndex : " << request.ownerIndex << ", status : " << request.state;
-  if (!Meeting() || !Sink()) return;
+  if (!Meeting()) return;
   const bool isHost = Meeting()->IsMyselfHost();
   if (isHost == LvsxRecordBook::IsMine(request.ownerIndex)) return;
-  mLvsxAppRecords.UpdateLvsxAppInstance(request.ownerIndex, request.appId, kLvsxAsksHost, 0, request.instId,
-                                        request.appFeatureOptions);
+  TellLvsxBooks([&](LvsxRecordBook& book) {
+    book.UpdateLvsxAppInstance(request.ownerIndex, request.appId, kLvsxAsksHost, 0, request.instId,
+                               request.appFeatureOptions);
+  });
   if (isHost)
     Sink().Call(&IVexaServiceUISink::OnLvsxPermissionRequest, request.appId, request.ownerIndex, request.appFeatureOptions);
   else
@@ -511,8 +500,9 @@ void VexaServiceHelperConf::OnLVSXAppPermissionResultReceived(const KorLVSXReque
   }
   uint32_t status = kLvsxNone;
   LvsxRecordBook::MapLvsxStateToStatus(request.state, status);
-  mLvsxAppRecords.UpdateLvsxAppInstance(request.ownerIndex, request.appId, status, 0, request.instId,
-                                        request.appFeatureOptions);
+  TellLvsxBooks([&](LvsxRecordBook& book) {
+    book.UpdateLvsxAppInstance(request.ownerIndex, request.appId, status, 0, request.instId, request.appFeatureOptions);
+  });
   if (request.state == kAnswerDenied)
     WriteLvsxDiagLog(kDiagDenied, request.appId, "denied");
   else if (isAnswer || !appInstId)
@@ -526,18 +516,18 @@ void VexaServiceHelperConf::RunDeferredLvsxResults() {
 }
 
 void VexaServiceHelperConf::OnLvsxHostSettingChanged(uint32_t setting) {
-  enum Setting : uint32_t { kOff = 0, kOn = 1, kAsk = 2 };
+  static constexpr HostMode kModes[] = {kForbidden, kAllowed, kByApproval};  // by the meeting's number
   if (!Sink()) return;
   const uint32_t before = mLvsxHostMode;
-  std::vector<LvsxAppRecord> waiting;
-  if (setting == kOn && before == kByApproval && Meeting() && !Meeting()->IsMyselfHost())
-    for (const LvsxAppRecord& record : mLvsxAppRecords.mAppRecords)
-      if (record.status == kLvsxAsksHost) waiting.push_back(record);
-  if (setting <= kAsk) {
-    if (setting != kOn || before == kByApproval || before == kForbidden) SyncLvsxAppInstances();
-    mLvsxHostMode = setting == kOff ? kForbidden : setting == kOn ? kAllowed : kByApproval;
+  const std::vector<LvsxAppRecord> records = mLvsxAppRecords.Records();  // as they were before the meeting is asked anew
+  if (setting < std::size(kModes)) {
+    if (kModes[setting] != kAllowed || before == kByApproval || before == kForbidden) SyncLvsxAppInstances();
+    mLvsxHostMode = kModes[setting];
   }
-  for (const LvsxAppRecord& record : waiting) RefreshLvsxAppStatus(record.appId, record.ownerIndex);
+  // My apps that have asked the host need no answer any more.
+  if (mLvsxHostMode == kAllowed && before == kByApproval && Meeting() && !Meeting()->IsMyselfHost())
+    for (const LvsxAppRecord& record : records)
+      if (record.status == kLvsxAsksHost) RefreshLvsxAppStatus(record.appId, record.ownerIndex);
   Sink().Call(&IVexaServiceUISink::OnLvsxHostModeChanged, mLvsxHostMode);
 }
 
@@ -545,14 +535,15 @@ void VexaServiceHelperConf::OnLvsxHostSettingChanged(uint32_t setting) {
 void VexaServiceHelperConf::OnHostChangeForLvsx() {
   if (!Meeting()) return;
   const uint32_t me = Meeting()->GetMyUserNodeId();
-  const std::vector<LvsxAppRecord> records = mLvsxAppRecords.mAppRecords;
+  const std::vector<LvsxAppRecord> records = mLvsxAppRecords.Records();
   if (!IsMyselfHost()) {
     if (!Sink()) return;
     for (const LvsxAppRecord& record : records) {
       if (record.appInstId || LvsxRecordBook::IsMine(record.ownerIndex)) continue;
       Sink().Call(&IVexaServiceUISink::OnLvsxAppRemoved, record, record.ownerIndex);
-      const LvsxAppRecord* same = mLvsxAppRecords.Find(record.ownerIndex, record.appId);
-      if (same && !same->appInstId) mLvsxAppRecords.Erase(*same);
+      TellLvsxBooks([&](LvsxRecordBook& book) {
+        if (!book.GetLvsxAppInstanceId(record.ownerIndex, record.appId)) book.Erase(record.ownerIndex, record.appId);
+      });
     }
     return;
   }
@@ -578,7 +569,7 @@ void VexaServiceHelperConf::OnLeavedGreenRoomForLvsx() {
   if (isHost && meeting->IsOriginalHost() && !MeetingStateCode::IsChangingRooms(meeting->GetMeetingStateCode())) return;
 
   const uint32_t me = meeting->GetMyUserNodeId();
-  const std::vector<LvsxAppRecord> records = mLvsxAppRecords.mAppRecords;
+  const std::vector<LvsxAppRecord> records = mLvsxAppRecords.Records();
   std::vector<Text> all, listed, unlisted;
   for (const LvsxAppListEntry& entry : meeting->GetLvsxAppList()) {
     const bool isMineAlready = std::ranges::any_of(records, [&](const LvsxAppRecord& record) {

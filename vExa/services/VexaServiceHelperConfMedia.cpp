@@ -78,11 +78,17 @@ std::vector<AudioDeviceRecord> ListDevices(const DeviceKind& kind) {
   return devices;
 }
 
+// Unlocked, as every call to the host: the policy store may be telling us of a change.
+bool UsesSystemDevice(const DeviceKind& kind) {
+  ModuleLock::Release away;
+  return Kor::QueryBooleanPolicyValueFromMemory(kind.usesSystemDevice);
+}
+
 Json::Value ComposeDevices(const DeviceKind& kind) {
   Text systemId, systemName;
   if (Meeting()) Meeting()->GetSelectedAudioDevice(kind.selection, systemId, systemName);
   systemName.Trim();
-  const bool usesSystem = Kor::QueryBooleanPolicyValueFromMemory(kind.usesSystemDevice);
+  const bool usesSystem = UsesSystemDevice(kind);
   const std::string prefix = kind.name;
   Json::Value array(Json::arrayValue);
   for (const AudioDeviceRecord& device : ListDevices(kind)) {

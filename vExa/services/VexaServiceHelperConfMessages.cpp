@@ -236,16 +236,22 @@ void VexaServiceHelperConf::HandleMessageToConnectApp(const Text& text) {
 
 void VexaServiceHelperConf::OnNotifyAppConnectEventFromPt(const Text& text) {
   Json::Value json;
-  Text appId, targetId;
+  Text appId, webviewId;  // of the page that is connected there, or of the page here whose wish has failed
   bool isConnected = false;
   if (!Sink() || !ParseMessage(text, "OnNotifyAppConnectEventFromPt", json) || !ReadNonEmpty(json, "appId", appId)) return;
   Read(json, "connected", isConnected);
-  Read(json, "targetWebviewId", targetId);
-  UpdateConnectedAppStatus(appId, {}, isConnected ? targetId : Text(), {},
+  Read(json, "targetWebviewId", webviewId);
+  VexaConnectStatus connection;
+  GetConnectedAppStatus(appId, connection);
+  if (connection.state != VexaConnectStatus::kPending) {
+    Log(kLogInfo, "OnNotifyAppConnectEventFromPt") << ", no page waits for it, appId:" << appId;
+    if (isConnected && connection.state == VexaConnectStatus::kNotConnected) ClearVexaConnectProp(appId);  // there too
+    return;
+  }
+  UpdateConnectedAppStatus(appId, {}, isConnected ? webviewId : Text(), {},
                            isConnected ? VexaConnectStatus::kConnected : VexaConnectStatus::kNotConnected);
-  VexaAppInstanceInfo instance;
-  if (FindAppInstance(Sink().Get(), appId, instance))
-    TriggerJsEventToApp(instance, "onConnect", ComposeMember("action", isConnected ? "success" : "fail"));
+  TriggerJsEventToListener(Sink().Get(), appId, "onConnect", ComposeMember("action", isConnected ? "success" : "fail"),
+                           isConnected ? connection.sourceId : webviewId);
 }
 
 void VexaServiceHelperConf::HandleVexaClearConnectProp(const Text& text) {
@@ -276,7 +282,6 @@ void VexaServiceHelperConf::HandlePolicyFromPt(const Text& text) {
 }
 
 void VexaServiceHelperConf::HandleSetUserDataResult(const Text& text) {
-  if (!Sink()) return;
   UserDataMessage answer;
   ParseVexaUserDataJson(text, answer);
   if (answer.type == UserData::kGetClearCacheTime) {
@@ -330,11 +335,12 @@ void VexaServiceHelperConf::HandleOnSetAutoOpenAppInfo(const UserDataMessage& an
     DropEmptyAutoOpenRecords(mAutoOpenInfos);
     TriggerJsEventOnAutoOpenStateChange(appId, openType == kAutoOpenAlways);
   }
+  if (OnAnswerOfOtherProcess(answer.reqId))
+    DeliverJsSdkCallResult(answer.reqId, isSet ? JsError::Ok : JsError::AutoOpenFailed);
   Sink().Call(&IVexaServiceUISink::OnAutoOpenAppInfoChanged, appId, openType, answer.reqId, isSet);
 }
 
 void VexaServiceHelperConf::HandleGetUserDataResult(const Text& text) {
-  if (!Sink()) return;
   UserDataMessage answer;
   ParseVexaUserDataJson(text, answer);
   static const std::map<Text, uint32_t> kSettings = {{UserData::kGetClearCacheTime, kSettingClearCacheTime},
@@ -361,33 +367,25 @@ void VexaServiceHelperConf::HandleOnGetAutoOpenAppsInfo(const UserDataMessage& a
   mAutoOpenInfos = ParseAutoOpenAppsJson(answer.settingValue);
   mAutoOpenInfosReceived = true;
   const std::vector<AutoOpenAppEntry> apps = ConvertAutoOpenAppInfos(mAutoOpenInfos);
-  auto call = mAutoOpenStateCalls.extract(answer.reqId);
   const bool opensLvsxApps = mLvsxAutoOpenRequests.erase(answer.reqId) && Meeting();
-  if (call && OnAnswerOfOtherProcess(call.mapped().requestId)) AnswerAutoOpenState(call.mapped());
+  if (OnAnswerOfOtherProcess(answer.reqId)) ContinueAutoOpenCall(answer.reqId);
   Sink().Call(&IVexaServiceUISink::OnAutoOpenAppsInfoResult, apps, answer.reqId);
   if (opensLvsxApps) OpenLvsxApps(apps);
-}
-
-void VexaServiceHelperConf::AnswerAutoOpenState(const AutoOpenStateCall& call) {
-  const std::vector<AutoOpenAppEntry> apps = ConvertAutoOpenAppInfos(mAutoOpenInfos);
-  Json::Value json;
-  json["autoOpen"] = std::any_of(apps.begin(), apps.end(), [&](const AutoOpenAppEntry& app) {
-    return app.appId == call.appId && app.openType == kAutoOpenAlways;
-  });
-  DeliverJsSdkCallResult(call.requestId, JsError::Ok, VexaUtil::JsonToString(json));
 }
 
 void VexaServiceHelperConf::HandleOnGetInstalledAppList(const UserDataMessage& answer) {
   Json::Value json;
   Text body, nextPage;
+  bool isWhole = false;  // half a list says nothing about the apps that it lacks
   if (!ParseMessage(answer.settingValue, "HandleOnGetInstalledAppList", json)) return;
   Read(json, "installList", body);
+  Read(json, "isWhole", isWhole);
   std::vector<VexaAppListItem> items;
   const bool isParsed = VexaApiParser::ParseGetInstallAppsListInfo(body, nextPage, items);
   QuolAppWebService* webService = QuolAppWebService::GetInstance();
   webService->AddInstalledApps(items);
   const std::vector<VexaHead> installed = webService->GetInstalledAppHeads();
-  if (isParsed && nextPage.IsEmpty() && mAutoOpenInfosReceived) {
+  if (isParsed && isWhole && mAutoOpenInfosReceived) {
     std::vector<Text> gone;
     for (const AutoOpenAppInfo& record : mAutoOpenInfos)
       if (std::none_of(installed.begin(), installed.end(), [&](const VexaHead& app) { return app.appId == record.appId; }))
@@ -412,7 +410,6 @@ void VexaServiceHelperConf::HandleOnGetHead(const UserDataMessage& answer) {
 
 void VexaServiceHelperConf::HandleSyncedAppIdList(const Text& text) {
   mSyncedAppIdListReceived = true;
-  if (!Sink()) return;
   const std::vector<Text> appIds = Cache()->mSyncedAppIdList = SplitStringList(text);
   Sink().Call(&IVexaServiceUISink::OnSyncedAppIdListReceived, appIds);
 }

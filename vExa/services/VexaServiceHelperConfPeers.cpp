@@ -3,10 +3,10 @@
 
 #include "platform/Convert.h"
 #include "platform/Guid.h"
-#include "platform/WebView.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/WebViews.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelperConf.h"
@@ -42,6 +42,10 @@ constexpr const char* kEmailAnswerTexts[] = {
     "User not logged in.",
     "User's email is unverified and will not be shared.",
 };
+
+// A participant's questions for my address, each of another app. A prompt that is closed without an answer is not reported.
+constexpr std::ptrdiff_t kMostEmailPromptsOfOne = 10;
+constexpr Kor::TimeDelta kEmailPromptLife = Kor::TimeDelta::FromSeconds(300);
 
 IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
 
@@ -124,7 +128,7 @@ void VexaServiceHelperConf::HandleGetShareVirtualBackgroundRequestReceived(uint3
   Read(json, "downloadUrl", offer.downloadUrl);
   Read(json, "alg", offer.alg);
   Read(json, "generateKey", offer.generateKey);
-  OnSharedVBOffer(appId, offer);
+  mBackgrounds.OnOffer(appId, offer);
 }
 
 // --- Messages of an app
@@ -166,15 +170,13 @@ bool VexaServiceHelperConf::DeliverMessageToConnectedApp(const Text& appId, cons
   VexaAppInstanceInfo target{appId, {}, kMeetingEnv, otherWebviewId};
   target.currentUrl = Sink().Call(&IVexaServiceUISink::GetAppInstanceUrl, appId, senderWebviewId);
   if (target.currentUrl.IsEmpty()) {
-    HostPtr<ITolvaWebViewService> service = Kor::GetTolvaWebViewService();
-    HostPtr<ITolvaWebView> webview = service.Call(&ITolvaWebViewService::GetTolvaWebViewById, target.webviewId);
-    target.currentUrl = webview.Call(&ITolvaWebView::GetUrl);
+    target.currentUrl = GetTolvaWebViewById(target.webviewId).Call(&ITolvaWebView::GetUrl);
   }
   TriggerJsEventToApp(target, "onMessage", ComposeMember("payload", payload));
   return true;
 }
 
-// --- E-mail addresses
+// --- My e-mail address, for other participants
 
 void VexaServiceHelperConf::HandleGetEmailRequestReceived(uint32_t requesterId, const Text& appId, const Text& payload) {
   constexpr const char* kHandler = "HandleGetEmailRequestReceived";
@@ -199,13 +201,24 @@ void VexaServiceHelperConf::HandleGetEmailRequestReceived(uint32_t requesterId, 
   Json::Value json;
   if (!ParseMessage(payload, kHandler, json)) return;
   request.appId = appId;
-  Read(json, "name", request.appName);
+  VexaHead head;  // what the participant calls the app counts only while its name is not known here
+  QuolAppWebService::GetInstance()->GetCachedVexaHead(appId, head, /*allowStale=*/true);
+  request.appName = head.displayName;
+  if (request.appName.IsEmpty()) Read(json, "name", request.appName);
   Read(json, "reason", request.reason);
   request.requesterId = requesterId;
   request.requesterName = meeting->GetUserScreenName(requesterId);
   request.requesterIsPrivileged = IsPrivileged(requesterId);
-  if (!request.requesterName.IsEmpty() && !request.appName.IsEmpty())
-    Sink().Call(&IVexaServiceUISink::ShowShareMyEmailRequest, request);
+  if (request.requesterName.IsEmpty() || request.appName.IsEmpty()) return;
+
+  std::erase_if(mEmailPrompts,
+                [](const EmailPrompt& prompt) { return Kor::Time::MM_Now() - prompt.shown > kEmailPromptLife; });
+  const auto isTheirs = [&](const EmailPrompt& prompt) { return prompt.requesterId == requesterId; };
+  const auto isSame = [&](const EmailPrompt& prompt) { return isTheirs(prompt) && prompt.appId == appId; };
+  if (std::ranges::any_of(mEmailPrompts, isSame)) return;  // the one answer serves both questions
+  if (std::ranges::count_if(mEmailPrompts, isTheirs) >= kMostEmailPromptsOfOne) return answer(kBusyWithOtherApp);
+  mEmailPrompts.push_back({requesterId, appId, Kor::Time::MM_Now()});
+  Sink().Call(&IVexaServiceUISink::ShowShareMyEmailRequest, request);
 }
 
 void VexaServiceHelperConf::HandleJ2cShareMyEmailRequestResult(uint32_t requesterId, const Text& appId, int32_t result) {
@@ -213,6 +226,8 @@ void VexaServiceHelperConf::HandleJ2cShareMyEmailRequestResult(uint32_t requeste
   const Text app = appId;
   Log(kLogTrace, "HandleJ2cShareMyEmailRequestResult")
       << ", userId:" << kMasked << ", appId:" << app << ", result:" << result;
+  std::erase_if(mEmailPrompts,
+                [&](const EmailPrompt& prompt) { return prompt.requesterId == requesterId && prompt.appId == app; });
   if (app.IsEmpty() || !Meeting() || Meeting()->IsInWaitingRoom()) return;
   if (result != kEmailShared) {
     SendVexaCmdMessage(requesterId, app, kEmailResult, ComposeMember("result", result));
@@ -240,22 +255,32 @@ void VexaServiceHelperConf::OnMeetingUserToken(uint32_t tokenRequestNumber, cons
   mEmailShareRequests.Finish(tokenRequestNumber, token);
 }
 
+// --- The others' addresses, for pages
+
+bool VexaServiceHelperConf::AskForEmails(const PageRef& page, const Text& question) {
+  const PageRef asker = page;
+  std::erase_if(mEmailQuestions, [&](const EmailQuestion& former) {
+    return former.page == asker || VexaInterfaceImpl::GetInstance()->IsGone(former.page);
+  });
+  mEmailQuestions.push_back({asker, {}});  // first: the answers may be quicker than the return
+  return SendVexaCmdMessage(kToEverybody, asker.appId, kEmailRequest, question);
+}
+
 void VexaServiceHelperConf::HandleGetEmailRequestResultReceived(uint32_t senderId, const Text& appId, const Text& payload) {
   constexpr const char* kHandler = "HandleGetEmailRequestResultReceived";
   Json::Value json;
   if (!CanHandle(kHandler, appId, Meeting() && Sink()) || !ParseMessage(payload, kHandler, json)) return;
   int32_t result = 0;
   if (!Read(json, "result", result)) return;
-  const std::vector<VexaAppInstanceInfo> instances = ListAppInstances(Sink().Get());
-  const auto page = std::find_if(instances.begin(), instances.end(), [&](const VexaAppInstanceInfo& instance) {
-    return instance.appId == appId && !instance.webviewId.IsEmpty();
-  });
-  if (page == instances.end()) return;
-  if (result != kEmailShared) {
-    const Text data = ComposeParticipantEmailResult(senderId, static_cast<uint32_t>(result), {});
-    if (!data.IsEmpty()) TriggerJsEventToApp(*page, "onParticipantEmail", data);
+  const Text sender = FindSenderUUID(senderId);
+  std::vector<PageRef> askers;
+  for (EmailQuestion& question : mEmailQuestions)
+    if (question.page.appId == appId && question.answered.insert(sender).second) askers.push_back(question.page);
+  if (askers.empty()) {
+    Log(kLogInfo, kHandler) << ", no page waits for it, appId:" << appId;
     return;
   }
+  if (result != kEmailShared) return TellParticipantEmail(askers, senderId, static_cast<uint32_t>(result), {});
   Text identity;
   VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor();
   if (!accessor || !Meeting() || !Meeting()->GetUserEmailText(senderId, identity) || identity.IsEmpty()) return;
@@ -263,7 +288,21 @@ void VexaServiceHelperConf::HandleGetEmailRequestResultReceived(uint32_t senderI
       VexaWebApiAccessor::NewRequest<MyMarketplaceVexaGetParticipantSharedEmail>(appId, kMainClientEnv, kTokenNone);
   request->mUserId = senderId;
   request->mIdentity = Kor::StringToHex(identity);
-  accessor->SendMarketplaceRequest(std::move(request), Kor::KorGUID().ToText());
+  const Text requestId = Kor::KorGUID().ToText();
+  mEmailLookups[requestId] = std::move(askers);
+  if (!accessor->SendMarketplaceRequest(std::move(request), requestId)) mEmailLookups.erase(requestId);
+}
+
+void VexaServiceHelperConf::OnParticipantSharedEmail(const Text& requestId, uint32_t userId, const Text& email) {
+  if (const auto lookup = mEmailLookups.extract(requestId))
+    TellParticipantEmail(lookup.mapped(), userId, kEmailShared, email);
+}
+
+void VexaServiceHelperConf::TellParticipantEmail(const std::vector<PageRef>& pages, uint32_t userId, uint32_t code,
+                                                 const Text& email) {
+  const Text data = ComposeParticipantEmailResult(userId, code, email);
+  if (data.IsEmpty()) return;
+  for (const PageRef& page : pages) VexaInterfaceImpl::GetInstance()->TriggerJsEventToPage(page, "onParticipantEmail", data);
 }
 
 Text VexaServiceHelperConf::ComposeParticipantEmailResult(uint32_t userId, uint32_t code, const Text& email) {

@@ -1,10 +1,13 @@
 // Settings that the main client keeps, and those of the meeting process itself.
+#include <algorithm>
+
 #include "platform/Convert.h"
 #include "platform/Guid.h"
 #include "platform/Settings.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/ApiCall.h"
+#include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/AutoOpenStore.h"
 #include "vExa/services/IVexaServiceUISink.h"
@@ -22,6 +25,13 @@ constexpr const char* kCollaboratePrompt = "com.quol.client.vexa.meeting.collabo
 IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
 QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
 HostPtr<Kor::PropDataApi> Settings() { return Kor::GetQuolAppPropDataApi(); }
+
+Text ComposeAutoOpenWish(const Text& appId, int32_t openType) {
+  Json::Value json;
+  json["targetType"] = openType;
+  json["appId"] = ToJson(appId);
+  return VexaUtil::JsonToString(json);
+}
 
 }  // namespace
 
@@ -110,10 +120,8 @@ bool VexaServiceHelperConf::GetAutoOpenedInMeeting(std::vector<Text>& appIds, Te
 
 bool VexaServiceHelperConf::SetAutoOpenAppInfo(const Text& appId, int32_t openType, Text& requestId) {
   ModuleLock::Hold hold;
-  Json::Value json;
-  json["targetType"] = openType;
-  json["appId"] = ToJson(appId);
-  return AskUserData(ProcessMessage::SetUserData, UserData::kSetAutoOpenAppInfo, VexaUtil::JsonToString(json), requestId);
+  return AskUserData(ProcessMessage::SetUserData, UserData::kSetAutoOpenAppInfo, ComposeAutoOpenWish(appId, openType),
+                     requestId);
 }
 
 bool VexaServiceHelperConf::GetAutoOpenRecords(std::vector<AutoOpenAppInfo>& records) {
@@ -132,15 +140,37 @@ bool VexaServiceHelperConf::GetAutoOpenAppsInfo(std::vector<AutoOpenAppEntry>& a
   return AskUserData(ProcessMessage::GetUserData, UserData::kGetAutoOpenAppsInfo, {}, requestId);
 }
 
-void VexaServiceHelperConf::QueueAutoOpenStateCall(const J2CAPIInfo& call, const Text& requestId) {
+// The calls of pages. What they ask the main client goes under their own ids, so that nothing has to be kept for them here.
+void VexaServiceHelperConf::QueueAutoOpenStateCall(const J2CAPIInfo&, const Text& requestId) {
   ModuleLock::Hold hold;
-  const AutoOpenStateCall waiting{call.appId, requestId};
-  if (mAutoOpenInfosReceived) return AnswerAutoOpenState(waiting);
-  const Text question = Kor::KorGUID().ToText();
-  mAutoOpenStateCalls[question] = waiting;
-  const Text message = ComposeVexaUserDataJson({question, UserData::kGetAutoOpenAppsInfo, {}});
-  if (!AskPt(waiting.requestId, ProcessMessage::GetUserData, message) && mAutoOpenStateCalls.erase(question))
-    DeliverJsSdkCallResult(waiting.requestId, JsError::Failed);
+  const Text id = requestId;
+  if (mAutoOpenInfosReceived) return ContinueAutoOpenCall(id);
+  if (!AskPt(id, ProcessMessage::GetUserData, ComposeVexaUserDataJson({id, UserData::kGetAutoOpenAppsInfo, {}})))
+    DeliverJsSdkCallResult(id, JsError::Failed);
+}
+
+int VexaServiceHelperConf::SetAutoOpenState(ApiCall& call, int32_t type) {
+  const auto ask = [&](ProcessMessage message, const char* subject, const Text& value) {
+    const bool isAsked = AskPt(call.requestId, message, ComposeVexaUserDataJson({call.requestId, subject, value}));
+    return isAsked ? call.Later() : call.Fail(JsError::AutoOpenFailed);
+  };
+  if (!mAutoOpenInfosReceived) return ask(ProcessMessage::GetUserData, UserData::kGetAutoOpenAppsInfo, {});
+  if (!MaySetAutoOpen(mAutoOpenInfos, call.appId, type)) return call.Fail(JsError::AutoOpenRefused);
+  return ask(ProcessMessage::SetUserData, UserData::kSetAutoOpenAppInfo, ComposeAutoOpenWish(call.appId, type));
+}
+
+void VexaServiceHelperConf::ContinueAutoOpenCall(const Text& requestId) {
+  J2CAPIInfo waiting;
+  QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler();
+  if (!dispatcher || !VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, waiting)) return;
+  ApiCall call(*dispatcher, requestId, waiting);
+  if (bool opens; call.funcName == "setAutoOpenState" && call.args.Read("autoOpen", opens))
+    return call.Finish(SetAutoOpenState(call, opens ? kAutoOpenAlways : kAutoOpenOff));
+  Json::Value json;
+  json["autoOpen"] = std::ranges::any_of(ConvertAutoOpenAppInfos(mAutoOpenInfos), [&](const AutoOpenAppEntry& app) {
+    return app.appId == call.appId && app.openType == kAutoOpenAlways;
+  });
+  call.Finish(call.Ok(json));
 }
 
 // --- Lists of apps

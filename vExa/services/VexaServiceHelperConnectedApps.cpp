@@ -18,6 +18,14 @@ namespace {
 VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
 QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
 
+// A service has pages in several environments. `own` for a page that is gone.
+VExaRunningEnv EnvOfPage(const Text& appId, const Text& webviewId, VExaRunningEnv own) {
+  for (const auto& [key, record] : Core()->GetRunningApps().Records())
+    if (key.appId == appId && key.webviewId == webviewId) return key.runningEnv;
+  const auto instance = VexaInterfaceImplV2::GetInstance().GetAppCommonInst(webviewId);
+  return instance && instance->AppId() == appId ? instance->RunningEnv() : own;
+}
+
 }  // namespace
 
 void VexaServiceHelper::UpdateConnectedAppStatus(const Text& appId, const Text& srcId, const Text& targetId,
@@ -111,16 +119,24 @@ int32_t VexaServiceHelper::HandleEndSyncDataApi(const Text& requestId, const J2C
 
 void VexaServiceHelper::RemoveRunningAppRecord(const Text& appId, const Text& webviewId) {
   ModuleLock::Hold hold;
-  const Text app = appId;
-  Core()->RemoveRunningAppInfo(app, webviewId, mRunningEnv);
-  EndApp(app, mRunningEnv);
+  const Text app = appId, webview = webviewId;
+  const VExaRunningEnv env = EnvOfPage(app, webview, mRunningEnv);
+  Core()->RemoveRunningAppInfo(app, webview, env);
+  const VexaInterfaceImplV2& facade = VexaInterfaceImplV2::GetInstance();
+  if (const auto instance = facade.GetAppCommonInst(webview)) instance->OnReportedClosed(app);
+  if (!facade.HasOtherPage(app, env, webview)) EndApp(app, env);
 }
 
 void VexaServiceHelper::EndApp(const Text& appId, VExaRunningEnv env) {
   const Text app = appId;
-  if (QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler()) dispatcher->ForgetConsents(env, app);
-  Cache()->RemoveCachedVexaToken(app, env);
-  if (env == mRunningEnv && IsAppConnected(app)) ClearVexaConnectProp(app);
+  std::span<const VExaRunningEnv> place(&env, 1);
+  if (IsMeetingEnv(env)) place = kMeetingEnvs;
+  QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler();
+  for (const VExaRunningEnv here : place) {
+    if (dispatcher) dispatcher->ForgetConsents(here, app);
+    Cache()->RemoveCachedVexaToken(app, here);
+  }
+  if (IsEnvIn(mRunningEnv, place) && IsAppConnected(app)) ClearVexaConnectProp(app);
 }
 
 // --- What they tell each other

@@ -78,11 +78,12 @@ void VexaServiceHelper::TriggerJsEventOpenCloseApp(const Text& appId, const Text
     TriggerJsEventByEnv("onOpenCloseApp", VexaUtil::JsonToString(data), isLab ? kLabEnv : mRunningEnv);
   }
 
-  // The connection outlives the main client's page.
-  const bool keepsState = isConnected && !IsConfService();
-  PerAppEnv<VexaConnectStatus>& connections = QuolAppDataCache::GetInstance()->mConnectStatus;
-  if (keepsState && connections.Find(app, kMainClientEnv)) connections.At(app, kMainClientEnv).closed = !opened;
-  if (!opened && !keepsState) RemoveRunningAppRecord(app, webview);
+  // The client keeps the main client's instance of a connection after the user has closed its page.
+  VexaConnectStatus connection;
+  if (isConnected && !IsConfService() && GetConnectedAppStatus(app, connection) && connection.targetId == webview)
+    QuolAppDataCache::GetInstance()->mConnectStatus.At(app, mRunningEnv).closed = !opened;
+  else if (!opened)
+    RemoveRunningAppRecord(app, webview);
 }
 
 void VexaServiceHelper::TriggerJsEventOnRunningContextChange(const Text& appId) {
@@ -148,10 +149,7 @@ void VexaServiceHelper::TriggerJsEventToMarketPlaceWebview(const Text& webviewId
   Json::Value data;
   if (isDetail) data["appId"] = ToJson(appId);
   if (isDetail || action == kBackToDiscover) data["action"] = FindUserActionCode(action);
-  const Text json = VexaUtil::JsonToString(data);
-  if (Core()->TriggerJsEventByWebviewId(webview, "onUserAction", json)) return;
-  Log(kLogInfo, "TriggerJsEventToMarketPlaceWebview") << ",marketplace webviewId is not ready.";
-  QuolAppDataCache::GetInstance()->AddPendingWebviewEvent(webview, "onUserAction", json, static_cast<int32_t>(mRunningEnv));
+  Core()->TriggerJsEventOnceConfigured(webview, "onUserAction", VexaUtil::JsonToString(data));
 }
 
 void VexaServiceHelper::TriggerJsEventOnUpgradeRequest(const Text& appId, const Text& text, bool cancelled) {

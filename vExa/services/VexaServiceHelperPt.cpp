@@ -9,9 +9,12 @@
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
+#include "vExa/hosting/WebViews.h"
 #include "vExa/jssdk/EmojiCatalogue.h"
 #include "vExa/jssdk/JsError.h"
+#include "vExa/jssdk/PreMeetingJsSdkHandler.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
+#include "vExa/services/AutoOpenStore.h"
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/MediaPolicies.h"
@@ -30,11 +33,52 @@ IPtAppDelegate* MainClient() { return VexaInterfaceImpl::GetPtAppDelegate(); }
 // A page that was opened for a connection tells the meeting itself: when it is ready, or when it closes before that.
 bool IsLoadingToConnect(const Text& appId) {
   return std::ranges::any_of(VexaInterfaceImplV2::GetInstance().GetAppCommonInsts(), [&](const auto& instance) {
-    const VexaContext& page = instance->Context();
-    return page.appId == appId && page.openPurpose == kOpenByConnect && page.HasPage() &&
-           !Core()->GetRunningApps().Find({appId, instance->RunningEnv(), instance->WebviewId()});
+    return std::ranges::any_of(instance->Pages(), [&](const auto& page) {
+      return page->AppId() == appId && page->Context().openPurpose == kOpenByConnect && page->Context().HasPage() &&
+             !Core()->GetRunningApps().Find({appId, page->RunningEnv(), instance->WebviewId()});
+    });
   });
 }
+
+// As the marketplace writes it.
+Text ComposeInstallList(const std::vector<VexaHead>& apps) {
+  Json::Value json;
+  Json::Value& items = json["items"] = Json::arrayValue;
+  for (const VexaHead& app : apps) {
+    Json::Value& item = items.append(Json::objectValue);
+    item["id"] = ToJson(app.appId);
+    item["displayName"] = ToJson(app.displayName);
+    item["icon"] = ToJson(app.icon);
+    item["darkModeIcon"] = ToJson(app.darkModeIcon);
+    item["blackWhiteIcon"] = ToJson(app.blackWhiteIcon);
+  }
+  return VexaUtil::JsonToString(json);
+}
+
+// The client offers an app that is not installed in a web view that has no page of ours yet. With it ends the hope of those
+// who want to be connected to the app.
+class InstallationWatch final : public ITolvaWebViewInstSink {
+ public:
+  // False when the web view is gone already.
+  static bool Begin(const Text& webviewId) {
+    static auto* watch = new InstallationWatch;
+    GetTolvaWebViewById(webviewId).Call(&ITolvaWebView::AddWebViewInstSink, watch);
+    return static_cast<bool>(GetTolvaWebViewById(webviewId));
+  }
+
+  void OnTolvaWebViewInstDestroyed(ITolvaWebView* webview) override {
+    ModuleLock::Hold door;
+    const Text webviewId = IdOfReportingWebView(webview);
+    std::vector<Text> apps;
+    for (const auto& [key, connection] : Cache()->mConnectStatus)
+      if (key.runningEnv == kMainClientEnv && connection.state == VexaConnectStatus::kPending &&
+          connection.targetId == webviewId)
+        apps.push_back(key.appId);
+    for (const Text& appId : apps)
+      if (VexaServiceHelper* services = Cache()->GetServiceHelperByEnv(kMainClientEnv))
+        services->ResetConnectedAppStatus(appId);
+  }
+};
 
 }  // namespace
 
@@ -44,15 +88,16 @@ VexaServiceHelperPt::~VexaServiceHelperPt() { Retire(); }
 
 void VexaServiceHelperPt::SignOff() {
   ModuleLock::Hold hold;
-  std::vector<VexaConnectStatus> awaited;
+  std::vector<VexaConnectStatus> connections;
   for (const auto& [key, connection] : Cache()->mConnectStatus)
-    if (key.runningEnv == Env() && connection.state == VexaConnectStatus::kPending) awaited.push_back(connection);
+    if (!IsMeetingEnv(key.runningEnv) && connection.state != VexaConnectStatus::kNotConnected)
+      connections.push_back(connection);
   VexaServiceHelper::SignOff();
   mPendingHeadRequests.clear();
   mAppBridgeEventHandler.OnSignOff();
   mGlobalNavApps.clear();
-  // The meeting goes on, and its pages wait for connections that are forgotten here.
-  for (const VexaConnectStatus& connection : awaited) SendConnectStateToConf(connection.appId, connection.sourceId, false);
+  // The meeting goes on, and its pages count on connections that are forgotten here.
+  for (const VexaConnectStatus& connection : connections) TellConfOfEnd(connection);
 }
 
 // --- The user and the client
@@ -115,6 +160,7 @@ bool VexaServiceHelperPt::IsMeetingEnded() {
 
 void VexaServiceHelperPt::OnMeetingStatusChanged(uint32_t status) {
   ModuleLock::Hold hold;
+  if (QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler()) dispatcher->PreMeetingHandler().OnMeetingStatus(status);
   if (status != PtMeetingState::kNoMeeting) return;
   OnOtherProcessGone();
   TriggerJsEventOnMeeting(status);
@@ -192,22 +238,36 @@ bool VexaServiceHelperPt::StoreClearCacheTimeNow(int64_t& seconds) {
 bool VexaServiceHelperPt::SetAutoOpenedInMeeting(const Text& appId, bool opens, Text& requestId) {
   ModuleLock::Hold hold;
   const Text app = appId, id = std::exchange(requestId, {});
+  AutoOpenStore& store = AutoOpenStore::GetInstance();
+  const bool wasInRecords = store.IsOnInRecords(app);
   const bool isSet = VexaServiceHelper::SetAutoOpenedInMeeting(app, opens, requestId);
-  SendUserData(ProcessMessage::SetUserDataResult, id, UserData::kSetAutoOpenedInMeeting,
-               app + " " + Kor::BoolToString(isSet) + " " + Kor::BoolToString(opens));
+  TellConfOfOlderAutoOpen(id, app, opens, isSet);
+  if (wasInRecords && !store.IsOnInRecords(app)) TellConfOfAutoOpen({}, app, kAutoOpenOff, true);
   return isSet;
 }
 
 bool VexaServiceHelperPt::SetAutoOpenAppInfo(const Text& appId, int32_t openType, Text& requestId) {
   ModuleLock::Hold hold;
   const Text app = appId, id = std::exchange(requestId, {});
+  AutoOpenStore& store = AutoOpenStore::GetInstance();
+  const bool wasInOlderList = store.IsOnInOlderList(app);
   const bool isSet = VexaServiceHelper::SetAutoOpenAppInfo(app, openType, requestId);
+  TellConfOfAutoOpen(id, app, openType, isSet);
+  if (wasInOlderList && !store.IsOnInOlderList(app)) TellConfOfOlderAutoOpen({}, app, false, true);
+  return isSet;
+}
+
+void VexaServiceHelperPt::TellConfOfAutoOpen(const Text& requestId, const Text& appId, int32_t openType, bool isSet) {
   Json::Value json;
   json["isSuccess"] = isSet;
   json["targetType"] = openType;
-  json["appId"] = ToJson(app);
-  SendUserData(ProcessMessage::SetUserDataResult, id, UserData::kSetAutoOpenAppInfo, VexaUtil::JsonToString(json));
-  return isSet;
+  json["appId"] = ToJson(appId);
+  SendUserData(ProcessMessage::SetUserDataResult, requestId, UserData::kSetAutoOpenAppInfo, VexaUtil::JsonToString(json));
+}
+
+void VexaServiceHelperPt::TellConfOfOlderAutoOpen(const Text& requestId, const Text& appId, bool opens, bool isSet) {
+  SendUserData(ProcessMessage::SetUserDataResult, requestId, UserData::kSetAutoOpenedInMeeting,
+               appId + " " + Kor::BoolToString(isSet) + " " + Kor::BoolToString(opens));
 }
 
 // --- Lists and heads of the marketplace
@@ -215,7 +275,6 @@ bool VexaServiceHelperPt::SetAutoOpenAppInfo(const Text& appId, int32_t openType
 void VexaServiceHelperPt::OnGetInstallAppsListInfo(const std::vector<VexaHead>& apps, const Text& pageBody, bool lastPage) {
   ModuleLock::Hold hold;
   const std::vector<VexaHead> list = apps;
-  const Text body = pageBody;
   std::vector<AutoOpenAppEntry> autoOpen;
   Text requestId;
   if (lastPage && GetAutoOpenAppsInfo(autoOpen, requestId)) {
@@ -226,8 +285,10 @@ void VexaServiceHelperPt::OnGetInstallAppsListInfo(const std::vector<VexaHead>& 
       if (!isInstalled(app.appId)) VexaServiceHelper::SetAutoOpenAppInfo(app.appId, kAutoOpenOff, requestId);
   }
   Sink().Call(&IVexaServiceUISink::OnInstallAppsListUpdated, list);
+  // Whole each time, because the meeting may have begun between two pages of the marketplace's list.
   Json::Value json;
-  json["installList"] = ToJson(body);
+  json["installList"] = ToJson(ComposeInstallList(list));
+  json["isWhole"] = lastPage;
   SendUserData(ProcessMessage::GetUserDataResult, {}, UserData::kGetInstallList, VexaUtil::JsonToString(json));
 }
 
@@ -255,14 +316,13 @@ bool VexaServiceHelperPt::OnGetAppContextDone(const Text& requestId, VExaRunning
     mGlobalNavApps.push_back(app);
     VexaServiceHelper::OnUpdateGlobalNavAppsList(std::vector(mGlobalNavApps), {});
   }
-  const bool cannotOpen = context.homeUrl.IsEmpty() && context.installUrl.IsEmpty() && context.HtmlUrl.IsEmpty();
+  const bool hasPage = context.HasPage(), needsInstall = !context.installUrl.IsEmpty();
   const Text connectingApp = context.openPurpose == kOpenByConnect ? context.appId : Text();
   const bool hasWebview = VexaServiceHelper::OnGetAppContextDone(requestId, runningEnv, context, meetingToken, code);
-  // The meeting's page waits for an app that will not come.
-  if (VexaConnectStatus connection; (cannotOpen || !hasWebview) && GetConnectedAppStatus(connectingApp, connection) &&
-                                    connection.state == VexaConnectStatus::kPending && !IsLoadingToConnect(connectingApp)) {
-    UpdateConnectedAppStatus(connectingApp, {}, {}, {}, VexaConnectStatus::kNotConnected);
-    SendConnectStateToConf(connectingApp, connection.sourceId, false);
+  if (VexaConnectStatus connection;
+      GetConnectedAppStatus(connectingApp, connection) && connection.state == VexaConnectStatus::kPending) {
+    const bool isOnItsWay = hasWebview && (hasPage || (needsInstall && InstallationWatch::Begin(connection.targetId)));
+    if (!isOnItsWay && !IsLoadingToConnect(connectingApp)) ResetConnectedAppStatus(connectingApp);
   }
   return hasWebview;
 }
@@ -279,14 +339,29 @@ void VexaServiceHelperPt::OnGetVexaHead(const Text& requestId, const VexaHead& h
 
 void VexaServiceHelperPt::ResetConnectedAppStatus(const Text& appId) {
   ModuleLock::Hold hold;
+  VexaConnectStatus connection = Cache()->mConnectStatus.Get(appId, Env());
+  connection.appId = appId;
+  VexaServiceHelper::ResetConnectedAppStatus(connection.appId);
+  if (!connection.appId.IsEmpty()) TellConfOfEnd(connection);
+}
+
+// One message, because the meeting's page may ask again as soon as it hears that it has waited in vain.
+void VexaServiceHelperPt::TellConfOfEnd(const VexaConnectStatus& connection) {
+  if (connection.state == VexaConnectStatus::kPending) {
+    SendConnectStateToConf(connection.appId, connection.sourceId, false);
+    return;
+  }
   Json::Value json;
-  json["appId"] = ToJson(appId);
-  const bool isNamed = !appId.IsEmpty();
-  const VexaConnectStatus before = Cache()->mConnectStatus.Get(appId, Env());
-  VexaServiceHelper::ResetConnectedAppStatus(appId);
-  if (isNamed) SendToConf(ProcessMessage::ClearConnectProp, json);
-  // Closed before its page was ready, and the meeting's page still waits. It is told last, because it may ask again.
-  if (before.state == VexaConnectStatus::kPending) SendConnectStateToConf(before.appId, before.sourceId, false);
+  json["appId"] = ToJson(connection.appId);
+  SendToConf(ProcessMessage::ClearConnectProp, json);
+}
+
+void VexaServiceHelperPt::EndApp(const Text& appId, VExaRunningEnv env) {
+  const Text app = appId;
+  VexaServiceHelper::EndApp(app, env);
+  // While a page for the connection is being asked for, that answer decides.
+  if (env == Env() && GetConnectedAppState(app) != VexaConnectStatus::kNotConnected && !IsBeingOpened(app, kOpenByConnect))
+    ResetConnectedAppStatus(app);
 }
 
 uint32_t VexaServiceHelperPt::HandleConnectJsApi(const Text& appId, const Text& webviewId, const Text& url) {
@@ -362,7 +437,7 @@ void VexaServiceHelperPt::OnJsSdkCallConsentResultFromUI(const Text& requestId, 
   QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler();
   if (!dispatcher) return;
   J2CAPIInfo call;
-  if (errorType != JsError::Ok && Core()->GetPendingJsCall(requestId, call))
+  if (errorType != JsError::Ok && dispatcher->IsUndecided(requestId) && Core()->GetPendingJsCall(requestId, call))
     TellConfOfRefusal(requestId, call, request, errorType);
   dispatcher->OnJsSdkCallConsentResultFromUI(requestId, errorType, request);
 }

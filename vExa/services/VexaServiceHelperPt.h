@@ -49,6 +49,7 @@ class VexaServiceHelperPt : public VexaServiceHelper {
   void OnGetInstallAppsListInfo(const std::vector<VexaHead>& apps, const Text& pageBody, bool lastPage) override;
   void OnUpdateGlobalNavAppsList(const std::vector<VexaNavAppItem>& apps, const Text& lastBody) override;
   void ResetConnectedAppStatus(const Text& appId) override;
+  void EndApp(const Text& appId, VExaRunningEnv env) override;
   void OnGetVexaHead(const Text& requestId, const VexaHead& head) override;
   bool OnGetAppContextDone(const Text& requestId, VExaRunningEnv runningEnv, const VexaContext& context,
                            const Text& meetingToken, int32_t code) override;
@@ -93,6 +94,9 @@ class VexaServiceHelperPt : public VexaServiceHelper {
   struct MessageHandler;
   static const MessageHandler* FindHandler(int32_t type);
 
+  void TellConfOfAutoOpen(const Text& requestId, const Text& appId, int32_t openType, bool isSet);
+  void TellConfOfOlderAutoOpen(const Text& requestId, const Text& appId, bool opens, bool isSet);
+  void TellConfOfEnd(const VexaConnectStatus& connection);
   void SendAppEventCodeToConf(const Text& appId, const Text& appName, int32_t eventCode);
   void ReportAppEvent(const Text& appId, const Text& appName, int32_t code);
   void ForgetApp(const Text& appId);

@@ -30,6 +30,14 @@ bool TakeWaitingCall(const Json::Value& answer, Text& requestId, J2CAPIInfo& cal
          Core()->GetPendingJsCall(requestId, call);
 }
 
+// The meeting has taken the picture's file or will not, also for a call that waits no more.
+void LetPictureGo(const Json::Value& answer, int32_t code) {
+  Text requestId;
+  QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler();
+  if (dispatcher && Read(answer, "reqId", requestId))
+    dispatcher->CommonHandler().FinishSetVirtualBackground(requestId, code);
+}
+
 // Goes on with a page's call, now that the meeting allows it.
 void GoOn(const Text& requestId, const J2CAPIInfo& record,
           const std::function<int(VExaCommonJsSdkHandler&, ApiCall&)>& step) {
@@ -54,7 +62,7 @@ const VexaServiceHelperPt::MessageHandler* VexaServiceHelperPt::FindHandler(int3
       {SetUserData, &Self::HandleSetUserData, true},
       {GetUserData, &Self::HandleGetUserData, true},
       {ProcessMessage::PostMessageToConnectApp, &Self::HandleMessageToConnectApp, true},
-      {ConnectAppInPt, &Self::HandleConnectAppFromConf, true},
+      {ConnectAppInPt, &Self::HandleConnectAppFromConf, false},  // the page waits for an answer
       {ClearConnectProp, &Self::HandleVexaClearConnectProp, true},
       {ProcessMessage::ContinueLaunchAppInMeeting, &Self::HandleContinueLaunchAppInMeeting, true},
       {ProcessMessage::SetSyncedAppIdList, &Self::HandleSetSyncedAppIdList, true},
@@ -122,6 +130,11 @@ void VexaServiceHelperPt::HandleSetUserData(const Text& text) {
     int32_t openType = 0;
     Read(json, "appId", appId);
     Read(json, "targetType", openType);
+    // The meeting has judged by its own copy, and a page here may have been quicker.
+    std::vector<AutoOpenAppInfo> records;
+    GetAutoOpenRecords(records);
+    if (openType == kAutoOpenAlways && !MaySetAutoOpen(records, appId, openType))
+      return TellConfOfAutoOpen(request.reqId, appId, openType, false);
     requestId = request.reqId;
     SetAutoOpenAppInfo(appId, openType, requestId);  // answers itself
   }
@@ -198,20 +211,24 @@ void VexaServiceHelperPt::HandleConnectAppFromConf(const Text& text) {
   if (!ParseMessage(text, "ParseConnectAppMsgFromConf", json) || !ReadNonEmpty(json, "appId", appId)) return;
   Read(json, "srcWebviewId", sourceId);
   Log(kLogInfo, "JSAPI:connect") << "HandleConnectAppFromConf, appId:" << appId;
-  if (Cache()->GetUserRecord(kMainClientEnv)->launcherHomeUrl.IsEmpty()) {
-    Log(kLogFailure, "HandleConnectAppFromConf") << ", vexa index url is empty!";
+  const bool isReady = IsRunningEnvReady();
+  if (!isReady || Cache()->GetUserRecord(kMainClientEnv)->launcherHomeUrl.IsEmpty()) {
+    Log(kLogFailure, "HandleConnectAppFromConf") << (isReady ? ", vexa index url is empty!" : ", not ready");
     SendConnectStateToConf(appId, sourceId, false);
     return;
   }
 
-  VexaAppInstanceInfo instance;
-  if (FindAppInstance(Sink().Get(), appId, instance) && !instance.webviewId.IsEmpty() && !instance.currentUrl.IsEmpty() &&
-      Core()->GetRunningApps().Find({appId, instance.runningEnv, instance.webviewId})) {
+  const std::vector<VexaAppInstanceInfo> pages = ListAppInstances(Sink().Get());
+  const auto ready = std::ranges::find_if(pages, [&](const VexaAppInstanceInfo& page) {
+    return page.appId == appId && !page.webviewId.IsEmpty() && !page.currentUrl.IsEmpty() &&
+           Core()->GetRunningApps().Find({appId, page.runningEnv, page.webviewId});
+  });
+  if (ready != pages.end()) {
     if (GetConnectedAppState(appId) != VexaConnectStatus::kConnected) {
       Log(kLogInfo, "HandleConnectAppFromConf") << ", already open and mark connected!";
-      UpdateConnectedAppStatus(appId, sourceId, instance.webviewId, instance.currentUrl, VexaConnectStatus::kConnected);
+      UpdateConnectedAppStatus(appId, sourceId, ready->webviewId, ready->currentUrl, VexaConnectStatus::kConnected);
     }
-    SendConnectStateToConf(appId, instance.webviewId, true);
+    SendConnectStateToConf(appId, ready->webviewId, true);
     Sink().Call(&IVexaServiceUISink::OnConnectAppOpened, appId);
     return;
   }
@@ -220,9 +237,7 @@ void VexaServiceHelperPt::HandleConnectAppFromConf(const Text& text) {
   // HandleConnectJsApi tells the meeting when the app's page is ready.
   UpdateConnectedAppStatus(appId, sourceId, {}, {}, VexaConnectStatus::kPending);
   Text requestId;
-  if (OpenApp(OpenAppParam(appId, kOpenByConnect, Env()), requestId)) return;
-  UpdateConnectedAppStatus(appId, {}, {}, {}, VexaConnectStatus::kNotConnected);
-  SendConnectStateToConf(appId, sourceId, false);
+  if (!OpenApp(OpenAppParam(appId, kOpenByConnect, Env()), requestId)) ResetConnectedAppStatus(appId);
 }
 
 void VexaServiceHelperPt::HandleVexaClearConnectProp(const Text& text) {
@@ -320,9 +335,10 @@ void VexaServiceHelperPt::HandleSendIpcToSetVB(const Text& text) {
   Text requestId;
   int32_t result = JsError::Failed;
   J2CAPIInfo call;
-  if (!ParseMessage(text, "HandleSendIpcToSetVB", json) || !TakeWaitingCall(json, requestId, call)) return;
+  if (!ParseMessage(text, "HandleSendIpcToSetVB", json)) return;
   Read(json, "result", result);
-  DeliverJsSdkCallResult(requestId, result);
+  LetPictureGo(json, result);
+  if (TakeWaitingCall(json, requestId, call)) DeliverJsSdkCallResult(requestId, result);
 }
 
 void VexaServiceHelperPt::HandleSendIpcToHandleVB(const Text& text) {
@@ -332,8 +348,9 @@ void VexaServiceHelperPt::HandleSendIpcToHandleVB(const Text& text) {
   J2CAPIInfo call;
   if (!ParseMessage(text, "HandleSendIpcToHandleVB", json)) return;
   Read(json, "action", action);
-  if (action < kListVB || action > kCheckDeleteVB || !TakeWaitingCall(json, requestId, call)) return;
   Read(json, "error", error);
+  if (action == kAddVB) LetPictureGo(json, error);
+  if (action < kListVB || action > kCheckDeleteVB || !TakeWaitingCall(json, requestId, call)) return;
   Read(json, "jsonData", dataText);
   if (action != kGetVBData && action != kCheckDeleteVB) return DeliverJsSdkCallResult(requestId, error, dataText);
   if (error != JsError::Ok) return DeliverJsSdkCallResult(requestId, error);
@@ -348,8 +365,8 @@ void VexaServiceHelperPt::HandleSendIpcToHandleVB(const Text& text) {
   Text thumbnail, image, result;
   if (!Read(data, "thumbnailFilePath", thumbnail) || !Read(data, "imageFilePath", image))
     return DeliverJsSdkCallResult(requestId, JsError::BadArguments);
-  ComposeVirtualBackgroundDataJson(thumbnail, image, result);
-  DeliverJsSdkCallResult(requestId, JsError::Ok, result);
+  const int32_t code = ComposeVirtualBackgroundDataJson(thumbnail, image, result);
+  DeliverJsSdkCallResult(requestId, code, result);
 }
 
 void VexaServiceHelperPt::HandleSendIpcToCheckLeaveOrJoinMeetingInfo(const Text& text) {

@@ -106,7 +106,6 @@ void VexaServiceHelperPt::ForgetApp(const Text& appId) {
   QuolAppWebService::GetInstance()->RemoveCachedAppHead(appId);
   std::vector<Text>& synced = Cache()->mSyncedAppIdList;
   if (const auto found = std::find(synced.begin(), synced.end(), appId); found != synced.end()) synced.erase(found);
-  Cache()->mMainClientAppContexts.erase(appId);
   Cache()->mInstalledAppMetadata.erase(appId);
   Text requestId;
   SetAutoOpenAppInfo(appId, kAutoOpenOff, requestId);

@@ -1,5 +1,6 @@
 // The user's settings, as the main client keeps them.
 #include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/jssdk/ApiCall.h"
 #include "vExa/services/AutoOpenStore.h"
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
@@ -32,7 +33,7 @@ bool VexaServiceHelper::GetAutoOpenAppsFeature(Text& requestId) {
 bool VexaServiceHelper::SetAutoOpenedInMeeting(const Text& appId, bool opens, Text& requestId) {
   ModuleLock::Hold hold;
   const Text app = appId;
-  if (!AutoOpenStore::GetInstance().ChangeInMeetingList(app, opens)) return false;
+  if (!AutoOpenStore::GetInstance().SetInOlderList(app, opens)) return false;
   TriggerJsEventOnAutoOpenStateChange(app, opens);
   return true;
 }
@@ -41,11 +42,11 @@ bool VexaServiceHelper::GetAutoOpenedInMeeting(std::vector<Text>& appIds, Text& 
   ModuleLock::Hold hold;
   requestId = {};
   std::vector<Text> list;
-  if (!AutoOpenStore::GetInstance().GetInMeetingList(list)) return false;
+  if (!AutoOpenStore::GetInstance().GetOlderList(list)) return false;
   for (const Text& appId : std::vector<Text>(list)) {
     if (!IsLabAppAt24(appId)) continue;
     std::erase(list, appId);
-    AutoOpenStore::GetInstance().ChangeInMeetingList(appId, false);
+    AutoOpenStore::GetInstance().SetInOlderList(appId, false);
   }
   appIds = std::move(list);
   return true;
@@ -55,15 +56,20 @@ bool VexaServiceHelper::SetAutoOpenAppInfo(const Text& appId, int32_t openType, 
   ModuleLock::Hold hold;
   const Text app = appId;
   if (!VexaInterfaceImpl::GetPtAppDelegate()) return false;
-  bool isRefused = false;
-  const bool isSet = AutoOpenStore::GetInstance().ChangeRecords([&](std::vector<AutoOpenAppInfo>& records) {
-    isRefused = !SetAutoOpenType(records, app, openType);
-    return !isRefused;
-  });
-  if (isRefused) return false;
+  const AutoOpenStore::Outcome outcome = AutoOpenStore::GetInstance().SetOpenType(app, openType);
+  if (outcome == AutoOpenStore::Outcome::Refused) return false;
+  const bool isSet = outcome == AutoOpenStore::Outcome::Stored;
   if (isSet) TriggerJsEventOnAutoOpenStateChange(app, openType == kAutoOpenAlways);
   Sink().Call(&IVexaServiceUISink::OnAutoOpenAppInfoChanged, app, openType, Text(), isSet);
   return isSet;
+}
+
+int VexaServiceHelper::SetAutoOpenState(ApiCall& call, int32_t openType) {
+  std::vector<AutoOpenAppInfo> records;
+  GetAutoOpenRecords(records);
+  if (!MaySetAutoOpen(records, call.appId, openType)) return call.Fail(JsError::AutoOpenRefused);
+  Text requestId;
+  return SetAutoOpenAppInfo(call.appId, openType, requestId) ? call.Ok() : call.Fail(JsError::AutoOpenFailed);
 }
 
 bool VexaServiceHelper::GetAutoOpenRecords(std::vector<AutoOpenAppInfo>& records) {

@@ -64,11 +64,13 @@ void VexaServiceHelper::TriggerJsEventOnTextToImage(const AIGenerateVBResult& re
   // All ids are known before the first download can end.
   std::vector<Text> ids;
   for (size_t i = 0; i < result.images.size(); ++i) ids.push_back(Kor::KorGUID().ToText());
+  generation.timeOut = nullptr;
   generation.pendingDownloads.insert(ids.begin(), ids.end());
   Cache()->AddGenerateImageRequest(result.uniqueId, generation);
   for (size_t i = 0; i < ids.size(); ++i) {
-    const Text path = VexaUtil::GetTempBmpPath(Kor::KorGUID().ToText());
-    if (downloads->DownloadFileWithParams(result.images[i].big, path, ids[i], kGeneratedImageDownload)) continue;
+    const Text path = VexaUtil::GetTempBmpPath(ids[i]);  // by which a late one is known
+    if (!path.IsEmpty() && downloads->DownloadFileWithParams(result.images[i].big, path, ids[i], kGeneratedImageDownload))
+      continue;
     if (!Cache()->GetGenerateImageRequest(result.uniqueId, generation)) return;
     generation.pendingDownloads.erase(ids[i]);
     Cache()->AddGenerateImageRequest(result.uniqueId, generation);

@@ -1,4 +1,5 @@
 // The contexts with which apps open, and the tokens of apps and launchers.
+#include "platform/Guid.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
@@ -93,10 +94,10 @@ bool QuolAppWebService::GetOpenAppContext(const GetAppContextParam& param, const
   Log(kLogInfo, "GetOpenAppContext", MemoryLabel{"2CD4VGYchRW"})
       << ", start: appId=" << param.appId << ", launcherContext=" << kMasked;
 
+  const bool isRefresh = int32_t(param.openPurpose) == kOpenToRefreshToken;
   int32_t error = kNoMeetingToken;
   if (param.meetingToken.IsEmpty() && IsMeetingEnv(env)) {
     Log(kLogFailure, "GetOpenAppContext", MemoryLabel{"2D5xEY7hu9a"}) << "meeting token is empty, appId:" << param.appId;
-    const bool isRefresh = int32_t(param.openPurpose) == kOpenToRefreshToken;
     VexaServiceHelper::OnGetMeetingTokenFail(param.appId, env, isRefresh ? kTokenForRefresh : kTokenForOpen);
   } else {
     auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaGetAppContext>(param.appId, env, kTokenOfLauncher);
@@ -131,6 +132,7 @@ bool QuolAppWebService::GetOpenAppContext(const GetAppContextParam& param, const
     request->mLaunchSourceWord = param.launchSourceWord;
     request->mRefText = param.passThroughText2;
     request->mPassThroughText3 = param.passThroughText3;
+    request->mOpenData = param.openData;
     request->mUnfurlingExt = param.unfurlingExt;
     request->mRoutingUrl = param.routingUrl;
     request->mModalWord = ModalWordOf(param.unfurlingExt);
@@ -140,7 +142,8 @@ bool QuolAppWebService::GetOpenAppContext(const GetAppContextParam& param, const
     error = kNotSent;
   }
   Log(kLogFailure, "GetOpenAppContext", MemoryLabel{"2D5xEY7hu9b"}) << "appId:" << param.appId;
-  mAccessor->FailPendingRequests(param.appId, {}, kNoHttpCode, error, env);
+  // Others of the app's pages may wait for a token, which is another request's.
+  if (isRefresh) mAccessor->FailPendingRequests(param.appId, {}, kNoHttpCode, error, env);
   return false;
 }
 
@@ -160,9 +163,15 @@ void VexaWebApiAccessor::OnGetOpenAppContext(KX_webservice::MarketplaceVexaGetAp
   context.type = request.mType;
   context.invitationUUID = request.mInvitationUUID;
   context.hostAppText = request.mHostAppText;
+  context.openData = request.mOpenData;
   context.passThroughText2 = request.mRefText;
   context.marketplaceErrorMsg = request.mWebErrorMsg;
+  const uint64_t user = VexaInterfaceImpl::UserSerial();
   const bool parsed = request.mSuccess && ParseAppContext(env, request.mResponseBody, request.mAppId, item, context);
+  if (user != VexaInterfaceImpl::UserSerial()) {
+    Log(kLogInfo, "OnGetOpenAppContext") << ", the user has signed off, appId:" << request.mAppId;
+    return;
+  }
   if (!parsed && purpose == kOpenLobby) {
     context.trackingId = request.mTrackingId;
     context.httpRetCode = request.mHttpRetCode;
@@ -177,6 +186,7 @@ void VexaWebApiAccessor::OnGetOpenAppContext(KX_webservice::MarketplaceVexaGetAp
   VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
   const Text& openKey = request.mTokenRequestId.IsEmpty() ? request.mVexaGuid : request.mTokenRequestId;
   const bool disabled = !request.mSuccess && request.mAppStatusError;
+  const bool isReported = disabled && purpose != kOpenQuietly && !CheckConfOpenAppResultCode(openKey, context);
   if (purpose == kOpenToRefreshToken) {
     if (request.mSuccess) {
       ResendPendingRequests(request.mAppId, env);
@@ -197,8 +207,7 @@ void VexaWebApiAccessor::OnGetOpenAppContext(KX_webservice::MarketplaceVexaGetAp
     core->OnGetAppContextDone(openKey, env, context, disabled, request.mMeetingToken);
   }
 
-  if (disabled && purpose != kOpenQuietly && !CheckConfOpenAppResultCode(openKey, context))
-    QuolAppWebService::GetInstance()->ReportAppStatusError(request.mAppId, env, request.mWebErrorCode);
+  if (isReported) QuolAppWebService::GetInstance()->ReportAppStatusError(request.mAppId, env, request.mWebErrorCode);
   core->ResetTokenRefreshRetry(request.mAppId, parsed, env);
 }
 
@@ -215,6 +224,7 @@ bool VexaWebApiAccessor::ParseAppContext(VExaRunningEnv env, const Text& body, c
                                          VexaContext& context) {
   QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
   QuolAppWebService* web = QuolAppWebService::GetInstance();
+  const bool opensPage = context.openPurpose != kOpenToRefreshToken;
   VexaAppTokenInfo token;
   VexaAppFeatureInfo features;
   AppContextExtras extras;
@@ -222,26 +232,35 @@ bool VexaWebApiAccessor::ParseAppContext(VExaRunningEnv env, const Text& body, c
     cache->RemoveCachedVexaToken(appId, env);
     return false;
   }
-  if (extras.jsConfig.fromAppContext && !appId.IsEmpty())
-    cache->mRunningAppJsConfigs.insert_or_assign({appId, env, {}}, extras.jsConfig);
+
+  // The client is asked first. By the time it has answered the user may be another one, who gets nothing of this.
+  const uint64_t user = VexaInterfaceImpl::UserSerial();
+  if (!context.installUrl.IsEmpty()) {
+    AddSnsNumber(context.installUrl, env);
+    Log(kLogInfo, "ParseAppContext") << ", installUrl" << LengthForLog(context.installUrl);
+  } else if (IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
+             mainClient && IsMainClientChatEnv(env) && !context.homeUrl.IsEmpty()) {
+    item.homeUrl = context.homeUrl = mainClient->ResolvePtUrl(context.homeUrl);
+  }
+  if (user != VexaInterfaceImpl::UserSerial()) return false;
+
+  if (opensPage) {
+    if (!context.openData) context.openData = std::make_shared<OpenData>();
+    if (extras.jsConfig.fromAppContext) context.openData->config = extras.jsConfig;
+    context.openData->rights = PageRights{item.allowedDomains, item.isInternalApp != 0};
+  }
   cache->mAppFeatures.Set(appId, env, features);
   cache->SetShareLink(env, appId, extras.shareLink);
   if (context.openPurpose == kOpenForCollaboration) cache->mOpenPurposeCid = extras.cid;
   if (IsMeetingEnv(env)) item.launchMode = context.launchMode;
 
-  if (!context.installUrl.IsEmpty()) {
-    AddSnsNumber(context.installUrl, env);
-    Log(kLogInfo, "ParseAppContext") << ", installUrl" << LengthForLog(context.installUrl);
-  } else if (!context.homeUrl.IsEmpty()) {
-    if (IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate(); mainClient && IsMainClientChatEnv(env))
-      item.homeUrl = context.homeUrl = mainClient->ResolvePtUrl(context.homeUrl);
-    web->UpdateCachedAppHead(item, env, context.openPurpose != kOpenToRefreshToken);
-    cache->SetCachedVexaToken(appId, token, env);
+  if (context.installUrl.IsEmpty() && !context.homeUrl.IsEmpty()) {
+    web->UpdateCachedAppHead(item, env, opensPage);
     VexaServiceHelper* helper = cache->GetServiceHelperByEnv(env);
     if (helper && !appId.IsEmpty() && !context.launchTrackingId.IsEmpty())
       cache->mLaunchTrackingIds.Set(appId, helper->GetVExaRunningEnv(), context.launchTrackingId);
-    if (env == kMainClientEnv) cache->mMainClientAppContexts[context.appId] = context;
-  } else if (context.openPurpose == kOpenToRefreshToken) {
+    cache->SetCachedVexaToken(appId, token, env);
+  } else if (context.installUrl.IsEmpty() && !opensPage) {
     cache->SetCachedVexaToken(appId, token, env);  // all that was asked for
   }
   web->UpdateCollaborativeApp(appId, features.startCollaborateV2, env);
@@ -298,8 +317,9 @@ bool QuolAppWebService::GetMarketplaceLauncherToken(const Text& meetingToken, ui
       (!cache->IsWebinarAttendee() || cache->IsAttendeeMeetingTokenAllowed(env)))
     request->mUserMeetingToken = meeting->GetUserMeetingToken();
 
-  if (!mAccessor->mLauncherTokenRequests.insert(key).second) return true;  // somebody else was quicker
-  if (mAccessor->SendMarketplaceRequest(std::move(request), {})) return true;
+  const Text guid = Kor::KorGUID().ToText();
+  if (!mAccessor->mLauncherTokenRequests.emplace(key, guid).second) return true;  // somebody else was quicker
+  if (mAccessor->SendMarketplaceRequest(std::move(request), guid)) return true;
   mAccessor->mLauncherTokenRequests.erase(key);
   return fail(kNotSent);
 }
@@ -307,11 +327,14 @@ bool QuolAppWebService::GetMarketplaceLauncherToken(const Text& meetingToken, ui
 void VexaWebApiAccessor::OnGetMarketplaceLauncherToken(KX_webservice::MarketplaceVexaLauncherToken& request) {
   Log(kLogInfo, "OnGetMarketplaceLauncherToken") << ReplyForLog{request};
   const VExaRunningEnv env = request.mRunningEnv;
-  if (!mLauncherTokenRequests.erase({request.mAppId, env})) {
+  // It may be the answer that the last meeting waited for.
+  const auto waiting = mLauncherTokenRequests.find({request.mAppId, env});
+  if (waiting == mLauncherTokenRequests.end() || waiting->second != request.mVexaGuid) {
     Log(kLogInfo, "OnGetMarketplaceLauncherToken")
         << "appId=" << request.mAppId << ", guid:" << request.mVexaGuid << "LauncherToken can not find";
     return;
   }
+  mLauncherTokenRequests.erase(waiting);
   VexaAppTokenInfo token;
   Json::Value root;
   if (request.mSuccess && ParseReply("ParseMarketPlaceLauncherToken", request.mResponseBody, root)) {

@@ -1,13 +1,13 @@
 // Downloads of app packages and icons. So many of each kind run at a time; icons wait for their turn, packages don't.
 #include <algorithm>
 #include <cctype>
-#include <chrono>
 #include <filesystem>
-#include <system_error>
+#include <iterator>
 
 #include "platform/FileName.h"
 #include "platform/Guid.h"
 #include "vExa/core/Log.h"
+#include "vExa/core/TempFile.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/launcher/QuolAppDataCache.h"
@@ -21,7 +21,6 @@ namespace {
 
 constexpr size_t kMostDownloads = 11;
 constexpr const char* kUnchecked = ".unchecked";
-constexpr std::chrono::hours kLongestDownload{24};
 
 // An app id becomes part of a path.
 bool IsFileName(const Text& appId) {
@@ -34,16 +33,6 @@ bool IsFileName(const Text& appId) {
 Text UncheckedEnding(const Text& downloadId) { return "." + downloadId + kUnchecked; }
 Text UncheckedPath(const Text& appId, const Text& downloadId) {
   return VexaUtil::GetAppResourceZipPath(appId) + UncheckedEnding(downloadId);
-}
-
-// What was on its way when a client ended: no later download has its name.
-void RemoveAbandonedDownloads(const Text& appId) {
-  namespace fs = std::filesystem;
-  const fs::path folder = fs::path(VexaUtil::GetAppResourceZipPath(appId).Str()).parent_path();
-  const auto tooOld = fs::file_time_type::clock::now() - kLongestDownload;
-  std::error_code error;
-  for (fs::directory_iterator file(folder, error), end; file != end; file.increment(error))
-    if (file->path().extension() == kUnchecked && file->last_write_time(error) < tooOld) fs::remove(file->path(), error);
 }
 
 // ".png" of "https://a.b/c/icon.png?v=1/2"; empty for a path that ends in no plain extension.
@@ -64,13 +53,15 @@ std::string ExtensionOf(const Text& url) {
 bool QuolAppWebService::DownloadVexaResource(const VexaResourceDownloadInfo& info) {
   Log(kLogInfo, "DownloadVexaResource") << ", start appId:" << info.appId;
   IWebServiceDelegate* delegate = VexaInterfaceImpl::GetWebServiceDelegate();
-  if (!delegate || !IsFileName(info.appId) || info.waiters.empty()) return false;
-  if (mResourceDownloads.size() >= kMostDownloads) {
-    Log(kLogInfo, "DownloadVexaResource") << " exceed max count";
+  const std::filesystem::path package = VexaUtil::GetAppResourceZipPath(info.appId).Str();
+  if (!delegate || package.empty() || info.waiters.empty()) return false;
+  if (AddDownloadingVexaResourceVector(info)) return true;
+  if (IsVexaResourceDownloading(info.appId) || mResourceDownloads.size() >= kMostDownloads) {
+    Log(kLogInfo, "DownloadVexaResource") << " another version is on its way, or exceed max count";
     return false;
   }
-  if (AddDownloadingVexaResourceVector(info)) return true;
-  RemoveAbandonedDownloads(info.appId);
+  // What was on its way when a client ended: no later download has its name.
+  RemoveAbandonedFiles(package.parent_path(), [](const auto& file) { return file.extension() == kUnchecked; });
 
   // The entry stands first: others may join, and the download may end, before the web service has answered.
   const Text downloadId = Kor::KorGUID().ToText();
@@ -100,7 +91,9 @@ bool QuolAppWebService::AddDownloadingVexaResourceVector(const VexaResourceDownl
   if (info.waiters.empty()) return false;
   for (auto& [downloadId, running] : mResourceDownloads) {
     if (!(running.appId == info.appId) || running.version != info.version || !(running.sha256 == info.sha256)) continue;
-    running.waiters.insert(running.waiters.end(), info.waiters.begin(), info.waiters.end());
+    // An update is told once, so only those who wait need a place beside whoever has started it.
+    std::copy_if(info.waiters.begin(), info.waiters.end(), std::back_inserter(running.waiters),
+                 [](const VexaResourceDownloadWaiter& waiter) { return waiter.isWaiting; });
     Log(kLogInfo, "AddDownloadingVexaResourceVector") << " is downloading, appId: " << info.appId;
     return true;
   }
@@ -110,6 +103,23 @@ bool QuolAppWebService::AddDownloadingVexaResourceVector(const VexaResourceDownl
 bool QuolAppWebService::IsVexaResourceDownloading(const Text& appId) const {
   return std::any_of(mResourceDownloads.begin(), mResourceDownloads.end(),
                      [&](const auto& running) { return running.second.appId == appId; });
+}
+
+void QuolAppWebService::EndWaitForPackage(const Text& requestId) {
+  for (auto& [downloadId, running] : mResourceDownloads) {
+    const auto waiter = std::find_if(running.waiters.begin(), running.waiters.end(),
+                                     [&](const auto& one) { return one.isWaiting && one.requestId == requestId; });
+    if (waiter == running.waiters.end()) continue;
+    Log(kLogFailure, "EndWaitForPackage") << ", appId:" << running.appId;
+    mOverduePackages.insert(running.appId);
+    VexaResourceDownloadInfo late = running;
+    late.waiters = {*waiter};
+    if (running.waiters.size() > 1)
+      running.waiters.erase(waiter);
+    else
+      waiter->isWaiting = 0;  // the download goes on for the next open
+    return VexaInterfaceImpl::GetInstance()->OnVexaResourceDownloaded(late, false);
+  }
 }
 
 void QuolAppWebService::OnAppResourceDownloaded(const Text& downloadId, const Text& localPath, int32_t result) {
@@ -127,20 +137,26 @@ void QuolAppWebService::OnAppResourceDownloaded(const Text& downloadId, const Te
   VexaResourceDownloadInfo& info = ended.mapped();
   const bool isInPlace =
       isSound && QuolAppDataCache::GetInstance()->ReplacePackage(info.appId, path, info.sha256, info.version);
-  if (!isInPlace) RemoveFile(path);
-  if (result != 0 && !info.retried) {
+  if (isInPlace)
+    mOverduePackages.erase(info.appId);
+  else
+    RemoveFile(path);
+  if (!isSound && !info.retried) {
     info.retried = 1;
     if (DownloadVexaResource(info)) return;
   }
   VexaInterfaceImpl::GetInstance()->OnVexaResourceDownloaded(info, isInPlace);
 }
 
+bool QuolAppWebService::IsIconDownloading(const Text& appId) const {
+  return std::any_of(mIconDownloads.begin(), mIconDownloads.end(),
+                     [&](const auto& running) { return running.second.appId.CompareNoCase(appId) == 0; });
+}
+
 void QuolAppWebService::DownloadVexaIcon(const Text& appId) {
   Log(kLogInfo, "DownloadVexaIcon") << ", start: appId: " << appId;
-  const bool isDownloading = std::any_of(mIconDownloads.begin(), mIconDownloads.end(),
-                                         [&](const auto& running) { return running.second.CompareNoCase(appId) == 0; });
   const auto cached = mVexas.find(appId);
-  if (appId.IsEmpty() || isDownloading || cached == mVexas.end() || cached->second.icon.IsEmpty()) {
+  if (appId.IsEmpty() || IsIconDownloading(appId) || cached == mVexas.end() || cached->second.icon.IsEmpty()) {
     Log(kLogInfo, "DownloadVexaIcon") << ", end: isdownloading, appId: " << appId;
     return;
   }
@@ -148,7 +164,7 @@ void QuolAppWebService::DownloadVexaIcon(const Text& appId) {
     Log(kLogInfo, "DownloadVexaIcon") << ", end: fileName.IsExists(), appId: " << appId;
     return VexaServiceHelper::OnIconDownloaded(appId, path);
   }
-  if (std::exchange(cached->second.iconRequested, 1)) return;
+  if (!mRequestedIcons.insert(appId).second) return;
   Log(kLogInfo, "DownloadVexaIcon") << ", StartDownloadVexaIcon, appId: " << appId;
   StartDownloadVexaIcon();
 }
@@ -162,17 +178,13 @@ void QuolAppWebService::StartDownloadVexaIcon() {
     return;
   }
 
-  std::vector<Text> requested;
-  for (const auto& [appId, item] : mVexas)
-    if (item.iconRequested) requested.push_back(appId);
-  for (const Text& appId : requested) {
+  while (!mRequestedIcons.empty()) {
     if (mIconDownloads.size() >= kMostDownloads) {
       Log(kLogInfo, "StartDownloadVexaIcon") << ", exceed max count";
       return;
     }
-    const auto cached = mVexas.find(appId);
-    if (cached == mVexas.end() || !std::exchange(cached->second.iconRequested, 0)) continue;
-    const Text url = cached->second.icon;
+    const Text appId = mRequestedIcons.extract(mRequestedIcons.begin()).value();
+    const Text url = GetCachedIconUrl(appId);
     if (url.Str().find('.') == std::string::npos || !IsFileName(appId)) {
       Log(kLogInfo, "StartDownloadVexaIcon")
           << (url.IsEmpty() ? ", iconUrl is empty" : ", no file name") << ", appId: " << appId;
@@ -180,26 +192,32 @@ void QuolAppWebService::StartDownloadVexaIcon() {
     }
 
     const Text downloadId = Kor::KorGUID().ToText();
-    mIconDownloads[downloadId] = appId;
+    mIconDownloads[downloadId] = {appId, url};
     if (delegate->DownloadFileWithParams(url, mIconFolder + appId + ExtensionOf(url), downloadId, kIconDownload)) {
       Log(kLogInfo, "StartDownloadVexaIcon") << ", reqId:" << downloadId << ", appId: " << appId;
       continue;
     }
     Log(kLogFailure, "StartDownloadVexaIcon") << ", fail: appId: " << appId;
-    mIconDownloads.erase(downloadId);
-    VexaServiceHelper::OnIconDownloaded(appId, {});
+    if (mIconDownloads.erase(downloadId)) VexaServiceHelper::OnIconDownloaded(appId, {});
   }
 }
 
 void QuolAppWebService::OnVexaIconDownloaded(const Text& downloadId, const Text& localPath, int32_t result) {
   auto ended = mIconDownloads.extract(downloadId);
   if (!ended) return;
-  const Text appId = ended.mapped();
+  const Text appId = ended.mapped().appId;
   Log(kLogInfo, "OnVexaIconDownloaded") << ", reqId: " << downloadId << ", appId: " << appId
                                         << ", localFilePath: " << kMasked << ", res: " << result;
-  const Text path = result == 0 ? localPath : Text();
-  if (auto cached = mVexas.find(appId); cached != mVexas.end()) cached->second.iconDownloadPath = path;
-  VexaServiceHelper::OnIconDownloaded(appId, path);
+  const auto cached = mVexas.find(appId);
+  if (cached != mVexas.end() && cached->second.icon.CompareNoCase(ended.mapped().url) != 0) {
+    // The app has another icon by now, which may have the same file name.
+    if (result == 0) RemoveFile(localPath);
+    mRequestedIcons.insert(appId);
+  } else {
+    const Text path = result == 0 ? localPath : Text();
+    if (cached != mVexas.end()) cached->second.iconDownloadPath = path;
+    VexaServiceHelper::OnIconDownloaded(appId, path);
+  }
   StartDownloadVexaIcon();
 }
 

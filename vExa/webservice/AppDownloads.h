@@ -2,12 +2,15 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <set>
 #include <vector>
 
 #include "platform/KorString.h"
 #include "vExa/core/LivePages.h"
 #include "vExa/core/RunningEnv.h"
+#include "vExa/core/TempFile.h"
+#include "vExa/core/TimeOut.h"
 
 namespace quol_apps {
 
@@ -27,11 +30,12 @@ struct VexaResourceDownloadInfo {
   int32_t retried = 0;  // 1: the second attempt, from the backup URL
 };
 
-// One generation whose pictures are being downloaded. The data cache keeps it under the generation's id.
+// One generation of pictures, from the web service's word that it makes them until the pages have them. The data cache keeps
+// it under the generation's id.
 struct GenerateImageRequestInfo {
-  std::set<Text> pendingDownloads;  // ids as given to DownloadFileWithParams
-  std::set<Text> downloadedPaths;
-  Text query;
+  std::shared_ptr<TimeOut> timeOut;  // until the pictures are announced; a download ends by itself
+  std::set<Text> pendingDownloads;   // ids as given to DownloadFileWithParams
+  std::vector<TempFilePtr> pictures;
   std::set<PageRef> pages;  // that asked
 };
 

@@ -1,5 +1,6 @@
 // Which apps the user has, and in which state: installed ones, those of the navigation, of a queue, of a meeting.
 #include <algorithm>
+#include <bit>
 
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
@@ -24,6 +25,9 @@ int32_t IndexOf(const Json::Value& object, const char* key, std::initializer_lis
       std::find_if(words.begin(), words.end(), [&](const char* known) { return word.CompareNoCase(known) == 0; });
   return found == words.end() ? 0 : static_cast<int32_t>(found - words.begin()) + 1;
 }
+
+// The whole list so far is told each time, so not after every page: that would grow with its square.
+bool IsTold(uint32_t page, bool isLast) { return isLast || std::has_single_bit(page); }
 
 VexaServiceHelper* HelperOf(VExaRunningEnv env) { return QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env); }
 
@@ -79,7 +83,7 @@ void VexaWebApiAccessor::TellInstallState(VExaRunningEnv env, const VexaInstallS
     HostPtr<IVexaServiceUISink>(helper->GetVexaUISink()).Call(&IVexaServiceUISink::OnAppInstallState, state, appId, key);
 }
 
-bool VexaWebApiAccessor::GetInstallAppsListInfo(VExaRunningEnv env, const Text& pageToken) {
+bool VexaWebApiAccessor::GetInstallAppsListInfo(VExaRunningEnv env, const Text& pageToken, uint32_t page) {
   auto& fetching = QuolAppDataCache::GetInstance()->mInstallAppsFetchingEnvs;
   if (!fetching.insert(env).second) {
     Log(kLogInfo, "GetInstallAppsListInfo") << " is getting installed apps";
@@ -88,6 +92,7 @@ bool VexaWebApiAccessor::GetInstallAppsListInfo(VExaRunningEnv env, const Text& 
   Log(kLogInfo, "GetInstallAppsListInfo") << ", runningEnv=" << env;
   auto request = NewRequest<MyMarketplaceVexaGetInstallAppsListInfo>({}, env, kTokenNone);
   request->mPageToken = pageToken;
+  request->mPage = page;
   if (SendMarketplaceRequest(std::move(request), {})) return true;
   fetching.erase(env);
   return false;
@@ -106,9 +111,12 @@ void VexaWebApiAccessor::OnGetInstallAppsListInfo(KX_webservice::MarketplaceVexa
   if (!success) return;
   QuolAppWebService* web = QuolAppWebService::GetInstance();
   web->AddInstalledApps(items);
-  if (!nextPageToken.IsEmpty()) GetInstallAppsListInfo(env, nextPageToken);
-  if (VexaServiceHelper* helper = HelperOf(env))
-    helper->OnGetInstallAppsListInfo(web->GetInstalledAppHeads(), request.mResponseBody, nextPageToken.IsEmpty());
+  const bool isLast = nextPageToken.IsEmpty();
+  if (VexaServiceHelper* helper = IsTold(request.mPage, isLast) ? HelperOf(env) : nullptr)
+    helper->OnGetInstallAppsListInfo(web->GetInstalledAppHeads(), request.mResponseBody, isLast);
+  // Only now, so that the lists are told in their order.
+  if (!isLast && request.mUserSerial == VexaInterfaceImpl::UserSerial())
+    GetInstallAppsListInfo(env, nextPageToken, request.mPage + 1);
 }
 
 void VexaWebApiAccessor::OnGetInstallAppsMetadata(KX_webservice::MarketplaceVexaGetInstalledAppsMetadata& request) {
@@ -129,6 +137,7 @@ void VexaWebApiAccessor::OnGetInstallAppsMetadata(KX_webservice::MarketplaceVexa
       if (HoverLinkAppInfo app; ReadHoverApp(entry, app)) hoverApps.push_back(std::move(app));
     });
 
+  if (request.mUserSerial != VexaInterfaceImpl::UserSerial()) return;  // the client has decoded the patterns
   QuolAppDataCache::GetInstance()->mInstalledAppMetadata = std::move(options);
   QuolAppWebService::GetInstance()->AddInstalledApps(items);
   VexaInterfaceImplV2& facade = VexaInterfaceImplV2::GetInstance();
@@ -146,7 +155,7 @@ void QuolAppWebService::AddInstalledApps(const std::vector<VexaAppListItem>& ite
 
 // The navigation's list is handed over whole, after its last page.
 bool VexaWebApiAccessor::FetchGlobalNavAppsList(VExaRunningEnv env, const Text& pageToken,
-                                                const std::vector<VexaNavAppItem>& earlierItems) {
+                                                std::shared_ptr<std::vector<VexaNavAppItem>> items) {
   if (!mNavFetchingEnvs.insert(env).second) {
     Log(kLogInfo, "FetchGlobalNavAppsList") << ", is getting global nav apps list";
     return true;
@@ -154,7 +163,7 @@ bool VexaWebApiAccessor::FetchGlobalNavAppsList(VExaRunningEnv env, const Text& 
   Log(kLogInfo, "FetchGlobalNavAppsList") << ", runningEnv=" << env;
   auto request = NewRequest<MyMarketplaceVexaGetGlobalNavAppsListInfo>({}, env, kTokenNone);
   request->mPageToken = pageToken;
-  request->mEarlierItems = earlierItems;
+  request->mItems = items ? std::move(items) : std::make_shared<std::vector<VexaNavAppItem>>();
   if (SendMarketplaceRequest(std::move(request), {})) return true;
   mNavFetchingEnvs.erase(env);
   return false;
@@ -163,7 +172,7 @@ bool VexaWebApiAccessor::FetchGlobalNavAppsList(VExaRunningEnv env, const Text& 
 void VexaWebApiAccessor::OnFetchGlobalNavAppsList(KX_webservice::MarketplaceVexaGetGlobalNavAppsListInfo& request) {
   Log(kLogInfo, "OnFetchGlobalNavAppsList") << ReplyForLog{request};
   const VExaRunningEnv env = request.mRunningEnv;
-  std::vector<VexaNavAppItem> items = request.mEarlierItems;
+  std::vector<VexaNavAppItem>& items = *request.mItems;
   Text nextPageToken;
   Json::Value root;
   const bool success = request.mSuccess && ParseReply("ParseFetchGlobalNavAppsListInfo", request.mResponseBody, root) &&
@@ -180,7 +189,7 @@ void VexaWebApiAccessor::OnFetchGlobalNavAppsList(KX_webservice::MarketplaceVexa
   mNavFetchingEnvs.erase(env);
   if (!success) return;
   if (!nextPageToken.IsEmpty()) {
-    FetchGlobalNavAppsList(env, nextPageToken, items);
+    FetchGlobalNavAppsList(env, nextPageToken, request.mItems);
   } else if (VexaServiceHelper* helper = HelperOf(env)) {
     helper->OnUpdateGlobalNavAppsList(items, request.mResponseBody);
   }
@@ -195,10 +204,11 @@ bool QuolAppWebService::GetCollaborativeAppsListInfo(VExaRunningEnv env, std::ve
   return mAccessor->GetCollaborativeAppsListInfo(env, {});
 }
 
-bool VexaWebApiAccessor::GetCollaborativeAppsListInfo(VExaRunningEnv env, const Text& pageToken) {
+bool VexaWebApiAccessor::GetCollaborativeAppsListInfo(VExaRunningEnv env, const Text& pageToken, uint32_t page) {
   Log(kLogInfo, "GetCollaborativeAppsListInfo") << ", runningEnv=" << env;
   auto request = NewRequest<MyMarketplaceVexaGetCollaborativeAppsListInfo>({}, env, kTokenOfLauncher);
   request->mPageToken = pageToken;
+  request->mPage = page;
   QuolAppWebService* web = QuolAppWebService::GetInstance();
   web->mIsGettingCollaborativeApps = 1;
   if (SendMarketplaceRequest(std::move(request), {})) return true;
@@ -232,8 +242,11 @@ void VexaWebApiAccessor::OnGetCollaborativeAppsListInfo(
     web->AddCachedAppHead(item);
     web->mCollaborativeAppIds.insert(item.appId);
   }
-  if (!nextPageToken.IsEmpty()) GetCollaborativeAppsListInfo(env, nextPageToken);
-  if (VexaServiceHelper* helper = HelperOf(env)) helper->OnGetCollaborativeAppsListInfo(web->GetCollaborativeAppHeads());
+  const bool isLast = nextPageToken.IsEmpty();
+  if (VexaServiceHelper* helper = IsTold(request.mPage, isLast) ? HelperOf(env) : nullptr)
+    helper->OnGetCollaborativeAppsListInfo(web->GetCollaborativeAppHeads());
+  if (!isLast && request.mUserSerial == VexaInterfaceImpl::UserSerial())
+    GetCollaborativeAppsListInfo(env, nextPageToken, request.mPage + 1);
 }
 
 std::vector<VexaHead> QuolAppWebService::GetCollaborativeAppHeads() const {

@@ -25,6 +25,7 @@ struct GetAppContextParam {
   VExaRunningEnv runningEnv = kMainClientEnv;
   Text themeMode;
   VexaChatContext chatContext;
+  OpenDataPtr openData;  // for the page; null when none opens
   QHAccessInfo qhAccessInfo;
   uint32_t isInternalApp = 0;
   uint32_t isCheckWuxState = 1;

@@ -5,6 +5,7 @@
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/InClientBrowserHelper.h"
+#include "vExa/hosting/WebViews.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
 #include "vExa/webservice/MarketplaceRequests.h"
@@ -23,8 +24,30 @@ bool IsCheckedWithoutData(const Text& apiName) {
   return kNames.contains(apiName);
 }
 
-Text CheckKey(const Text& appId, VExaRunningEnv env, const Text& apiName) {
-  return appId + "|" + Text(std::to_string(env)) + "|" + apiName;
+// A call as the marketplace judges it. `params` is what it gets to see of the arguments.
+struct JudgedCall {
+  const Text& appId;
+  VExaRunningEnv env;
+  const Text& pageUrl;
+  const Text& apiName;
+  const Text& params;
+  const Text& requestId;
+};
+
+// Calls with one key share one check: what was judged holds for all of them. The page chooses the name, which comes last, so
+// that it cannot stand for anything else. Long arguments are seldom the same, and such a call is checked alone.
+Text CheckKey(const JudgedCall& call) {
+  constexpr size_t kLongestSharedParams = 4096;
+  Text site;
+  if (!VexaUtil::GetHttpsHostAndPort(call.pageUrl, site)) site = call.pageUrl;
+  const Text& params = call.params.GetLength() <= kLongestSharedParams ? call.params : call.requestId;
+  return call.appId + "|" + Text(std::to_string(call.env)) + "|" + site + "|" + params + "|" + call.apiName;
+}
+
+// The page chooses the name, and the limiter keeps its keys when the page is long gone.
+Text LimiterKey(const Text& appId, const Text& apiName) {
+  constexpr size_t kLongestCountedName = 128;
+  return appId + "__" + Text(apiName.Left(kLongestCountedName));
 }
 
 // The JS call that waits for a marketplace reply.
@@ -46,43 +69,6 @@ void KeepVerdict(WaitingCall& waiting, const JsApiControl& verdict) {
                                 verdict);
 }
 
-// The window of a page's URL session: the one that it has, or a new one.
-bool OpenInClientBrowser(const PageRef& opener, const UrlSessionInfo& session) {
-  HostPtr<ITolvaWebViewService> service = Kor::GetTolvaWebViewService();
-  if (!service) return false;
-  const int32_t width = session.hasSize ? session.width : 0, height = session.hasSize ? session.height : 0;
-
-  auto& windows = InClientBrowserHelper::GetInstance().Sessions();
-  const auto own =
-      std::find_if(windows.begin(), windows.end(), [&](const auto& window) { return window.second.opener == opener; });
-  if (own != windows.end()) {
-    const Text windowId = own->first;
-    if (HostPtr<ITolvaWebView> window = service.Call(&ITolvaWebViewService::GetTolvaWebViewById, windowId)) {
-      Log(kLogInfo, "OpenInClientBrowser") << ",already exist url session window, will bring to front and navigate again";
-      window.Call(&ITolvaWebView::BringToFront, width, height);
-      TolvaNavigateParam target;
-      target.url = session.url;
-      target.iframeDomains = {"*"};
-      window.Call(&ITolvaWebView::Navigate, target);
-      return true;
-    }
-    Log(kLogWarning, "OpenInClientBrowser") << ",cannot find webview inst:" << windowId << ", will re-create dialog.";
-    windows.erase(windowId);
-  }
-
-  constexpr int32_t kSessionWindow = 64;
-  const TolvaWebViewCreateParam param{session.url, "jsOCHelper", kSessionWindow, width, height};
-  const Text windowId = service.Call(&ITolvaWebViewService::CreateTolvaWebView, param);
-  if (windowId.IsEmpty()) {
-    Log(kLogFailure, "OpenInClientBrowser") << "create webview fail";
-    return false;
-  }
-  if (!session.webviewId.IsEmpty()) windows[windowId] = {opener, VexaUtil::JsonToString(session.appRunningContext)};
-  HostPtr<ITolvaWebView> window = service.Call(&ITolvaWebViewService::GetTolvaWebViewById, windowId);
-  window.Call(&ITolvaWebView::AddWebViewInstSink, &InClientBrowserHelper::GetInstance());
-  return true;
-}
-
 }  // namespace
 
 void VexaWebApiAccessor::FinishJsCall(const char* handler, const Text& guid, const JsSdkApiResult& result) {
@@ -98,14 +84,16 @@ int32_t VexaWebApiAccessor::VerifyJsCall(const Text& appId, VExaRunningEnv env, 
     VexaInterfaceImpl::GetInstance()->HandleOnVerifyJsCall(id, false, {}, JsError::RequestNotSent);
   };
   SharedRequests& running = QuolAppWebService::GetInstance()->mJsCallRequests;
-  const Text key = CheckKey(appId, env, apiName);
+  const Text params = IsCheckedWithoutData(apiName) ? Text() : data;
+  const Text key = CheckKey({appId, env, currentUrl, apiName, params, requestId});
+  const Text limited = LimiterKey(appId, apiName);
   std::vector<Text> lost;
   if (!running.Begin(key, requestId, lost)) {
-    Log(kLogInfo, "VerifyJsCall") << ", coalesced (in-flight dedup), key:" << key << ", reqId:" << requestId;
+    Log(kLogInfo, "VerifyJsCall") << ", coalesced (in-flight dedup), key:" << limited << ", reqId:" << requestId;
     return JsError::Ok;
   }
   if (!lost.empty()) {
-    Log(kLogFailure, "VerifyJsCall") << ", in-flight jssdk check timed out, key:" << key << ", count:" << lost.size();
+    Log(kLogFailure, "VerifyJsCall") << ", in-flight jssdk check timed out, key:" << limited << ", count:" << lost.size();
     for (const Text& id : lost) {
       Log(kLogInfo, "VerifyJsCall") << ", coalesced jssdk check handled FAIL(timeout), reqId:" << id;
       fail(id);
@@ -114,9 +102,6 @@ int32_t VexaWebApiAccessor::VerifyJsCall(const Text& appId, VExaRunningEnv env, 
   }
 
   Log(kLogInfo, "VerifyJsCall") << ", appId:" << appId << ", runningEnv:" << env << ", apiName:" << apiName;
-  // The page chooses the name, and the limiter keeps its keys when the page is long gone.
-  constexpr size_t kLongestCountedName = 128;
-  const Text limited = appId + "__" + Text(apiName.Left(kLongestCountedName));
   if (!mJsCallRateLimit.Check(limited, kJsCallRateLimit))
     Log(kLogWarning, "VerifyJsCall") << ", jssdk check exceeds rate limit (observe-only, request still sent), key:"
                                      << limited;
@@ -124,11 +109,11 @@ int32_t VexaWebApiAccessor::VerifyJsCall(const Text& appId, VExaRunningEnv env, 
   auto request = NewRequest<MyMarketplaceVexaJsSdkCheck>(appId, env, TokenKindOf(appId, env));
   request->mCurrentUrl = currentUrl;
   request->mApiName = apiName;
-  if (!IsCheckedWithoutData(apiName)) request->mParams = data;
+  request->mParams = params;
   request->mIdSet = mIdSet;
   request->mRefText = jsCallId;
   if (SendMarketplaceRequest(std::move(request), requestId)) {
-    Log(kLogInfo, "VerifyJsCall") << ", start in-flight jssdk check, key:" << key << ", reqId:" << requestId
+    Log(kLogInfo, "VerifyJsCall") << ", start in-flight jssdk check, key:" << limited << ", reqId:" << requestId
                                   << ", map size:" << running.Size();
     return JsError::Ok;
   }
@@ -155,7 +140,8 @@ void VexaWebApiAccessor::OnVerifyJsCall(KX_webservice::MarketplaceVexaJsSdkCheck
   const Text error = allowed ? Text() : ComposeWebErrorText(message, request);
   const int32_t code = JsErrorCode(request, JsError::NotVerified);
 
-  const Text key = CheckKey(AskedAppId(request), request.mRunningEnv, request.mApiName);
+  const Text key = CheckKey(
+      {AskedAppId(request), request.mRunningEnv, request.mCurrentUrl, request.mApiName, request.mParams, request.mVexaGuid});
   SharedRequests& running = QuolAppWebService::GetInstance()->mJsCallRequests;
   const std::vector<Text> waiting = running.End(key, request.mVexaGuid);
   if (waiting.empty()) return;
@@ -255,7 +241,8 @@ void VexaWebApiAccessor::OnJsOpenUrlRequest(KX_webservice::MarketplaceVexaJsSdkO
       return DeliverJsSdkCallResult(waiting->requestId, JsError::Failed);
     if (!allowed) return DeliverJsSdkCallResult(waiting->requestId, refused);
     session.url = redirectUrl;
-    return DeliverJsSdkCallResult(call.requestId, OpenInClientBrowser(call.Page(), session) ? JsError::Ok : JsError::Failed);
+    const bool isOpen = InClientBrowserHelper::GetInstance().Open(call.Page(), session);
+    return DeliverJsSdkCallResult(call.requestId, isOpen ? JsError::Ok : JsError::Failed);
   }
 
   if (!allowed) return DeliverJsSdkCallResult(waiting->requestId, refused);

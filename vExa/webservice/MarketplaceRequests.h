@@ -52,7 +52,8 @@ struct MarketplaceVexaGetAppContext : MarketplaceVexaRequest<3502> {
   Text mPassThroughText3;
   Text mUnfurlingExt;
   Text mRoutingUrl;
-  Text mModalWord;  // "Enforce", "Disable" or none
+  Text mModalWord;                                 // "Enforce", "Disable" or none
+  std::shared_ptr<quol_apps::OpenData> mOpenData;  // goes to the page, not to the marketplace
 };
 
 struct MarketplaceVexaGetVexaInfo : MarketplaceVexaRequest<3503> {};
@@ -151,10 +152,12 @@ struct MarketplaceVexaJsSdkComposeCard : MarketplaceVexaRequest<3515> {
 
 struct MarketplaceVexaGetInstallAppsListInfo : MarketplaceVexaRequest<3516> {
   Text mPageToken;
+  uint32_t mPage = 1;
 };
 
 struct MarketplaceVexaGetCollaborativeAppsListInfo : MarketplaceVexaRequest<3517> {
   Text mPageToken;
+  uint32_t mPage = 1;
 };
 
 struct MarketplaceVexaGetWPXAppsListInfoInQueue : MarketplaceVexaRequest<3518> {
@@ -193,7 +196,7 @@ struct MarketplaceVexaGetVexaLvsxInfo : MarketplaceVexaRequest<3525> {
 
 struct MarketplaceVexaGetGlobalNavAppsListInfo : MarketplaceVexaRequest<3526> {
   Text mPageToken;
-  std::vector<quol_apps::VexaNavAppItem> mEarlierItems;
+  std::shared_ptr<std::vector<quol_apps::VexaNavAppItem>> mItems;  // of the pages so far
 };
 
 }  // namespace KX_webservice

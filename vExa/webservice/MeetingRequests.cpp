@@ -8,7 +8,6 @@
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/OpenParams.h"
 #include "vExa/services/IVexaServiceUISink.h"
-#include "vExa/services/JsEvents.h"
 #include "vExa/services/VexaServiceHelperConf.h"
 #include "vExa/webservice/MarketplaceRequests.h"
 #include "vExa/webservice/QuolAppWebService.h"
@@ -36,14 +35,15 @@ void VexaWebApiAccessor::OnLaunchCollaborateOrPushApp(KX_webservice::Marketplace
   if (request.mLaunchType == kAttrCollaborate) context.openPurpose = kOpenForCollaboration;
   if (request.mLaunchType == kAttrPushed) context.openPurpose = kOpenForPush;
   if (request.mSuccess) ParseAppContext(request.mRunningEnv, request.mResponseBody, request.mAppId, item, context);
+  if (request.mUserSerial != VexaInterfaceImpl::UserSerial()) return;
 
   const Text& openKey = request.mTokenRequestId.IsEmpty() ? request.mVexaGuid : request.mTokenRequestId;
   const bool disabled = !request.mSuccess && request.mAppStatusError;
+  const bool isReported = disabled && !CheckConfOpenAppResultCode(openKey, context);
   VexaInterfaceImpl::GetInstance()->OnGetAppContextDone(openKey, request.mRunningEnv, context, disabled,
                                                         request.mMeetingToken);
-  if (disabled && !CheckConfOpenAppResultCode(openKey, context))
+  if (isReported)
     QuolAppWebService::GetInstance()->ReportAppStatusError(request.mAppId, request.mRunningEnv, request.mWebErrorCode);
-  if (VexaServiceHelperConf* meeting = VexaInterfaceImpl::GetMeetingHelper()) meeting->ForgetOpenResult(openKey);
 }
 
 void VexaWebApiAccessor::OnMeetingAttr(KX_webservice::MarketplaceVexaMeetingAttr& request) {
@@ -73,13 +73,7 @@ void VexaWebApiAccessor::OnGetParticipantSharedEmail(KX_webservice::MarketplaceV
   if (!meeting) return;
   Log(kLogInfo, "OnGetParticipantSharedEmail")
       << ", appId:" << request.mAppId << ", userId:" << request.mUserId << ", email.IsEmpty:" << email.IsEmpty();
-  for (const VexaAppInstanceInfo& instance : ListAppInstances(meeting->GetVexaUISink())) {
-    if (!(instance.appId == request.mAppId) || instance.webviewId.IsEmpty()) continue;
-    if (!IsApiListedByRunningApp(request.mAppId, "onParticipantEmail")) return;
-    const Text data = VexaServiceHelperConf::ComposeParticipantEmailResult(request.mUserId, 0, email);
-    if (!data.IsEmpty()) TriggerJsEventToApp(instance, "onParticipantEmail", data);
-    return;
-  }
+  meeting->OnParticipantSharedEmail(request.mVexaGuid, request.mUserId, email);
 }
 
 void VexaWebApiAccessor::OnGetToastInfo(KX_webservice::MarketplaceVexaGetToast& request) {

@@ -69,7 +69,9 @@ void QuolAppWebService::SignOff() {
   mIsGettingCollaborativeApps = 0;
   mNeedSyncCollaborativeAppsFromServer = 1;
   mIconDownloads.clear();
+  mRequestedIcons.clear();
   mResourceDownloads.clear();
+  mOverduePackages.clear();
   QuolAppDataCache::GetInstance()->mInstallAppsFetchingEnvs.clear();
   mAccessor->SignOff();
 }
@@ -145,6 +147,7 @@ void QuolAppWebService::AddCachedAppHead(const VexaAppListItem& item) {
     cached.isStale = 1;
     return;
   }
+  if (cached.displayName.IsEmpty()) cached.displayName = item.displayName;  // an app of the client's own opens without one
   ReplaceIcon(cached, item.icon);
   if (!item.darkModeIcon.IsEmpty()) cached.darkModeIcon = item.darkModeIcon;
   if (!item.blackWhiteIcon.IsEmpty()) cached.blackWhiteIcon = item.blackWhiteIcon;
@@ -219,10 +222,16 @@ Text QuolAppWebService::GetCachedVexaDisplayName(const Text& appId) const {
 
 PageRights QuolAppWebService::GetPageRights(const Text& appId, const VexaContext* page) const {
   const VexaAppListItem* cached = appId.IsEmpty() ? nullptr : FindCachedApp(appId, false);
-  if (!cached) return {};
   const bool isLoaded = page && !page->appId.IsEmpty();
-  const bool isLocal = cached->local && (isLoaded ? IsLoadedByClient(*page) : cached->isLocalResource);
-  PageRights rights{isLocal ? cached->local->allowedDomains : cached->allowedDomains, isLocal || cached->isInternalApp};
+  const bool isLocal = cached && cached->local && (isLoaded ? IsLoadedByClient(*page) : cached->isLocalResource);
+  const OpenDataPtr opened = isLoaded ? page->openData : nullptr;
+  PageRights rights;
+  if (isLocal)
+    rights = {cached->local->allowedDomains, true};
+  else if (opened && opened->rights && !opened->IsOver())
+    rights = *opened->rights;
+  else if (cached)
+    rights = {cached->allowedDomains, cached->isInternalApp != 0};
   for (Text& domain : rights.allowedDomains) domain.MakeLower();
   return rights;
 }

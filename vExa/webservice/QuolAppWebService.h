@@ -82,6 +82,9 @@ class QuolAppWebService {
   bool DownloadVexaResource(const VexaResourceDownloadInfo& info);
   bool AddDownloadingVexaResourceVector(const VexaResourceDownloadInfo& info);
   bool IsVexaResourceDownloading(const Text& appId) const;
+  // An open has waited long enough, and fails. From then on nobody waits for that app's package until it has come.
+  void EndWaitForPackage(const Text& requestId);
+  bool IsPackageOverdue(const Text& appId) const { return mOverduePackages.contains(appId); }
   // Icons. VexaServiceHelper::OnIconDownloaded brings the file, or an empty path.
   void DownloadVexaIcon(const Text& appId);
   void StartDownloadVexaIcon();
@@ -105,16 +108,23 @@ class QuolAppWebService {
 
   const VexaAppListItem* FindCachedApp(const Text& appId, bool allowStale) const;
   void MergeAppHead(const VexaAppListItem& item);  // from a head request
+  bool IsIconDownloading(const Text& appId) const;
 
   std::unique_ptr<VexaWebApiAccessor> mAccessor;
   std::map<Text, VexaAppListItem> mVexas;
   SharedRequests mHeadRequests;    // by app id
-  SharedRequests mJsCallRequests;  // by "app id|environment|API name"
+  SharedRequests mJsCallRequests;  // by what the marketplace judges of a call
   std::set<Text> mCollaborativeAppIds;
   int32_t mIsGettingCollaborativeApps = 0;
   int32_t mNeedSyncCollaborativeAppsFromServer = 1;
-  std::map<Text, Text> mIconDownloads;  // download id -> app id
+  struct IconDownload {
+    Text appId;
+    Text url;
+  };
+  std::map<Text, IconDownload> mIconDownloads;  // by download id
+  std::set<Text> mRequestedIcons;               // of apps whose icons wait for their turn
   std::map<Text, VexaResourceDownloadInfo> mResourceDownloads;
+  std::set<Text> mOverduePackages;  // by app id
   Text mIconFolder;
 };
 

@@ -16,7 +16,7 @@ class SharedRequests {
   // are those whose request took too long; the caller tells them.
   bool Begin(const Text& key, const Text& requestId, std::vector<Text>& lost) {
     Request& request = mRequests[key];
-    const Kor::Time now = Kor::Time::Now();
+    const Kor::Time now = Kor::Time::MM_Now();
     if (!request.reqIds.empty() && (now - request.startTime).InSeconds() < kYoungSeconds) {
       request.reqIds.push_back(requestId);
       return false;
@@ -48,7 +48,7 @@ class SharedRequests {
  private:
   static constexpr int64_t kYoungSeconds = 61;
   struct Request {
-    Kor::Time startTime;
+    Kor::Time startTime;  // monotonic
     std::vector<Text> reqIds;
   };
   std::map<Text, Request> mRequests;

@@ -1,6 +1,5 @@
 // Pictures that the client's web service makes from a page's words: the request, the downloads, and the event with the
 // pictures.
-#include "platform/FileName.h"
 #include "platform/Guid.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
@@ -9,6 +8,7 @@
 #include "vExa/jssdk/ApiCall.h"
 #include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/VexaServiceHelper.h"
 #include "vExa/webservice/QuolAppWebService.h"
 #include "vExa/webservice/VexaWebServiceDelegate.h"
 
@@ -35,11 +35,50 @@ void OnGenerationAnswered(const Generation& answer) {
   reply["requestId"] = ToJson(generationId);
   DeliverJsSdkCallResult(answer.jsCallId, JsError::Ok, VexaUtil::JsonToString(reply));
 
+  const auto timeOut = std::make_shared<TimeOut>(kAnswerIsLostAfterMs, [generationId] {
+    AIGenerateVBResult lost;
+    lost.uniqueId = generationId;
+    lost.errorCode = JsError::Failed;
+    lost.errorMessage = JsError::TextOf(JsError::Failed);
+    VexaServiceHelper::TriggerJsEventOnTextToImage(lost);
+  });
   QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
   GenerateImageRequestInfo generation;
-  if (!cache->GetGenerateImageRequest(generationId, generation)) generation.query = answer.query;
+  if (!cache->GetGenerateImageRequest(generationId, generation)) generation.timeOut = timeOut;
   generation.pages.insert(call.Page());
   cache->AddGenerateImageRequest(generationId, generation);
+}
+
+// One event, unless the pictures are too large for one.
+std::vector<Text> ComposeEvents(const Text& generationId, const std::vector<TempFilePtr>& pictures) {
+  std::vector<Text> events;
+  Json::Value images(Json::arrayValue);
+  size_t size = 0;
+  const auto finishEvent = [&] {
+    Json::Value data;
+    data["requestId"] = ToJson(generationId);
+    data["total_results"] = images.size();
+    data["images"] = std::exchange(images, Json::arrayValue);
+    events.push_back(VexaUtil::JsonToString(data));
+    size = 0;
+  };
+  for (const TempFilePtr& picture : pictures) {
+    Text content;
+    if (!VexaUtil::Base64EncodeByFile(picture->path, content)) continue;
+    const Text digest = VexaUtil::CalcSha256(picture->path);
+    if (digest.IsEmpty()) {
+      Log(kLogFailure, "ComposeQxOnTextToImage") << " skip image without attesting hash";
+      continue;
+    }
+    if (size > 0 && size + content.GetLength() > VexaUtil::kMostEncodedBytes) finishEvent();
+    size += content.GetLength();
+    Json::Value& image = images.append(Json::objectValue);
+    image["id"] = ToJson(Kor::KorGUID().ToText());
+    image["imageData"] = ToJson(content);
+    QuolAppDataCache::GetInstance()->AddDeliveredImageId(digest);
+  }
+  if (!images.empty() || events.empty()) finishEvent();
+  return events;
 }
 
 }  // namespace
@@ -78,8 +117,10 @@ void QuolAppWebService::OnGeneratedImageDownloaded(const Text& downloadId, const
   QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
   GenerateImageRequestInfo generation;
   const Text generationId = cache->FindGenerateImageRequest(downloadId, generation);
-  if (generationId.IsEmpty()) return;
-  if (result == 0) generation.downloadedPaths.insert(localPath);
+  if (generationId.IsEmpty() && !VexaUtil::EndsWith(localPath, "/" + downloadId + ".bmp")) return;  // it is no picture
+  const auto picture = std::make_shared<TempFile>(localPath);
+  if (generationId.IsEmpty()) return;  // its user has signed off, and it goes at once, as half a picture does
+  if (result == 0) generation.pictures.push_back(picture);
   generation.pendingDownloads.erase(downloadId);
   cache->AddGenerateImageRequest(generationId, generation);
   if (generation.pendingDownloads.empty()) FinishTextToImage(generationId);
@@ -89,44 +130,18 @@ void QuolAppWebService::FinishTextToImage(const Text& generationId) {
   QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
   GenerateImageRequestInfo generation;
   if (!cache->GetGenerateImageRequest(generationId, generation)) return;
-  const Text data = ComposeQxOnTextToImage({}, 0, generationId);
   cache->RemoveGenerateImageRequest(generationId);
-  for (const PageRef& page : generation.pages)
-    VexaInterfaceImpl::GetInstance()->TriggerJsEventToPage(page, "qxOnTextToImage", data);
+  for (const Text& data : ComposeEvents(generationId, generation.pictures))
+    for (const PageRef& page : generation.pages)
+      VexaInterfaceImpl::GetInstance()->TriggerJsEventToPage(page, "qxOnTextToImage", data);
   if (IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate()) meeting->NotifyTextToImageDone();
-  for (const Text& path : generation.downloadedPaths)
-    if (!path.IsEmpty() && Kor::CFileName(path).IsExists()) RemoveFile(path);
 }
 
 Text QuolAppWebService::ComposeQxOnTextToImage(const Text& message, int32_t code, const Text& generationId) const {
   Json::Value data;
   data["requestId"] = ToJson(generationId);
-  if (code != 0 || !message.IsEmpty()) {
-    data["code"] = code;
-    data["message"] = ToJson(message);
-    return VexaUtil::JsonToString(data);
-  }
-
-  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
-  GenerateImageRequestInfo generation;
-  if (!cache->GetGenerateImageRequest(generationId, generation)) return {};
-  Json::Value images(Json::arrayValue);
-  for (const Text& path : generation.downloadedPaths) {
-    Text content;
-    if (!VexaUtil::Base64EncodeByFile(path, content)) continue;
-    const Text digest = VexaUtil::CalcSha256(path);
-    if (digest.IsEmpty()) {
-      Log(kLogFailure, "ComposeQxOnTextToImage") << " skip image without attesting hash";
-      continue;
-    }
-    Json::Value image;
-    image["id"] = ToJson(Kor::KorGUID().ToText());
-    image["imageData"] = ToJson(content);
-    images.append(image);
-    cache->AddDeliveredImageId(digest);
-  }
-  data["total_results"] = images.size();
-  data["images"] = images;
+  data["code"] = code;
+  data["message"] = ToJson(message);
   return VexaUtil::JsonToString(data);
 }
 

@@ -1,9 +1,12 @@
 // May a page go to this URL? Decided here where that is possible, else by the marketplace.
 #include <strings.h>
 
+#include <algorithm>
+
 #include "vExa/core/CoreRecords.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
+#include "vExa/core/NamedTask.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/IVexaCommonUISink.h"
@@ -36,7 +39,7 @@ enum class Verdict { Allowed, Refused, Unknown };
 
 // What the marketplace's last word on the host says now; this counts as one use of it. Unknown: it has to be asked again.
 Verdict UseVerdict(JsApiControl& control) {
-  const Kor::Time now = Kor::Time::MM_Now();
+  const Kor::Time now = Kor::Time::Now();  // as the marketplace dates its windows
   if (auto& window = control.cacheControl; window.IsOpen(now)) {
     if (window.Use() < window.validCount) return Verdict::Allowed;
     if (window.onValidCountExceeded == JsApiControl::Window::ClientRateLimitType_Throttle) return Verdict::Refused;
@@ -51,7 +54,7 @@ void KeepUrlVerdict(const VexaRunningAppKey& key, const Text& hostAndPort, const
   if (isNew) return;
   if (!verdict.cacheControl.validFor.IsZero()) entry->second.cacheControl = verdict.cacheControl;
   // A limit counts to its end.
-  if (!verdict.rateLimit.validFor.IsZero() && !entry->second.rateLimit.IsOpen(Kor::Time::MM_Now()))
+  if (!verdict.rateLimit.validFor.IsZero() && !entry->second.rateLimit.IsOpen(Kor::Time::Now()))
     entry->second.rateLimit = verdict.rateLimit;
 }
 
@@ -61,7 +64,8 @@ void QuolAppWebService::VerifyUrl(const VerifyUrlInfo& info, uint32_t& state, Js
   Log(kLogInfo, "VerifyUrl") << ", currentAppId: " << info.appId << ", currentUrl: " << kMasked
                              << ", redirectUrl: " << kMasked;
   state = kUrlRefused;
-  const auto page = VexaInterfaceImplV2::GetInstance().GetAppCommonInst(info.webviewId);
+  const VexaInterfaceImplV2& facade = VexaInterfaceImplV2::GetInstance();
+  const auto page = facade.GetAppCommonInst(info.webviewId);
   if (StartsWithNoCase(info.redirectUrl, "blob:") &&
       GetPageRights(info.appId, page ? &page->Context() : nullptr).isInternalApp) {
     Log(kLogInfo, "VerifyUrl") << ", internal app blob url";
@@ -73,14 +77,16 @@ void QuolAppWebService::VerifyUrl(const VerifyUrlInfo& info, uint32_t& state, Js
     return;
   }
 
-  const auto ownUrl = [&]() -> Text {
-    if (const VexaAppListItem* cached = FindCachedApp(info.appId, false)) return cached->homeUrl;
+  // Another open may have brought the app another home. A page's own is that of its load.
+  const auto isHome = [&] {
+    if (page) return facade.IsAtOwnAddress(info.appId, info.webviewId, info.redirectUrl);
+    if (const VexaAppListItem* cached = FindCachedApp(info.appId, false))
+      return IsSameDomain(info.appId, cached->homeUrl, info.redirectUrl);
     QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
-    if (!cache->IsKnownLauncherApp(info.appId, info.runningEnv)) return {};
-    return cache->GetEnvLauncherContext(info.runningEnv).homeUrl;
+    return cache->IsKnownLauncherApp(info.appId, info.runningEnv) &&
+           IsSameDomain(info.appId, cache->GetEnvLauncherContext(info.runningEnv).homeUrl, info.redirectUrl);
   };
-  if (info.redirectUrl == info.currentUrl || IsSameDomain(info.appId, info.currentUrl, info.redirectUrl) ||
-      IsSameDomain(info.appId, ownUrl(), info.redirectUrl)) {
+  if (info.redirectUrl == info.currentUrl || IsSameDomain(info.appId, info.currentUrl, info.redirectUrl) || isHome()) {
     Log(kLogInfo, "VerifyUrl") << ", have same domain";
     state = kUrlAllowed;
     return;
@@ -95,19 +101,22 @@ void QuolAppWebService::VerifyUrl(const VerifyUrlInfo& info, uint32_t& state, Js
   if (mAccessor->CheckDomain(info, requestId)) state = kUrlPending;
 }
 
-bool VexaWebApiAccessor::AddPendingDomainCheck(const VerifyUrlInfo& info, const Text& requestId) {
-  auto& pending = mPendingDomainChecks[info.appId];
-  const bool isAsked = std::any_of(pending.begin(), pending.end(),
-                                   [&](const auto& check) { return check.second.url.CompareNoCase(info.redirectUrl) == 0; });
-  pending[requestId] = {info.redirectUrl, info.runningEnv, info.webviewId};
-  return isAsked;
-}
-
 bool VexaWebApiAccessor::CheckDomain(const VerifyUrlInfo& info, const Text& requestId) {
   Log(kLogInfo, "CheckDomain", MemoryLabel{"2D5xEY7hu9e"}) << ",appId:" << info.appId;
   if (info.appId.IsEmpty()) return false;
-
-  if (AddPendingDomainCheck(info, requestId)) {
+  constexpr size_t kMostInAWebView = 100;
+  size_t waiting = 0;
+  bool isAsked = false;  // that answer serves this navigation too
+  for (const PendingDomainCheck& check : mPendingDomainChecks) {
+    waiting += check.webviewId == info.webviewId;
+    isAsked |= check.appId == info.appId && check.url == info.redirectUrl;
+  }
+  if (waiting >= kMostInAWebView) {
+    Log(kLogFailure, "CheckDomain") << ", too many navigations wait, appId:" << info.appId;
+    return false;
+  }
+  mPendingDomainChecks.push_back({requestId, info.appId, info.redirectUrl, info.runningEnv, info.webviewId});
+  if (isAsked) {
     Log(kLogInfo, "CheckDomain") << ", Url is in checking";
     return true;
   }
@@ -120,7 +129,7 @@ bool VexaWebApiAccessor::CheckDomain(const VerifyUrlInfo& info, const Text& requ
   if (SendMarketplaceRequest(std::move(request), requestId)) return true;
 
   // Whoever joined meanwhile was told that an answer comes.
-  mPendingDomainChecks[info.appId].erase(requestId);
+  std::erase_if(mPendingDomainChecks, [&](const PendingDomainCheck& check) { return check.requestId == requestId; });
   AnswerDomainChecks(info.appId, info.redirectUrl, {}, false, {});
   return false;
 }
@@ -138,29 +147,29 @@ void VexaWebApiAccessor::OnDomainChecked(KX_webservice::MarketplaceVexaCheckDoma
   Log(kLogInfo, "OnDomainChecked") << ", isVerified:" << allowed;
 }
 
+// On the main runner, as the web views' own events are: a web view knows by which id a navigation waits only when that event
+// has returned, and a verdict can be quicker.
 void VexaWebApiAccessor::AnswerDomainChecks(const Text& appId, const Text& url, const Text& redirectUrl, bool allowed,
                                             const JsApiControl& control) {
-  std::map<Text, PendingDomainCheck> answered;
-  auto& pending = mPendingDomainChecks[appId];
-  for (auto check = pending.begin(); check != pending.end();) {
-    const auto next = std::next(check);
-    if (check->second.url.CompareNoCase(url) == 0) answered.insert(pending.extract(check));
-    check = next;
-  }
-  if (pending.empty()) mPendingDomainChecks.erase(appId);
-
-  Text host;
-  VexaUtil::GetHttpsHostAndPort(redirectUrl, host);
-  host.MakeLower();
-  for (const auto& [requestId, check] : answered) {
-    if (!host.IsEmpty()) KeepUrlVerdict({appId, check.runningEnv, check.webviewId}, host, control);
-    Log(kLogInfo, "OnDomainChecked") << ",Js Api Call response done, reqId: " << requestId << ",verified " << allowed
-                                     << ", appId:" << appId;
-    if (!allowed)
-      Log(kLogInfo, "OnDomainChecked", MemoryLabel{"2D5xEY7QJ1O"}) << ",reqId: " << requestId << ", appId:" << appId;
-    if (IVexaCommonUISink* sink = VexaInterfaceImpl::GetInstance()->GetUISink())
-      sink->OnUrlVerified(requestId, appId, check.url, redirectUrl, allowed);
-  }
+  const auto answer = [=, this] {
+    const auto others = std::stable_partition(mPendingDomainChecks.begin(), mPendingDomainChecks.end(),
+                                              [&](const auto& check) { return check.appId != appId || check.url != url; });
+    const std::vector<PendingDomainCheck> answered(others, mPendingDomainChecks.end());
+    mPendingDomainChecks.erase(others, mPendingDomainChecks.end());
+    Text host;
+    VexaUtil::GetHttpsHostAndPort(redirectUrl, host);
+    host.MakeLower();
+    for (const PendingDomainCheck& check : answered) {
+      if (!host.IsEmpty()) KeepUrlVerdict({appId, check.runningEnv, check.webviewId}, host, control);
+      Log(kLogInfo, "OnDomainChecked") << ",Js Api Call response done, reqId: " << check.requestId << ",verified " << allowed
+                                       << ", appId:" << appId;
+      if (!allowed)
+        Log(kLogInfo, "OnDomainChecked", MemoryLabel{"2D5xEY7QJ1O"}) << ",reqId: " << check.requestId << ", appId:" << appId;
+      if (IVexaCommonUISink* sink = VexaInterfaceImpl::GetInstance()->GetUISink())
+        sink->OnUrlVerified(check.requestId, appId, check.url, redirectUrl, allowed);
+    }
+  };
+  if (!PostNamedTask("UrlVerifiedOnce", 0, kOnce, 0, answer)) answer();
 }
 
 }  // namespace quol_apps

@@ -254,13 +254,12 @@ bool VexaApiParser::ParseGetInstallAppsListInfo(const Text& body, Text& nextPage
   Json::Value root;
   if (!ParseReply("ParseGetInstallAppsListInfo", body, root)) return false;
   Read(root, "nextPageToken", nextPageToken);
-  ForEachObject(root, "items", [&](const Json::Value& entry) {
+  return ForEachObject(root, "items", [&](const Json::Value& entry) {
     VexaAppListItem item;
     if (!ReadAppItem(entry, "displayName", item)) return;
     Read(entry, "locations", item.locations);
     items.push_back(std::move(item));
   });
-  return true;
 }
 
 bool ReadAppItem(const Json::Value& entry, const char* nameKey, VexaHead& head) {

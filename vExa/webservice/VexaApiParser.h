@@ -59,6 +59,7 @@ bool ParseAppContext(const Text& body, VexaAppListItem& item, VexaContext& conte
                      VexaAppFeatureInfo& features, AppContextExtras& extras);
 int32_t LaunchModeFromString(const Text& word);
 
+// False for a reply without a list, which says nothing of the user's apps.
 bool ParseGetInstallAppsListInfo(const Text& body, Text& nextPageToken, std::vector<VexaAppListItem>& items);
 
 }  // namespace VexaApiParser

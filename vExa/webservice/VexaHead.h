@@ -48,7 +48,6 @@ struct VexaAppListItem : VexaHead {
   std::vector<Text> locations;
   std::vector<Text> allowedDomains;
   std::set<Text> globalWhitelistDomains;
-  int32_t iconRequested = 0;  // the icon waits for its turn to be downloaded
   int32_t isInternalApp = 0;  // kInternalByClient; or 0x200, as the marketplace's capacity word has it; or 0
   Text homeUrl;
   Text authStatus;

@@ -51,7 +51,8 @@ void VexaWebApiAccessor::HandleReply(std::unique_ptr<MarketplaceRequest> request
 
   if (!CheckRequest(request)) return;
   request->Handle(*this);
-  if (!request->mSuccess && request->mAppStatusError && ReportsAppStatus(request->mRequestType))
+  if (!request->mSuccess && request->mAppStatusError && ReportsAppStatus(request->mRequestType) &&
+      request->mUserSerial == VexaInterfaceImpl::UserSerial())
     QuolAppWebService::GetInstance()->ReportAppStatusError(request->mAppId, request->mRunningEnv, request->mWebErrorCode);
 }
 
@@ -90,7 +91,7 @@ void VexaWebApiAccessor::SignOff() {
 void VexaWebApiAccessor::ClearPendingRequests(bool meetingOnly) {
   DropPendingRequests(/*ofMeeting=*/true);
   if (!meetingOnly) DropPendingRequests(/*ofMeeting=*/false);
-  std::erase_if(mLauncherTokenRequests, [&](const VexaAppEnvKey& key) { return !meetingOnly || key.isMeetingEnv; });
+  std::erase_if(mLauncherTokenRequests, [&](const auto& entry) { return !meetingOnly || entry.first.isMeetingEnv; });
 }
 
 }  // namespace quol_apps

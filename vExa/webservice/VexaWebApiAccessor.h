@@ -95,9 +95,9 @@ class VexaWebApiAccessor : public WebRequestCollector {
                             const Text& guid);
   static void TellInstallState(VExaRunningEnv env, const VexaInstallStateInfo& state, const Text& appId, const Text& key);
   // The lists come page by page. True also when one is on its way already.
-  bool GetInstallAppsListInfo(VExaRunningEnv env, const Text& pageToken);
-  bool GetCollaborativeAppsListInfo(VExaRunningEnv env, const Text& pageToken);
-  bool FetchGlobalNavAppsList(VExaRunningEnv env, const Text& pageToken, const std::vector<VexaNavAppItem>& earlierItems);
+  bool GetInstallAppsListInfo(VExaRunningEnv env, const Text& pageToken, uint32_t page = 1);
+  bool GetCollaborativeAppsListInfo(VExaRunningEnv env, const Text& pageToken, uint32_t page = 1);
+  bool FetchGlobalNavAppsList(VExaRunningEnv env, const Text& pageToken, std::shared_ptr<std::vector<VexaNavAppItem>> items);
   // The answer goes to VexaServiceHelperConf::OnGetVexaLvsxInfo under `guid`.
   bool GetVexaLvsxInfo(const std::vector<Text>& appIds, const Text& guid);
 
@@ -142,21 +142,21 @@ class VexaWebApiAccessor : public WebRequestCollector {
   static VexaContext NewContext(const MarketplaceRequest& request);  // what is known of an app before its reply is read
   static void FinishJsCall(const char* handler, const Text& guid, const JsSdkApiResult& result);
   bool CheckDomain(const VerifyUrlInfo& info, const Text& requestId);
-  // True: the marketplace is being asked about this URL already, and its answer will serve this navigation too.
-  bool AddPendingDomainCheck(const VerifyUrlInfo& info, const Text& requestId);
   void AnswerDomainChecks(const Text& appId, const Text& url, const Text& redirectUrl, bool allowed,
                           const JsApiControl& control);
 
   // A navigation that waits for the marketplace's word on its target.
   struct PendingDomainCheck {
+    Text requestId;
+    Text appId;
     Text url;
     VExaRunningEnv runningEnv;
     Text webviewId;
   };
 
   Text mIdSet;
-  std::map<Text, std::map<Text, PendingDomainCheck>> mPendingDomainChecks;  // by app id and request id
-  std::set<VexaAppEnvKey> mLauncherTokenRequests;                           // one at a time for each launcher
+  std::vector<PendingDomainCheck> mPendingDomainChecks;
+  std::map<VexaAppEnvKey, Text> mLauncherTokenRequests;  // one at a time for each launcher, by its guid
   std::set<VExaRunningEnv> mNavFetchingEnvs;
   static constexpr int32_t kJsCallRateLimit = 9;  // the strategy's type, as the limiter names it
   RateLimitFramework::CounterRateLimit mJsCallRateLimit;

@@ -43,33 +43,13 @@ class VexaWebServiceDelegate::ResultDoor : public KX_webservice::IKXWebServiceSi
 
   void OnDownloadResult(const Text& hostId, const Text& localPath, int32_t result) override {
     ModuleLock::Hold lock;
-    if (!g_delegate) return;
-    if (std::optional<Text> id = g_delegate->mDownloads.Take(hostId, {localPath, result}))
-      g_delegate->OnDownloadResult(*id, localPath, result);
+    if (g_delegate) g_delegate->mDownloads.Finish(hostId, {localPath, result});
   }
   void OnDownloadFinished(const KX_webservice::FileDownloadResult& download) override {
     ModuleLock::Hold lock;
-    if (!g_delegate) return;
-    const Result result{download.localPath, download.result};
-    if (std::optional<Text> id = g_delegate->mFileDownloads.Take(download.requestId, result))
-      g_delegate->OnFileDownloaded(*id, result);
+    if (g_delegate) g_delegate->mFileDownloads.Finish(download.requestId, {download.localPath, download.result});
   }
 };
-
-std::optional<VexaWebServiceDelegate::Result> VexaWebServiceDelegate::Downloads::EndStart(bool started, const Text& hostId,
-                                                                                          const Text& id) {
-  std::optional<Result> ended;
-  if (auto early = mEarly.extract(hostId); early && started) ended = std::move(early.mapped());
-  if (started && !ended) mIds[hostId] = id;
-  if (--mStarting == 0) mEarly.clear();
-  return ended;
-}
-
-std::optional<Text> VexaWebServiceDelegate::Downloads::Take(const Text& hostId, const Result& result) {
-  if (auto known = mIds.extract(hostId)) return std::move(known.mapped());
-  if (mStarting > 0) mEarly.emplace(hostId, result);
-  return std::nullopt;
-}
 
 VexaWebServiceDelegate::VexaWebServiceDelegate() { g_delegate = this; }
 
@@ -136,31 +116,35 @@ bool VexaWebServiceDelegate::DownloadFile(const Text& url, const Text& localPath
   if (!std::exchange(mIsFileSinkRegistered, true))
     files.Call(&KX_webservice::IQuolFileService::RegisterSink, ResultDoor::Get());
 
-  Text hostId;
-  mFileDownloads.BeginStart();
   const KX_webservice::FileDownloadRecord download{url, localPath};
-  const bool started = files.Call(&KX_webservice::IQuolFileService::Start, download, hostId);
-  if (std::optional<Result> ended = mFileDownloads.EndStart(started, hostId, requestId)) OnFileDownloaded(requestId, *ended);
-  return started;
-}
-
-void VexaWebServiceDelegate::OnFileDownloaded(const Text& requestId, const Result& result) {
-  if (result.code != 0) return DeliverJsSdkCallResult(requestId, JsError::Failed);
-  Json::Value saved;
-  saved["savedPath"] = ToJson(result.localPath);
-  DeliverJsSdkCallResult(requestId, JsError::Ok, VexaUtil::JsonToString(saved));
+  return mFileDownloads.Start(
+      [&](Text& hostId) { return files.Call(&KX_webservice::IQuolFileService::Start, download, hostId); },
+      [requestId](const Result& result) {
+        if (result.code != 0) return DeliverJsSdkCallResult(requestId, JsError::Failed);
+        Json::Value saved;
+        saved["savedPath"] = ToJson(result.localPath);
+        DeliverJsSdkCallResult(requestId, JsError::Ok, VexaUtil::JsonToString(saved));
+      });
 }
 
 bool VexaWebServiceDelegate::DownloadFileWithParams(const Text& url, const Text& localPath, const Text& downloadId,
                                                     const KX_webservice::DownloadOptions& options) {
   Init();
-  Text hostId;
-  mDownloads.BeginStart();
-  const bool started = GetWebServiceAPI().Call(&IKXWebServiceAPI::DownloadFile, url, localPath, options, hostId) != 0;
-  if (std::optional<Result> ended = mDownloads.EndStart(started, hostId, downloadId))
-    VexaInterfaceImpl::GetInstance()->PostTask([downloadId, ended = *ended] {
-      if (g_delegate) g_delegate->OnDownloadResult(downloadId, ended.localPath, ended.code);
-    });
+  const auto isStarting = std::make_shared<bool>(true);  // no end is told inside this call
+  const bool started = mDownloads.Start(
+      [&](Text& hostId) {
+        return GetWebServiceAPI().Call(&IKXWebServiceAPI::DownloadFile, url, localPath, options, hostId) != 0;
+      },
+      [isStarting, downloadId](const Result& result) {
+        const auto tell = [downloadId, result] {
+          if (g_delegate) g_delegate->OnDownloadResult(downloadId, result.localPath, result.code);
+        };
+        if (*isStarting)
+          VexaInterfaceImpl::GetInstance()->PostTask(tell);
+        else
+          tell();
+      });
+  *isStarting = false;
   return started;
 }
 

@@ -1,9 +1,7 @@
 // The adapter to the client's web-service module, which is looked up afresh for every operation.
 #pragma once
 
-#include <map>
-#include <optional>
-
+#include "vExa/core/HostRequests.h"
 #include "vExa/webservice/IWebServiceDelegate.h"
 
 namespace quol_apps {
@@ -45,23 +43,10 @@ class VexaWebServiceDelegate : public IWebServiceDelegate {
   class ResultDoor;
   static constexpr const char* kClientName = "vexa";  // by which the web service knows the module
 
+  // How a download ended; 0 is success.
   struct Result {
     Text localPath;
-    int32_t code;
-  };
-  // The web service names a download when it has started it, and by then it may have ended. So results that nobody knows
-  // yet are kept while a start is under way.
-  class Downloads {
-   public:
-    void BeginStart() { ++mStarting; }
-    std::optional<Result> EndStart(bool started, const Text& hostId, const Text& id);
-    // The caller's id of an ended download, once.
-    std::optional<Text> Take(const Text& hostId, const Result& result);
-
-   private:
-    std::map<Text, Text> mIds;  // of the web service -> of the caller
-    std::map<Text, Result> mEarly;
-    int mStarting = 0;
+    int32_t code = -1;
   };
 
   static HostPtr<IKXWebServiceAPI> GetWebServiceAPI();
@@ -69,10 +54,11 @@ class VexaWebServiceDelegate : public IWebServiceDelegate {
   using Base64Operation = int32_t (IKXWebServiceAPI::*)(const void*, uint32_t, void*&, uint32_t&);
   static bool Convert(Base64Operation operation, const void* bytes, uint32_t length, Text& out);
   void UnregisterSink();
-  void OnFileDownloaded(const Text& requestId, const Result& result);
 
-  Downloads mFileDownloads;  // for JS calls, under the call's request id
-  Downloads mDownloads;
+  // By the ids of the web service. A page may fetch a large file over a slow line.
+  static constexpr uint64_t kFileIsLostAfterMs = 24 * 3600 * 1000;
+  HostRequests<Text, Result> mFileDownloads{kFileIsLostAfterMs, {}};
+  HostRequests<Text, Result> mDownloads{kAnswerIsLostAfterMs, {}};
   bool mIsFileSinkRegistered = false;
   bool mIsSinkRegistered = false;
 };

@@ -2,7 +2,6 @@
 
 #include "platform/Guid.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/NamedTask.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/hosting/IVexaCommonUISink.h"
 #include "vExa/jssdk/JsError.h"
@@ -82,6 +81,9 @@ int32_t JsErrorCode(const KX_webservice::VexaMarketplaceBaseRequest& request, in
   return request.mStatusCode == kTooManyRequests ? JsError::ServerRateLimit : code;
 }
 
+MarketplaceRequest::MarketplaceRequest(uint32_t requestType)
+    : VexaMarketplaceBaseRequest(requestType), mUserSerial(VexaInterfaceImpl::UserSerial()) {}
+
 void MarketplaceRequest::OnResponse() {
   if (mCancelled) return;  // the web service deletes it
   ModuleLock::Hold lock;
@@ -128,7 +130,7 @@ bool WebRequestCollector::ProcessMarketplaceRequest(std::unique_ptr<MarketplaceR
   // Once the web service has the request, the reply may come at any moment, and its handler deletes the request.
   const Text guid = request->mVexaGuid;
   const uint32_t type = request->mRequestType;
-  inFlightIds[guid] = {Kor::Time::Now(), request->Clone()};
+  inFlightIds[guid] = {Kor::Time::MM_Now(), request->Clone()};
   MarketplaceRequest* emitted = request.release();
   if (!service.Call(&KX_webservice::ISideService::Emit, emitted)) {
     request.reset(emitted);
@@ -137,7 +139,6 @@ bool WebRequestCollector::ProcessMarketplaceRequest(std::unique_ptr<MarketplaceR
     return false;
   }
   Log(kLogInfo, "ProcessMarketplaceRequest") << "Emit request:" << guid << ", type:" << type;
-  WatchForLostReplies();
   return true;
 }
 
@@ -213,12 +214,11 @@ void WebRequestCollector::DropPendingRequests(bool ofMeeting) {
 void WebRequestCollector::ForgetRequests() {
   pendingRequests.clear();
   inFlightIds.clear();
-  mIsWatching = false;  // a client that ends has stopped the watch, and may start again
 }
 
 void WebRequestCollector::DeliverAsFailed(std::unique_ptr<MarketplaceRequest> request) {
   ForgetReply(*request);
-  inFlightIds[request->mVexaGuid] = {Kor::Time::Now(), nullptr};
+  inFlightIds[request->mVexaGuid] = {Kor::Time::MM_Now(), nullptr};
   HandleReply(std::move(request));
 }
 
@@ -232,6 +232,10 @@ bool WebRequestCollector::CheckRequest(std::unique_ptr<MarketplaceRequest>& requ
     if (request->mHostNotice) sink->OnMarketplaceFlag();
     if (request->mWebviewNotice) sink->OnMarketplaceFlagText(request->mWebviewVersion);
   }
+  if (request->mUserSerial != VexaInterfaceImpl::UserSerial()) {
+    Log(kLogInfo, "CheckRequest") << ", its user has signed off, reqId:" << guid;
+    return false;
+  }
 
   if (request->mTokenRefreshDone == 0 && request->mTokenState != kTokenRenewed) {
     request->mTokenRefreshDone = 1;
@@ -243,24 +247,11 @@ bool WebRequestCollector::CheckRequest(std::unique_ptr<MarketplaceRequest>& requ
   return true;
 }
 
-void WebRequestCollector::WatchForLostReplies() {
-  if (mIsWatching || inFlightIds.empty()) return;
-  const Kor::Time now = Kor::Time::Now();
-  Kor::Time oldest = now;
-  for (const auto& [guid, request] : inFlightIds) oldest = std::min(oldest, request.sentAt);
-  const int64_t delay = (oldest + kReplyIsLostAfter - now).InMilliseconds() + 1;
-  const auto look = [this] {
-    mIsWatching = false;
-    FailLostRequests();
-    WatchForLostReplies();
-  };
-  mIsWatching = PostNamedTask("WebReplyTimeoutOnce", std::max<int64_t>(delay, 1), kOnce, 0, look) != nullptr;
-}
-
 void WebRequestCollector::FailLostRequests() {
+  const Kor::Time now = Kor::Time::MM_Now();
   std::vector<Text> lost;
   for (const auto& [guid, request] : inFlightIds)
-    if (Kor::Time::Now() - request.sentAt >= kReplyIsLostAfter) lost.push_back(guid);
+    if (now - request.sentAt >= kReplyIsLostAfter) lost.push_back(guid);
   for (const Text& guid : lost) {
     auto request = inFlightIds.extract(guid);
     if (!request) continue;

@@ -30,10 +30,12 @@ enum TokenKind : int32_t {
 // What all marketplace requests have in common on our side. The web service calls OnResponse, on any thread.
 class MarketplaceRequest : public KX_webservice::VexaMarketplaceBaseRequest {
  public:
-  using VexaMarketplaceBaseRequest::VexaMarketplaceBaseRequest;
+  explicit MarketplaceRequest(uint32_t requestType);
   void OnResponse() final;
   virtual void Handle(VexaWebApiAccessor& accessor) = 0;
   virtual std::unique_ptr<MarketplaceRequest> Clone() const = 0;
+
+  const uint64_t mUserSerial;  // for whom it was made: nobody else gets the reply
 };
 
 // The app as the sender knows it, whatever went to the marketplace.
@@ -66,6 +68,8 @@ class WebRequestCollector {
   // Nobody renews the tokens of the meeting, or those of the main client, any more: what waits for them fails, in a later
   // task.
   void DropPendingRequests(bool ofMeeting);
+  // The core's housekeeping calls it once a minute: a request whose reply the web service has lost fails.
+  void FailLostRequests();
 
  protected:
   friend class MarketplaceRequest;
@@ -78,7 +82,7 @@ class WebRequestCollector {
  private:
   using Requests = std::vector<std::unique_ptr<MarketplaceRequest>>;
   struct InFlight {
-    Kor::Time sentAt;
+    Kor::Time sentAt;                          // monotonic
     std::unique_ptr<MarketplaceRequest> copy;  // answers the waiters if the web service never does
   };
 
@@ -87,12 +91,9 @@ class WebRequestCollector {
   void SendParkedRequest(std::unique_ptr<MarketplaceRequest> request);
   void DeliverAsFailed(std::unique_ptr<MarketplaceRequest> request);
   Requests TakePendingRequests(const VexaAppEnvKey& key);
-  void WatchForLostReplies();
-  void FailLostRequests();
 
   std::map<Text, InFlight> inFlightIds;
   std::map<VexaAppEnvKey, Requests> pendingRequests;  // an entry stands for a renewal that is under way
-  bool mIsWatching = false;
 };
 
 }  // namespace quol_apps

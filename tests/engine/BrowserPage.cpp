@@ -1,0 +1,171 @@
+// The sample client's page in the real engine, with a server of its own and a web view that allows everything.
+#include "host/BrowserPage.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <libsoup/soup.h>
+
+#include <chrono>
+
+#include "host/MainLoop.h"
+
+namespace {
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+void RunFor(int milliseconds) {
+  bool isOver = false;
+  g_timeout_add(
+      milliseconds,
+      [](gpointer isOver) -> gboolean {
+        *static_cast<bool*>(isOver) = true;
+        return G_SOURCE_REMOVE;
+      },
+      &isOver);
+  while (!isOver) g_main_context_iteration(nullptr, TRUE);
+}
+
+bool RunUntil(const std::function<bool()>& holds) {
+  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);  // a build machine may have much else to do
+  while (!holds() && std::chrono::steady_clock::now() < end) RunFor(20);
+  return holds();
+}
+
+// Answers each path with a page of the same title, and keeps what it was asked: "POST /login x-app=key user=me".
+class Server {
+ public:
+  Server() : mServer(soup_server_new(nullptr, nullptr)) {
+    soup_server_add_handler(mServer, nullptr, Answer, this, nullptr);
+    soup_server_listen_local(mServer, 0, SOUP_SERVER_LISTEN_IPV4_ONLY, nullptr);
+    GSList* addresses = soup_server_get_uris(mServer);
+    mPort = std::to_string(g_uri_get_port(static_cast<GUri*>(addresses->data)));
+    g_slist_free_full(addresses, reinterpret_cast<GDestroyNotify>(g_uri_unref));
+  }
+  ~Server() { g_object_unref(mServer); }
+
+  Text Url(const std::string& path, const std::string& host = "127.0.0.1") const {
+    return Text("http://" + host + ":" + mPort + path);
+  }
+  std::vector<std::string> asked;
+
+ private:
+  static void Answer(SoupServer*, SoupServerMessage* message, const char* path, GHashTable*, gpointer data) {
+    auto& self = *static_cast<Server*>(data);
+    const char* key = soup_message_headers_get_one(soup_server_message_get_request_headers(message), "x-app");
+    const SoupMessageBody* body = soup_server_message_get_request_body(message);
+    self.asked.push_back(std::string(soup_server_message_get_method(message)) + " " + path + " x-app=" + (key ? key : "") +
+                         " " + std::string(body->data, body->length));
+    const std::string name = path;
+    if (name == "/redirect") {
+      soup_server_message_set_redirect(message, SOUP_STATUS_FOUND, self.Url("/elsewhere", "localhost").c_str());
+      return;
+    }
+    const std::string page = "<title>" + name + "</title><form method=post action=/login><input name=user value=me></form>";
+    soup_server_message_set_status(message, SOUP_STATUS_OK, nullptr);
+    soup_server_message_set_response(message, name == "/file" ? "application/octet-stream" : "text/html", SOUP_MEMORY_COPY,
+                                     page.data(), page.size());
+  }
+
+  SoupServer* mServer;
+  std::string mPort;
+};
+
+class PageInEngine : public testing::Test, protected platform::PageHost {
+ protected:
+  void OnMessage(const Text& message) override { messages.push_back(message.Str()); }
+  void OnNavigate(const Text& url, bool) override {
+    navigations.push_back(url.Str());
+    // The key is for the app's own address alone.
+    const bool isOwn = url.Str().find("127.0.0.1") != std::string::npos;
+    page.GoOn({.url = url, .headers = isOwn ? kKey : std::map<Text, Text>()});
+  }
+  void OnReload() override {}
+  bool OnIframe(const Text&) override { return true; }
+  TolvaWindowOpenResult OnWindowOpen(const TolvaWindowOpenRequest&) override { return {}; }
+  void OnCommit() override {}
+  void OnFinish(const Text&, int32_t errorCode, int32_t) override { finished.push_back(errorCode); }
+  void OnClose() override {}
+
+  void Open(const std::string& path) {
+    page.Load({.url = server.Url(path), .headers = kKey});
+    ASSERT_TRUE(RunUntil([&] { return Title() == path; }));
+  }
+  std::string Title() const {
+    const char* title = webkit_web_view_get_title(page.View());
+    return title ? title : "";
+  }
+  void Run(const std::string& script) { page.Run(Text(script)); }
+
+  const std::map<Text, Text> kKey{{"x-app", "key"}};
+  Server server;
+  std::vector<std::string> messages, navigations;
+  std::vector<int32_t> finished;
+  std::vector<std::string> said;
+  host::BrowserPage page{*this, {}, "/nowhere", [this](const Text& text) { said.push_back(text.Str()); }};
+};
+
+TEST_F(PageInEngine, ALoadEndsTheFormerDocumentWhateverThatDoes) {
+  Open("/old");
+  Run("setInterval(() => { webkit.messageHandlers.jsOCHelper.postMessage('old'); location.href = '/old?' + Math.random(); "
+      "})");
+  ASSERT_TRUE(RunUntil([&] { return messages.size() > 3; }));
+  page.Load({.url = server.Url("/new"), .headers = kKey});
+  messages.clear();
+  ASSERT_TRUE(RunUntil([&] { return Title() == "/new"; }));
+  RunFor(100);
+  EXPECT_EQ(Title(), "/new");
+  EXPECT_THAT(messages, IsEmpty());
+}
+
+TEST_F(PageInEngine, AFrameMovesItselfAndNotThePage) {
+  Open("/page");
+  Run("const frame = document.createElement('iframe'); frame.src = '/frame'; document.body.append(frame);"
+      "frame.onload = () => { frame.onload = null; frame.contentDocument.forms[0].submit(); }");
+  ASSERT_TRUE(RunUntil([&] { return server.asked.size() == 3; }));
+  EXPECT_THAT(server.asked, ElementsAre("GET /page x-app=key ", "GET /frame x-app= ", "POST /login x-app= user=me"));
+  EXPECT_EQ(Title(), "/page");
+  EXPECT_THAT(navigations, IsEmpty());
+}
+
+TEST_F(PageInEngine, AFormArrivesAsItWasSentAndLeavesAWayBack) {
+  Open("/form");
+  Run("document.forms[0].submit()");
+  ASSERT_TRUE(RunUntil([&] { return Title() == "/login"; }));
+  EXPECT_THAT(server.asked, Contains("POST /login x-app=key user=me"));
+  EXPECT_TRUE(webkit_web_view_can_go_back(page.View()));
+}
+
+TEST_F(PageInEngine, HeadersDoNotFollowARedirectToAnotherHost) {
+  Open("/page");
+  Run("location.href = '/redirect'");
+  ASSERT_TRUE(RunUntil([&] { return Title() == "/elsewhere"; }));
+  EXPECT_THAT(server.asked, ElementsAre("GET /page x-app=key ", "GET /redirect x-app=key ", "GET /elsewhere x-app= "));
+}
+
+// Of what brings no document the page is told, and lives on.
+TEST_F(PageInEngine, AFileLeavesThePageAlive) {
+  Open("/page");
+  ASSERT_TRUE(RunUntil([&] { return finished.size() == 1; }));
+  Run("location.href = '/file'");
+  ASSERT_TRUE(RunUntil([&] { return finished.size() == 2; }));
+  EXPECT_NE(finished[1], 0);
+  EXPECT_THAT(said, SizeIs(1));
+  EXPECT_EQ(Title(), "/page");
+  Run("location.href = '/next'");
+  EXPECT_TRUE(RunUntil([&] { return Title() == "/next"; }));
+}
+
+}  // namespace
+
+// The browser engine keeps what it has to the end of the process.
+extern "C" __attribute__((visibility("default"))) const char* __asan_default_options() { return "detect_leaks=0"; }
+
+int main(int argc, char** argv) {
+  testing::InitGoogleTest(&argc, argv);
+  host::StartMainLoop(argc, argv);
+  host::ServePageRequests();
+  return RUN_ALL_TESTS();
+}

@@ -1,0 +1,198 @@
+#include "vExa/services/SharedBackgrounds.h"
+
+#include <algorithm>
+#include <tuple>
+#include <utility>
+
+#include "platform/FileName.h"
+#include "vExa/core/JsonRead.h"
+#include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
+#include "vExa/jssdk/ApiCall.h"
+#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/JsEvents.h"
+
+namespace quol_apps {
+namespace {
+
+// An offer's app and link are whatever its sender says.
+constexpr size_t kMostOffers = 50;
+
+bool IsSame(const SharedVBOffer& a, const SharedVBOffer& b) {
+  const auto all = [](const SharedVBOffer& offer) {
+    return std::tie(offer.senderId, offer.downloadUrl, offer.alg, offer.generateKey);
+  };
+  return all(a) == all(b);
+}
+
+// Empty when the picture cannot be read, or is larger than what a page can be given.
+Text ComposeSharedBackgroundJson(const Text& path, uint32_t senderId) {
+  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  Text picture;
+  if (!meeting || !VexaUtil::Base64EncodeByFile(path, picture)) return {};
+  Json::Value json;
+  json["imageData"] = ToJson(picture);
+  json["senderName"] = ToJson(meeting->GetUserScreenName(senderId));
+  return VexaUtil::JsonToString(json);
+}
+
+}  // namespace
+
+bool SharedBackgrounds::Download::IsThere() const { return state == kArrived && Kor::CFileName(Path()).IsExists(); }
+
+void SharedBackgrounds::Close() {
+  mOffers.clear();
+  mWanted.clear();
+  mDownloads.Close();
+}
+
+// --- Offers
+
+void SharedBackgrounds::OnOffer(const Text& appId, const SharedVBOffer& offer) {
+  mOffers[appId] = {.source = offer, .arrival = ++mArrivals};
+  if (mOffers.size() > kMostOffers) DropOneOffer();
+  DownloadDueOffers();
+}
+
+// Who has offered most makes room, with the oldest of theirs.
+void SharedBackgrounds::DropOneOffer() {
+  std::map<uint32_t, size_t> offersOf;
+  for (const auto& [appId, offer] : mOffers) ++offersOf[offer.source.senderId];
+  const auto dropped = std::ranges::max_element(mOffers, {}, [&](const auto& entry) {
+    return std::pair(offersOf[entry.second.source.senderId], mArrivals - entry.second.arrival);
+  });
+  Log(kLogFailure, "DropOneOffer") << ", too many offers, appId:" << dropped->first << ", sender:" << kMasked;
+  mOffers.erase(dropped);
+}
+
+// In the order in which they came. What a page or the client asks for does not wait here.
+void SharedBackgrounds::DownloadDueOffers() {
+  for (;;) {
+    auto next = mOffers.end();
+    for (auto offer = mOffers.begin(); offer != mOffers.end(); ++offer)
+      if (offer->second.isDue && mDownloads.HasPlaceFor(offer->second.source.senderId) &&
+          (next == mOffers.end() || offer->second.arrival < next->second.arrival))
+        next = offer;
+    if (next == mOffers.end()) return;
+    next->second.isDue = false;
+    const Text appId = next->first;
+    if (const auto download = next->second.download; download && download->IsThere())
+      Tell(For::kOffer, appId, *download, true);  // somebody could not wait for its turn
+    else
+      Get(appId, {For::kOffer, {}});
+  }
+}
+
+int SharedBackgrounds::GiveToPage(ApiCall& call) {
+  const auto offer = mOffers.find(call.appId);
+  if (offer == mOffers.end()) return call.Fail(JsError::NoSharedBackground);
+  if (const auto download = offer->second.download; download && download->IsThere()) {
+    const Text answer = ComposeSharedBackgroundJson(download->Path(), download->source.senderId);
+    return answer.IsEmpty() ? call.Fail(JsError::Failed) : call.Ok(answer);
+  }
+  const bool isStarted = Get(call.appId, {For::kCall, call.requestId});
+  return isStarted ? call.Later() : call.Fail(JsError::SharedBackgroundDownloadFailed);
+}
+
+bool SharedBackgrounds::GiveToClient(const Text& appId) {
+  const auto offer = mOffers.find(appId);
+  if (offer == mOffers.end()) return false;
+  const auto download = offer->second.download;
+  if (!download || !download->IsThere()) return Get(appId, {For::kClient, {}});
+  mSink().Call(&IVexaServiceUISink::OnSharedBackgroundDownloaded, download->source.senderId, appId, download->Path());
+  return true;
+}
+
+std::map<Text, Text> SharedBackgrounds::GetPaths() const {
+  std::map<Text, Text> paths;
+  for (const auto& [appId, offer] : mOffers)
+    paths[appId] = offer.download && offer.download->IsThere() ? offer.download->Path() : Text();
+  return paths;
+}
+
+// One download serves everybody who waits for the same offer.
+bool SharedBackgrounds::Get(const Text& appId, const Waiter& waiter) {
+  Offer& offer = mOffers.at(appId);
+  if (offer.download && offer.download->state == Download::kUnderWay) {
+    offer.download->waiters.push_back(waiter);
+    return true;
+  }
+  const auto download = offer.download = std::make_shared<Download>(offer.source);
+  download->waiters = {waiter};
+  const auto finish = [this, app = appId, download](bool isThere) {
+    Finish(app, *download, isThere);
+    DownloadDueOffers();
+  };
+  if (mDownloads.Start(download->source, download->file, finish)) return true;
+  // The first hears of the refusal from our answer. Others may have joined while the meeting was asked.
+  download->waiters.erase(download->waiters.begin());
+  Finish(appId, *download, false);
+  return false;
+}
+
+// When a newer offer has come meanwhile, the picture still answers the pages that waited for it, and is there for nobody
+// else.
+void SharedBackgrounds::Finish(const Text& appId, Download& download, bool isThere) {
+  download.state = isThere ? Download::kArrived : Download::kFailed;
+  const std::vector<Waiter> waiters = std::exchange(download.waiters, {});
+  for (const Waiter& waiter : waiters) {
+    if (waiter.whom != For::kCall) continue;
+    const Text answer = isThere ? ComposeSharedBackgroundJson(download.Path(), download.source.senderId) : Text();
+    DeliverJsSdkCallResult(waiter.requestId,
+                           !isThere           ? JsError::SharedBackgroundDownloadFailed
+                           : answer.IsEmpty() ? JsError::Failed
+                                              : JsError::Ok,
+                           answer);
+  }
+  const auto offer = mOffers.find(appId);
+  const bool isLatest = offer != mOffers.end() && offer->second.download.get() == &download;
+  if (!isLatest) RemoveFile(download.Path());
+  for (const Waiter& waiter : waiters)
+    if (waiter.whom == For::kClient || (waiter.whom == For::kOffer && isLatest))
+      Tell(waiter.whom, appId, download, isThere && isLatest);
+}
+
+void SharedBackgrounds::Tell(For whom, const Text& appId, const Download& download, bool isThere) {
+  const uint32_t senderId = download.source.senderId;
+  if (whom == For::kClient)
+    mSink().Call(&IVexaServiceUISink::OnSharedBackgroundDownloaded, senderId, appId, download.Path());
+  // The event has no data: the page asks for the picture.
+  VexaAppInstanceInfo page;
+  if (isThere && IsApiListedByRunningApp(appId, "onSharedBackground") && FindAppInstance(mSink().Get(), appId, page))
+    TriggerJsEventToApp(page, "onSharedBackground", "{}");
+  if (whom == For::kOffer) mSink().Call(&IVexaServiceUISink::OnSharedBackgroundReceived, senderId, appId, download.Path());
+}
+
+// --- What the client wants
+
+// Another picture under the same key takes the place of the one before.
+bool SharedBackgrounds::Fetch(const Text& key, const SharedVBOffer& source) {
+  if (key.IsEmpty()) return false;
+  const auto tell = [this, key](const Download& download) {
+    mSink().Call(&IVexaServiceUISink::OnVirtualBackgroundDownloaded, key, download.Path());
+  };
+  if (const auto known = mWanted[key]; known && IsSame(known->source, source)) {
+    if (known->state == Download::kUnderWay) return true;
+    if (known->IsThere()) {
+      tell(*known);
+      return true;
+    }
+  }
+  const auto download = mWanted[key] = std::make_shared<Download>(source);
+  const auto finish = [this, key, download, tell](bool isThere) {
+    download->state = isThere ? Download::kArrived : Download::kFailed;
+    if (const auto wanted = mWanted.find(key); wanted != mWanted.end() && wanted->second == download) tell(*download);
+  };
+  if (mDownloads.Start(source, download->file, finish)) return true;
+  download->state = Download::kFailed;
+  return false;
+}
+
+Text SharedBackgrounds::GetFetchedPath(const Text& key) const {
+  const auto wanted = mWanted.find(key);
+  return wanted != mWanted.end() && wanted->second->IsThere() ? wanted->second->Path() : Text();
+}
+
+}  // namespace quol_apps

@@ -1,0 +1,75 @@
+// Pictures that participants give each other as backgrounds, and those that the client itself wants. All end with the
+// meeting.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <memory>
+#include <vector>
+
+#include "platform/JsSdkApiResult.h"
+#include "vExa/core/ModuleLock.h"
+#include "vExa/services/MeetingDownloads.h"
+
+namespace quol_apps {
+
+class ApiCall;
+class IVexaServiceUISink;
+
+class SharedBackgrounds {
+ public:
+  explicit SharedBackgrounds(std::function<HostPtr<IVexaServiceUISink>()> sink) : mSink(std::move(sink)) {}
+  SharedBackgrounds(const SharedBackgrounds&) = delete;
+
+  // The meeting is over: the calls that wait hear so, and the pictures go.
+  void Close();
+
+  // A participant offers a picture to an app. The latest one counts.
+  void OnOffer(const Text& appId, const SharedVBOffer& offer);
+  int GiveToPage(ApiCall& call);          // the body of "getSharedBackground"
+  bool GiveToClient(const Text& appId);   // which hears of it with OnSharedBackgroundDownloaded
+  std::map<Text, Text> GetPaths() const;  // by app id; empty for a picture that is not there yet
+
+  // The client wants a picture, under a key of its own, and hears of it with OnVirtualBackgroundDownloaded.
+  bool Fetch(const Text& key, const SharedVBOffer& source);
+  Text GetFetchedPath(const Text& key) const;
+
+  bool OnDownloaded(const Text& downloadId, bool success) { return mDownloads.Finish(downloadId, success); }
+
+ private:
+  enum class For { kOffer, kClient, kCall };  // an offer tells the page and the client by itself
+  struct Waiter {
+    For whom;
+    Text requestId;  // of a call
+  };
+  struct Download {
+    SharedVBOffer source;
+    TempFilePtr file = NewTempPicture();  // null without a data folder
+    enum { kUnderWay, kArrived, kFailed } state = kUnderWay;
+    std::vector<Waiter> waiters;
+
+    Text Path() const { return file ? file->path : Text(); }
+    bool IsThere() const;
+  };
+  struct Offer {
+    SharedVBOffer source;
+    uint64_t arrival = 0;                // a later offer has a higher number
+    bool isDue = true;                   // it waits for its turn to be downloaded
+    std::shared_ptr<Download> download;  // null before the first
+  };
+
+  void DropOneOffer();
+  void DownloadDueOffers();
+  bool Get(const Text& appId, const Waiter& waiter);
+  void Finish(const Text& appId, Download& download, bool isThere);
+  void Tell(For whom, const Text& appId, const Download& download, bool isThere);
+
+  std::function<HostPtr<IVexaServiceUISink>()> mSink;
+  std::map<Text, Offer> mOffers;                      // by app id
+  std::map<Text, std::shared_ptr<Download>> mWanted;  // by the client's keys
+  uint64_t mArrivals = 0;
+  MeetingDownloads mDownloads;
+};
+
+}  // namespace quol_apps
