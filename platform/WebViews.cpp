@@ -240,12 +240,15 @@ void WebView::Start(Navigation navigation) {
 
 void WebView::Load(Navigation navigation) {
   PageLoad& load = navigation.load;
+  std::optional<Navigation> before;  // a link that still waits for its verdict
   uint64_t number;
   {
     std::lock_guard guard(mMutex);
     navigation.number = number = ++mNavigations;
     mLoading = navigation;
+    before.swap(mPending);
   }
+  if (before) GiveUp(*before);
   bool handled = false;
   if (load.localFolder.IsEmpty())  // a local package takes no request
     Tell([&](ITolvaWebViewInstSink* sink) { sink->OnGetRequestHeaderMap(ForModule(), load.url, load.headers, handled); },

@@ -153,7 +153,7 @@ TEST_F(PageCalls, RepliesByOutcome) {
       {0, "", "", "", "", R"("Success")"},
       {0, "[1,2]", "", "", "", "[1,2]"},
       {0, "null", "", "", "", "null"},
-      {0, "abc", "", "", "", nullptr},
+      {0, "abc", "", "10001", "The Quol client encountered an error while processing the request! [api:say]", "null"},
       {10033, "", " Soon.", "10033", "The API request has exceeded the client rate limit, please wait a moment. Soon.",
        "null"},
       {10001, "", "", "10001", "The Quol client encountered an error while processing the request! [api:say]", "null"},

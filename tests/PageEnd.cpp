@@ -302,6 +302,25 @@ TEST_F(PageGoesMeanwhile, AndIsSentNoEvent) {
   EXPECT_FALSE(client.meanwhile);
 }
 
+// --- A page that goes before its long message has been read
+
+struct UnreadMessage : tests::PageTest {};
+
+TEST_F(UnreadMessage, HasNoRightsOnceItsPageIsGone) {
+  int ran = 0;
+  host.RegisterApi("client", "secret", [&](const Text& requestId, const JsApiCallInfo&) {
+    ++ran;
+    host.Answer(requestId, 0);
+  });
+  Page hybrid = OpenPage({.apis = {"config"}});
+  host.Run();
+  hybrid.Post(R"({"jsCallId": "1", "apiName": "secret", "moduleName": "client", "data": {"x": ")" +
+              std::string(100'000, 'x') + "\"}}");
+  hybrid.view().Close();
+  host.Run();
+  EXPECT_EQ(ran, 0);
+}
+
 // --- In a meeting, by every road on which a page goes
 
 enum class Road { Closed, Cleared, Replaced, ReportedClosed };

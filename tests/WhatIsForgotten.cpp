@@ -191,6 +191,8 @@ TEST_F(WhatAnOpenBrought, EndsWithItsUser) {
   host.core().SetDataCacheText("app-1", kChatEnv, "of the former user");
   host.core().SignOff();
   EXPECT_EQ(Known(page), ", , ");
+  host.apps().RefreshApp(page.id(), kHome, {});
+  EXPECT_EQ(Known(page), ", , ") << "after the next user has refreshed it";
   tests::Page next = host.OpenApp({"app-1", kOpenByHost, kChatEnv});
   EXPECT_EQ(Known(next), ", , ");
   host.core().SetDataCacheText("app-1", kChatEnv, "of the client");

@@ -124,7 +124,9 @@ bool VexaInterfaceImpl::ReadLater(const JsSdkCallParam& param, const std::shared
   ++unread.count;
   unread.bytes += size;
   PostTask([=, this, user = UserSerial()] {
-    const bool isTaken = TakeMessage(param, record, requestId);
+    // What a page may do is read off the page: once that is gone, what it has left unread has no rights.
+    const bool isThere = !IsGone({param.appId, param.webviewId, record->pageSerial}) && GetTolvaWebViewById(param.webviewId);
+    const bool isTaken = isThere && TakeMessage(param, record, requestId);
     if (user != UserSerial()) return;  // the sign-off has forgotten all that waited
     if (!isTaken) VexaInterfaceImplV2::GetInstance().ForgetJsCall(requestId);
     const auto unread = mUnreadMessages.find(param.webviewId);

@@ -8,6 +8,7 @@
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/IVexaCommonUISink.h"
 #include "vExa/hosting/OpenParams.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/ApiCall.h"
 #include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/IConfAppDelegate.h"
@@ -134,11 +135,14 @@ void VexaInterfaceImpl::OnGetAppContextDone(const Text& requestId, VExaRunningEn
                                        << " appResourcePath:" << LengthForLog(context.appResourcePath)
                                        << " HtmlUrl:" << LengthForLog(context.HtmlUrl);
   const bool isSidecar = context.openPurpose == kOpenSidecar;
-  if (isSidecar && mDataCache && mDataCache->GetRunningContextName(env, context.appId, {}) != "inCollaborate")
+  if (isSidecar && mDataCache && mDataCache->GetRunningContextName(env, context.appId, {}) != "inCollaborate") {
+    VexaInterfaceImplV2::GetInstance().EndOpen(requestId);
     return DeliverJsSdkCallResult(context.passThroughText2, JsError::AppNotCollaborating);
+  }
   VexaServiceHelper* helper = mDataCache ? mDataCache->GetServiceHelperByEnv(env) : nullptr;
   if (context.openPurpose == kOpenToInstall && HasToBeInstalled(context)) {
     if (helper) helper->TakePendingOpen(requestId);
+    VexaInterfaceImplV2::GetInstance().EndOpen(requestId);
     TellInstallRequired(env, context);
     return;
   }

@@ -53,7 +53,7 @@ Text VexaUtil::ComposeJsApiRespJson(const Text& jsCallId, int32_t code, const Te
     data["result"] = "Success";
   } else if (!ParseJsonData(result, data["result"], false)) {
     Log(kLogFailure, "ComposeJsApiRespJson") << "fail to parse json data";
-    return {};
+    return ComposeJsApiRespJson(jsCallId, JsError::Failed, {}, extraErrMsg, apiName);
   }
   return JsonToString(reply);
 }

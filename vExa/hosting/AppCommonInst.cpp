@@ -24,6 +24,17 @@ bool IsHybridOnly(int32_t labIndex) { return std::ranges::count(kHybridOnlyLabAp
 
 constexpr int32_t kLocalAppOpened = 106;  // telemetry
 
+// The app itself may open again for the next user, without the former one's conversation and invitation.
+void DropWhatWasOneUsers(OpenAppParam& param) {
+  for (Text* text : {&param.auxText1, &param.auxText2, &param.openParamJson, &param.invitationId, &param.openAppPayloadJson})
+    *text = {};
+  using enum OpenExtra;
+  for (const OpenExtra extra :
+       {MeetingNumber, OpenSrc, SessionId, MessageId, ThreadId, ActionId, TriggerId, ChatText7, ChatText8, CcQueueId,
+        SmsSessionInfo, HoverLink, MeetingUserNodeId, IsE2EChat, ChatCustomPayload})
+    param.extras.erase(static_cast<int32_t>(extra));
+}
+
 void UpdateOpenPurposeInfo(OpenPurposeInfo& info, const OpenAppParam& param) {
   if (info.openPurpose == kOpenSidecar) return;  // a sidecar's web view stays one
   info.openPurpose = param.openPurpose;
@@ -227,7 +238,8 @@ bool AppCommonInst::OpenAppByContext(const OpenAppParam& param, const VexaContex
   if (!mWebview) return false;
   Log(kLogInfo, "OpenAppByContext") << ", appId:" << param.appId << ",webviewId:" << mWebviewId;
   AppOpen open = ComposeOpen(param);
-  if (!param.needLoadPage && mShown->AppId() == param.appId) open.param.openData = Context().openData;  // its page stays
+  if (!param.needLoadPage && mShown->AppId() == param.appId && mShown->RunningEnv() == param.runningEnv)
+    open.param.openData = Context().openData;  // its page stays
   mLaunchMode = context.launchMode;
   return Begin(std::move(open), [&](const OpeningPtr& opening) {
     opening->page = std::make_shared<AppPage>(opening->page->Open(), context);
@@ -377,6 +389,7 @@ bool AppCommonInst::RefreshApp(int32_t type, const Text& openParamJson, bool rel
   if (!mWebview) return false;
   // An open that is under way is not called off; one that has failed is forgotten.
   AppOpen open = (IsOpening() ? *mOpenings.back()->page : Occupant()).Open();
+  if (open.param.openData && open.param.openData->IsOver()) DropWhatWasOneUsers(open.param);
   const VExaRunningEnv env = open.param.runningEnv;
   if (IsLauncherAppOfEnv(QuolAppDataCache::GetInstance(), open.param.appId, env)) return RefreshLauncher(open, type);
 

@@ -32,7 +32,8 @@ AppCommonInst::PagePtr AppCommonInst::SpeakingPage(uint64_t arrival, Text& url) 
   PagePtr speaker = mShown;
   const OpeningPtr next = FindLoading();
   // While the next page loads, the client passes on nothing of the former document. Should it do so, the address tells.
-  const bool isNext = next && (next->page->IsOwnAddress(url) || !speaker->IsOwnAddress(url));
+  const bool isNext = next && (next->page->IsOwnAddress(url) || AppPage::IsSameDocument(url, next->redirectedTo) ||
+                               !speaker->IsOwnAddress(url));
   if (mArrival > arrival) return std::make_shared<AppPage>();
   if (isNext && IsListed(next)) {
     speaker = next->page;

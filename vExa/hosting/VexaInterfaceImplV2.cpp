@@ -178,7 +178,7 @@ void VexaInterfaceImplV2::ClearAppCommonInst(const Text& webviewId) {
   Log(kLogInfo, "ClearAppCommonInst") << ", webviewGuid:" << webviewId;
   auto instance = GetAppCommonInst(webviewId);
   if (!instance) return;
-  if (!instance->ShownPage()->IsNobodys()) mFormerAppWebviews.insert(webviewId);
+  if (!instance->ShownPage()->IsNobodys() || instance->Pages().size() > 1) mFormerAppWebviews.insert(webviewId);
   instance->Close();
   instance->Webview().Call(&ITolvaWebView::CloseHybridApp);
   if (GetAppCommonInst(webviewId) == instance) RemoveAppCommonInst(webviewId);

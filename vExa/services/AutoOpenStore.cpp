@@ -203,6 +203,7 @@ bool AutoOpenStore::Change(const std::function<bool(Lists&)>& change) {
     if ((isRepeated || lists.records != mLists.records) &&
         !mainClient->SetVexaStringSetting(kRecordsSetting, ComposeAutoOpenAppsJson(lists.records)))
       return false;
+    if (!Load() || mUser != user) return false;
     if (isOlderListChanged && !mainClient->SetVexaStringSetting(kOlderListSetting, JoinStringList(lists.older)))
       return false;
     if (version != mVersion || VexaInterfaceImpl::UserSerial() != user.serial) continue;

@@ -215,7 +215,7 @@ int32_t ParticipantPhotos::AskForConsent(const Photo& photo, const Text& appName
   std::vector<Photo> open;               // what the same page or participant has asked
   for (const Photo& other : std::vector(mPhotosOfMe)) {
     if (other->state != kAsksUser) continue;
-    if (IsUnwanted(*other))
+    if (other->isForMyPage && IsUnwanted(*other))
       std::erase(mPhotosOfMe, other);
     else if (HaveOneAsker(*other, *photo))
       open.push_back(other);
@@ -235,6 +235,7 @@ int32_t ParticipantPhotos::AskForConsent(const Photo& photo, const Text& appName
 void ParticipantPhotos::OnConsent(uint32_t userId, const Text& appId, bool allowed) {
   for (const Photo& photo : mPhotosOfMe) {
     if (photo->state != kAsksUser || photo->userId != userId || photo->appId != appId) continue;
+    if (photo->isForMyPage && VexaInterfaceImpl::GetInstance()->IsGone(photo->page)) continue;
     photo->state = allowed ? kAllowed : kRefused;
     if (photo->isForMyPage) break;
   }
@@ -334,8 +335,9 @@ void ParticipantPhotos::Advance(const Photo& photo) {
     }
     case kSaved:
     case kBadFrame:
-      photo->state = StopCamera() && photo->file ? kReady : kDone;
-      if (photo->state == kReady) HandOver(*photo);
+      if (!StopCamera() || !photo->file) photo->videoOff = true;
+      photo->state = kReady;
+      HandOver(*photo);
       return;
     case kRefused:
     case kReady:

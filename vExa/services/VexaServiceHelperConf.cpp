@@ -295,6 +295,7 @@ void VexaServiceHelperConf::RemoveRunningAppRecord(const Text& appId, const Text
 void VexaServiceHelperConf::EndApp(const Text& appId, VExaRunningEnv env) {
   const Text app = appId;
   VexaServiceHelper::EndApp(app, env);
+  if (!IsMeetingEnv(env)) return;  // the waiting room's page, which this helper serves too, has nothing in the meeting
   Cache()->RemoveRenderedAppRecord(app);
   Cache()->SetJsConfigVerifyRetryCount(app, 0);
   if (MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler()) handler->RemoveCollaborateInvitationTimer(app);

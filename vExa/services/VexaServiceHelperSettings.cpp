@@ -67,7 +67,8 @@ bool VexaServiceHelper::SetAutoOpenAppInfo(const Text& appId, int32_t openType, 
 int VexaServiceHelper::SetAutoOpenState(ApiCall& call, int32_t openType) {
   std::vector<AutoOpenAppInfo> records;
   GetAutoOpenRecords(records);
-  if (!MaySetAutoOpen(records, call.appId, openType)) return call.Fail(JsError::AutoOpenRefused);
+  const bool leavesOlderList = openType == kAutoOpenOff && AutoOpenStore::GetInstance().IsOnInOlderList(call.appId);
+  if (!leavesOlderList && !MaySetAutoOpen(records, call.appId, openType)) return call.Fail(JsError::AutoOpenRefused);
   Text requestId;
   return SetAutoOpenAppInfo(call.appId, openType, requestId) ? call.Ok() : call.Fail(JsError::AutoOpenFailed);
 }
