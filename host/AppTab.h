@@ -12,7 +12,7 @@ class AppTab {
  public:
   class Listener {
    public:
-    virtual void OnAppOpen(const Text& title, bool success) = 0;  // on any thread
+    virtual void OnAppOpen(const Text& appId, bool success) = 0;  // on any thread
 
    protected:
     ~Listener() = default;

@@ -18,8 +18,7 @@
 }
 
 - (void)onAppOpen:(QXVExaOpenAppResult*)result {
-  NSString* title = [[result appName] length] > 0 ? [result appName] : [result appID];
-  mListener->OnAppOpen(platform::ToText(title), [result bSuccess]);
+  mListener->OnAppOpen(platform::ToText([result appID]), [result bSuccess]);
 }
 
 @end

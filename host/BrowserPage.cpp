@@ -40,11 +40,19 @@ Text WithAsciiHost(const Text& url) {
   return parts.Compose();
 }
 
+Text AsTheEngineWrites(const Text& url) {
+  g_autoptr(WebKitURIRequest) request = webkit_uri_request_new(WithAsciiHost(url).c_str());
+  return webkit_uri_request_get_uri(request);
+}
+
 // The engine gives its message handlers to every frame, and does not tell which one has posted. So the main frame's handlers
 // put a key before each message. A frame of another origin has handlers of its own, and cannot reach these.
-// The key passes through nothing that the page could replace: the site may come back as a frame of another.
+// The key passes through nothing that the page could replace: the site may come back as a frame of another. A page that
+// writes itself anew gets its scripts again, when it may have replaced everything but a constant of its window.
 Text ScriptThatSigns(const Text& key) {
   return "(key => {"
+         "  if (window.vexa_signs) return;"
+         "  Object.defineProperty(window, 'vexa_signs', {value: true});"
          "  const handlers = Object.getPrototypeOf(webkit.messageHandlers.echo);"
          "  const post = Function.prototype.call.bind(handlers.postMessage);"
          "  handlers.postMessage = function(message) { return post(this, `${key}${message}`); };"
@@ -82,6 +90,7 @@ BrowserPage::~BrowserPage() {
   gtk_widget_destroy(mPlace);
   g_object_unref(mPlace);
   g_object_unref(mTitle);
+  if (!mWhyItEnds.IsEmpty()) mSay(mWhyItEnds);  // after what the client says of a page that closes
 }
 
 void BrowserPage::Begin() {
@@ -143,8 +152,8 @@ void BrowserPage::Load(const platform::PageLoad& load) {
   SetScripts(load.documentScript);
   if (const auto text = ReadFromFolder(load)) return Show(load.url, *text);
   mLoading = load.url;
-  mStarted = load.headers;
-  webkit_web_view_load_uri(mView, WithAsciiHost(load.url).c_str());
+  mStarted = {AsTheEngineWrites(load.url), load.headers};
+  webkit_web_view_load_uri(mView, mStarted->first.c_str());
 }
 
 // The page's text if it comes with the client.
@@ -157,13 +166,14 @@ std::optional<std::string> BrowserPage::ReadFromFolder(const platform::PageLoad&
 
 void BrowserPage::Show(const Text& url, const std::string& text) {
   mLoading = url;
-  mStarted.emplace();
+  mStarted = {AsTheEngineWrites(url), {}};
   webkit_web_view_load_alternate_html(mView, text.c_str(), url.c_str(), url.c_str());
 }
 
 // The main frame is about to send a request: for the load that began here, or because the page or a redirect wants it to.
 void BrowserPage::OnRequest(std::unique_ptr<PageRequest> request, const Text& url, bool isRedirect) {
-  if (const auto headers = std::exchange(mStarted, std::nullopt)) return Answer(*request, *headers);
+  const auto started = std::exchange(mStarted, std::nullopt);
+  if (started && started->first == url) return Answer(*request, started->second);
   mRequest = std::move(request);
   RunWithItsWork([&] { mHost.OnNavigate(url, isRedirect); });  // the page may be gone afterwards
 }
@@ -175,9 +185,10 @@ void BrowserPage::Answer(PageRequest& request, const std::map<Text, Text>& heade
 
 void BrowserPage::GoOn(const platform::PageLoad& load) {
   const std::unique_ptr<PageRequest> request = std::exchange(mRequest, nullptr);
-  if (!request) return;
+  if (!request) return Load(load);  // the page's process has ended
   SetScripts(load.documentScript);
-  if (const auto text = ReadFromFolder(load)) {
+  // A file takes no form: that goes to the host's server.
+  if (const auto text = request->method == "GET" ? ReadFromFolder(load) : std::nullopt) {
     mNext = {load.url, *text};  // once this request has come to nothing
     return;
   }
@@ -287,10 +298,15 @@ gboolean BrowserPage::OnLoadFailed(WebKitWebView*, WebKitLoadEvent, const char*,
 }
 
 void BrowserPage::OnProcessEnded(WebKitWebView*, WebKitWebProcessTerminationReason, BrowserPage* page) {
-  const bool wasLoaded = std::exchange(page->mLoaded, false);  // one that ends while it loads would do so again
-  page->mSay(Text("The page of ") + HostOf(webkit_web_view_get_uri(page->mView)) +
-             (wasLoaded ? " ended unexpectedly, and is loaded again" : " ended unexpectedly"));
-  if (wasLoaded) page->mHost.OnReload();
+  const Text news = Text("The page of ") + HostOf(webkit_web_view_get_uri(page->mView)) + " ended unexpectedly";
+  if (std::exchange(page->mLoaded, false)) {
+    page->mSay(news + ", and is loaded again");
+    return page->mHost.OnReload();
+  }
+  // One that ends while it loads would do so again.
+  page->mWhyItEnds = news;
+  if (const Text url = std::exchange(page->mLoading, {}); !url.IsEmpty()) page->mHost.OnFinish(url, -1, 0);
+  page->mHost.OnClose();
 }
 
 GtkWidget* BrowserPage::OnCreate(WebKitWebView*, WebKitNavigationAction* action, BrowserPage* page) {

@@ -29,7 +29,9 @@ class BrowserPage final : public platform::Page {
   WebKitWebView* View() const { return mView; }
   GtkWidget* Widget() const { return mPlace; }  // stays, whichever view is in it
   GtkWidget* Title() const { return mTitle; }
-  bool IsLoaded() const { return mLoaded && mLoading.IsEmpty() && !mRequest && !mNext; }
+  bool IsLoaded() const {
+    return mLoaded && mLoading.IsEmpty() && !mRequest && !mNext && !webkit_web_view_is_loading(mView);
+  }
   void Reload() { webkit_web_view_reload(mView); }  // as from the page's menu
 
   void Load(const platform::PageLoad& load) override;
@@ -73,13 +75,15 @@ class BrowserPage final : public platform::Page {
   WebKitUserContentManager* mContent = nullptr;
   WebKitWebView* mView = nullptr;
   platform::Locked<std::shared_ptr<void>> mViewForScripts;  // the same, for all threads
-  Text mLoading;                                 // the address of the load that is under way, as the web view wrote it
-  std::optional<std::map<Text, Text>> mStarted;  // the headers of the load that was told to begin, until its request is sent
-  std::set<Text> mGivenHeaders;                  // a redirect would take them along
-  std::unique_ptr<PageRequest> mRequest;         // the page's own, which waits for the web view
+  Text mLoading;  // the address of the load that is under way, as the web view wrote it
+  // The load that was told to begin, until its request is sent: the address as the engine writes it, and the headers.
+  std::optional<std::pair<Text, std::map<Text, Text>>> mStarted;
+  std::set<Text> mGivenHeaders;                       // a redirect would take them along
+  std::unique_ptr<PageRequest> mRequest;              // the page's own, which waits for the web view
   std::optional<std::pair<Text, std::string>> mNext;  // a page that comes with the client: its address and its text
   bool mHasDocument = false;
   bool mLoaded = false;
+  Text mWhyItEnds;  // unless somebody wanted it to
 };
 
 }  // namespace host

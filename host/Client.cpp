@@ -28,8 +28,7 @@ constexpr const char* kBrowser = "browser";
 constexpr int32_t kBuiltInAppNumber = 7;
 
 // What the user is asked about an app.
-std::string Question(const JsCallConsentRequest& request) {
-  const std::string app = request.appName.IsEmpty() ? request.appId.Str() : request.appName.Str();
+std::string QuestionOf(const std::string& app, const JsCallConsentRequest& request) {
   switch (request.consentItem) {
     case ConsentItem::MuteMyAudio:
       return app + " wants to mute you.";
@@ -141,9 +140,11 @@ void Client::AnswerMeetingToken(uint32_t requestNumber) {
 void Client::ServeModule() {
   mUi->On(&IVexaServiceUISink::ShowJsCallConsent, [this](const Text& requestId, const JsCallConsentRequest& request) {
     platform::Post([=, this] {
-      Ask(Window(), Question(request).c_str(), [=, this](bool allowed) {
-        mService->OnJsSdkCallConsentResultFromUI(requestId, allowed ? JsError::Ok : JsError::DeniedByUser, request);
-      });
+      const std::string app = TitleOf(request.appId).Str();
+      Ask(Window(), {request.webviewId.Str(), app, QuestionOf(app, request), [=, this](bool allowed) {
+                       mService->OnJsSdkCallConsentResultFromUI(requestId, allowed ? JsError::Ok : JsError::DeniedByUser,
+                                                                request);
+                     }});
     });
   });
   mUi->On(&IVexaServiceUISink::RunJsCallInUI, [this](const Text& requestId, uint32_t, const JsCallConsentRequest& request) {
@@ -191,7 +192,7 @@ void Client::ServeWindows() {
 
 // --- The window and its pages
 
-void Client::Show(const char* title, GtkBox* left) { ShowWindow(title, left, mTabs, mStatus); }
+void Client::Show(const char* title, GtkBox* left, const char* hint) { ShowWindow(title, left, mTabs, hint, mStatus); }
 
 void Client::Say(const Text& text) {
   platform::Post([this, text] { gtk_label_set_text(mStatus, text.c_str()); });
@@ -211,6 +212,9 @@ Text Client::ScriptWithApps() const {
 }
 
 Text Client::TitleOf(const Text& name) const {
+  if (name == kBuiltInApp) return "The page about this client";
+  if (name == kBrowser) return "The web page";
+  if (name == kLauncher) return "The list of apps";
   for (const MarketplaceApp& app : Apps())
     if (app.id == name) return app.name;
   return name;
@@ -244,7 +248,9 @@ AppTab& Client::NewAppTab(const Text& appId) {
   return *(mAppTabs[webviewId] = std::move(tab));
 }
 
-void Client::OnAppOpen(const Text& title, bool success) { Say(title + (success ? " is open" : " could not be opened")); }
+void Client::OnAppOpen(const Text& appId, bool success) {
+  Say(TitleOf(appId) + (success ? " is open" : " could not be opened"));
+}
 
 bool Client::Close(const Text& webviewId) {
   if (mAppTabs.erase(webviewId) > 0) return true;
@@ -272,6 +278,7 @@ std::unique_ptr<platform::Page> Client::MakePage(platform::PageHost& host, const
     entry = kept;
   }
   gtk_widget_show_all(page->Widget());
+  OnDestroy(page->Widget(), [this, webviewId] { OnPageGone(webviewId); });
   if (entry.place)
     gtk_box_pack_start(entry.place, page->Widget(), TRUE, TRUE, 0);
   else
@@ -284,7 +291,6 @@ void Client::AddTab(const BrowserPage& page, const Text& name, const Text& webvi
   GtkWidget* close = gtk_button_new_with_label("×");
   gtk_button_set_relief(GTK_BUTTON(close), GTK_RELIEF_NONE);
   OnPress(close, [this, webviewId] { Close(webviewId); });
-  OnDestroy(page.Widget(), [this, webviewId] { OnTabGone(webviewId); });
   gtk_label_set_text(GTK_LABEL(page.Title()), name.c_str());
   gtk_container_add(GTK_CONTAINER(tab), page.Title());
   gtk_container_add(GTK_CONTAINER(tab), close);
@@ -293,10 +299,24 @@ void Client::AddTab(const BrowserPage& page, const Text& name, const Text& webvi
 }
 
 // Whoever closed it: the user, the page or the module.
-void Client::OnTabGone(const Text& webviewId) {
+void Client::OnPageGone(const Text& webviewId) {
   mAppTabs.erase(webviewId);
+  WithdrawQuestions(webviewId.Str());
   const auto entry = mShown.Lock()->extract(webviewId);
-  if (entry) Say(TitleOf(entry.mapped().name) + " was closed");
+  if (!entry) return;
+  Say(TitleOf(entry.mapped().name) + " was closed");
+  if (GtkBox* place = entry.mapped().place) OfferLauncher(place);
+}
+
+// Nothing else brings it back.
+void Client::OfferLauncher(GtkBox* place) {
+  GtkWidget* button = gtk_button_new_with_label("Show the apps");
+  OnPress(button, [this, place, button] {
+    gtk_widget_destroy(button);
+    OpenLauncher(place);
+  });
+  gtk_widget_show(button);
+  gtk_box_pack_start(place, button, FALSE, FALSE, 0);
 }
 
 // The page of the tab that is left hears of it, and falls silent.
@@ -308,6 +328,7 @@ void Client::OnSwitch(GtkNotebook*, GtkWidget* widget, guint, Client* client) {
       const bool visible = entry.widget == widget;
       if (entry.place || std::exchange(entry.visible, visible) == visible) continue;
       changes.emplace_back(platform::WebView::Find(webviewId), visible);
+      if (visible) client->Say(client->TitleOf(entry.name) + " is shown");
     }
   }
   IVexaCommonInterface& core = *client->mApi->GetVexaCommonApi(true);

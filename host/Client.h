@@ -34,7 +34,8 @@ class Client final : private AppTab::Listener {
   ~Client();  // tells the module that the client ends, then unloads it
   Client(const Client&) = delete;
 
-  void Show(const char* title, GtkBox* left);  // the window, with the apps' tabs beside `left`
+  // The window, with the apps' tabs beside `left`, and `hint` in their place while there is none.
+  void Show(const char* title, GtkBox* left, const char* hint);
   GtkWidget* Window() const { return gtk_widget_get_toplevel(GTK_WIDGET(mTabs)); }
 
   std::vector<MarketplaceApp> Apps() const;  // that a user can open
@@ -46,6 +47,7 @@ class Client final : private AppTab::Listener {
   // Carries out what the user has allowed an app; false when this process of the client cannot.
   std::function<bool(const quol_apps::JsCallConsentRequest&)> perform;
 
+  void Say(const Text& text);  // in the status line, from any thread
   Text Status() const { return gtk_label_get_text(mStatus); }
   quol_apps::IVexaService& Service() { return *mService; }
   // The page of an app, if it is open; "browser" is the one that the module opened for an app's address.
@@ -64,16 +66,16 @@ class Client final : private AppTab::Listener {
   void ServeWindows();
   Text ScriptWithApps() const;
   void RenewAccessKey();
-  Text TitleOf(const Text& name) const;
+  Text TitleOf(const Text& name) const;  // for the user
   AppTab& NewAppTab(const Text& appId);
-  void OnAppOpen(const Text& title, bool success) override;
+  void OnAppOpen(const Text& appId, bool success) override;
   bool Close(const Text& webviewId);
   Text FindWebView(const Text& name);
   std::unique_ptr<platform::Page> MakePage(platform::PageHost& host, const TolvaWebViewCreateParam& param);
   void AddTab(const BrowserPage& page, const Text& name, const Text& webviewId);
-  void OnTabGone(const Text& webviewId);
+  void OnPageGone(const Text& webviewId);
+  void OfferLauncher(GtkBox* place);
   static void OnSwitch(GtkNotebook*, GtkWidget* widget, guint, Client* client);
-  void Say(const Text& text);  // from any thread
 
   const quol_apps::VExaRunningEnv mEnv;
   const Text mFolder;

@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <atomic>
-#include <csignal>
 
 #include "platform/Control.h"
 #include "platform/Looper.h"
@@ -46,7 +45,17 @@ void StartMainLoop(int argc, char** argv) {
           return G_SOURCE_CONTINUE;
         },
         nullptr);
-  HoldBackEndSignal(false);
+  g_unix_signal_add(
+      kRaiseSignal,
+      [](gpointer) -> gboolean {
+        GList* windows = gtk_window_list_toplevels();
+        for (GList* each = windows; each; each = each->next)
+          if (gtk_widget_get_visible(GTK_WIDGET(each->data))) gtk_window_present(GTK_WINDOW(each->data));
+        g_list_free(windows);
+        return G_SOURCE_CONTINUE;
+      },
+      nullptr);
+  HoldBackSignals(false);
   platform::RunLoopsOnMainThread(true);
   platform::OnWork([](Kor::Time due) {
     const Kor::TimeDelta wait = due - Kor::Time::MM_Now();
@@ -57,10 +66,11 @@ void StartMainLoop(int argc, char** argv) {
   });
 }
 
-void HoldBackEndSignal(bool hold) {
+void HoldBackSignals(bool hold) {
   sigset_t signals;
   sigemptyset(&signals);
   sigaddset(&signals, SIGTERM);
+  sigaddset(&signals, kRaiseSignal);
   pthread_sigmask(hold ? SIG_BLOCK : SIG_UNBLOCK, &signals, nullptr);
 }
 

@@ -1,6 +1,7 @@
 // The client's main loop: GTK's, with the platform's main-thread work in it.
 #pragma once
 
+#include <csignal>
 #include <functional>
 
 namespace host {
@@ -9,8 +10,9 @@ void StartMainLoop(int argc, char** argv);  // before anything else that shows o
 void RunMainLoop();
 void QuitMainLoop();  // SIGINT and SIGTERM do so too
 
-// In a process that is being started: SIGTERM waits until StartMainLoop is ready for it.
-void HoldBackEndSignal(bool hold);
+inline constexpr int kRaiseSignal = SIGUSR2;  // brings the windows to the front
+// In a process that is being started: SIGTERM and kRaiseSignal wait until StartMainLoop is ready for them.
+void HoldBackSignals(bool hold);
 
 // Runs `cause` and, once that has returned, the work that is due. Waiting for the loop's next turn would cost a page's call
 // a tenth of its time.

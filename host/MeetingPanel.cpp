@@ -15,7 +15,12 @@ constexpr int32_t kSpeakerView = 1, kGalleryView = 2;
 }  // namespace
 
 MeetingPanel::MeetingPanel(Client& client) : mService(client.Service()) {
-  gtk_box_pack_start(mBox, mPeople, TRUE, TRUE, 0);
+  GtkWidget* list = gtk_scrolled_window_new(nullptr, nullptr);
+  gtk_container_add(GTK_CONTAINER(list), mPeople);
+  gtk_label_set_xalign(GTK_LABEL(mPeople), 0);
+  gtk_widget_set_valign(mPeople, GTK_ALIGN_START);
+  gtk_widget_set_margin_top(mPeople, 6);
+  gtk_box_pack_start(mBox, list, TRUE, TRUE, 0);
   AddButton(mBox, "Mute me", [this] { MuteMe(true); });
   AddButton(mBox, "Unmute me", [this] { MuteMe(false); });
   AddButton(mBox, "Somebody joins", [this] { Join(); });

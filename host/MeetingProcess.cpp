@@ -17,11 +17,24 @@ namespace {
 constexpr int kChildsSocket = 3;
 constexpr int kSecondsToEnd = 30;  // a build machine may have much else to do
 
+// Without a line the platform keeps what is sent, and whoever sent it would wait for an answer. This one has no other end.
+void HangUp() { platform::MainClient::Lock()->toConf = platform::ProcessChannel::MakePair().first; }
+
 }  // namespace
 
+MeetingProcess::MeetingProcess(quol_apps::IVexaService& service, std::vector<std::string> arguments,
+                               std::function<void(const Text&)> say)
+    : mService(service), mArguments(std::move(arguments)), mSay(std::move(say)) {
+  HangUp();
+}
+
 void MeetingProcess::Start() {
+  if (mPid != 0) {
+    kill(mPid, kRaiseSignal);
+    return;
+  }
   int ends[2];
-  if (mPid != 0 || socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) return;
+  if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) return;
   const auto channel = platform::ProcessChannel::OverSocket(ends[0]);
 
   const std::string program = std::filesystem::read_symlink("/proc/self/exe"), socket = std::to_string(kChildsSocket);
@@ -29,7 +42,7 @@ void MeetingProcess::Start() {
   for (const std::string& argument : mArguments) argv.push_back(argument.c_str());
   argv.insert(argv.end(), {"--meeting", socket.c_str(), nullptr});
   const auto endWithParent = [](gpointer) {
-    HoldBackEndSignal(true);
+    HoldBackSignals(true);
     prctl(PR_SET_PDEATHSIG, SIGTERM);
   };
   const bool started =
@@ -38,7 +51,7 @@ void MeetingProcess::Start() {
   close(ends[1]);
   mEnding.reset();
   mHasFailed |= !started;
-  if (!started) return;
+  if (!started) return mSay("The meeting could not be started");
 
   g_child_watch_add(
       mPid, [](GPid, int status, gpointer self) { static_cast<MeetingProcess*>(self)->OnEnded(status); }, this);
@@ -46,6 +59,7 @@ void MeetingProcess::Start() {
   platform::MainClient::Lock()->toConf = channel;
   platform::MainClient::Lock()->meetingState = PtMeetingState::kInMeeting;
   mService.OnMeetingStatusChanged(PtMeetingState::kInMeeting);
+  mSay("The meeting has its own window");
 }
 
 bool MeetingProcess::End() {
@@ -66,7 +80,8 @@ void MeetingProcess::OnEnded(int status) {
   const bool killed = WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL;
   mEnding = status == 0 ? Ending::Well : killed ? Ending::Killed : Ending::Badly;
   mHasFailed |= mEnding == Ending::Badly;
-  platform::MainClient::Lock()->toConf = nullptr;
+  mSay(mEnding == Ending::Well ? "The meeting is over" : "The meeting ended unexpectedly");
+  HangUp();
   platform::MainClient::Lock()->meetingState = PtMeetingState::kNoMeeting;
   mService.OnMeetingStatusChanged(PtMeetingState::kNoMeeting);
   mService.ClearMeetingEnvAppStates();  // this client takes over no page from the meeting

@@ -3,10 +3,12 @@
 
 #include <glib.h>
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
 
+#include "platform/KorString.h"
 #include "vExa/services/IVexaService.h"
 
 namespace host {
@@ -15,12 +17,11 @@ class MeetingProcess {
  public:
   enum class Ending { Well, Killed, Badly };
 
-  // The process is this program again, with `arguments` and "--meeting <socket>".
-  MeetingProcess(quol_apps::IVexaService& service, std::vector<std::string> arguments)
-      : mService(service), mArguments(std::move(arguments)) {}
+  // The process is this program again, with `arguments` and "--meeting <socket>". `say` tells the user what happens.
+  MeetingProcess(quol_apps::IVexaService& service, std::vector<std::string> arguments, std::function<void(const Text&)> say);
   MeetingProcess(const MeetingProcess&) = delete;
 
-  void Start();  // unless it runs
+  void Start();  // one that runs comes to the front
   bool End();    // asks it to end, and serves it until it has; false when it ended badly, now or before
   std::optional<Ending> HowItEnded() const { return mEnding; }  // nothing before the first meeting and during one
 
@@ -29,6 +30,7 @@ class MeetingProcess {
 
   quol_apps::IVexaService& mService;
   const std::vector<std::string> mArguments;
+  const std::function<void(const Text&)> mSay;
   GPid mPid = 0;
   std::optional<Ending> mEnding;
   bool mHasFailed = false;  // this meeting or an earlier one

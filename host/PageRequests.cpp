@@ -33,12 +33,12 @@ gboolean OnQuestion(GSocketService*, GSocketConnection* connection, GObject*, gp
   g_socket_set_timeout(g_socket_connection_get_socket(connection), kPatienceSeconds);
   std::istringstream question(ReadLine(connection));
   uint64_t pageId = 0;
-  std::string cause, url;
-  question >> pageId >> cause >> url;
+  std::string cause, method, url;
+  question >> pageId >> cause >> method >> url;
   const auto handler = g_handlers.find(pageId);
   if (handler == g_handlers.end() || url.empty()) return TRUE;
   const RequestHandler handle = handler->second;  // the page may end meanwhile
-  handle(std::make_unique<PageRequest>(connection), url, cause == "redirect");
+  handle(std::make_unique<PageRequest>(connection, method), url, cause == "redirect");
   return TRUE;
 }
 
@@ -55,6 +55,8 @@ void ServePageRequests() {
   g_socket_service_start(service);
 
   WebKitWebContext* engine = webkit_web_context_get_default();
+  // Without caches: a page that one of them has would be shown even if its request is refused.
+  webkit_web_context_set_cache_model(engine, WEBKIT_CACHE_MODEL_DOCUMENT_VIEWER);
   const std::string folder = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "webprocess";
   webkit_web_context_set_web_extensions_directory(engine, folder.c_str());
   webkit_web_context_set_web_extensions_initialization_user_data(engine, g_variant_new_string(address.c_str()));

@@ -8,6 +8,8 @@
 #include <map>
 #include <memory>
 #include <set>
+#include <string>
+#include <utility>
 
 #include "platform/KorString.h"
 
@@ -16,12 +18,15 @@ namespace host {
 // A request that waits. One that goes unanswered is not sent.
 class PageRequest {
  public:
-  explicit PageRequest(GSocketConnection* asker) : mAsker(G_SOCKET_CONNECTION(g_object_ref(asker))) {}
+  PageRequest(GSocketConnection* asker, std::string method)
+      : method(std::move(method)), mAsker(G_SOCKET_CONNECTION(g_object_ref(asker))) {}
   ~PageRequest() { g_object_unref(mAsker); }
   PageRequest(const PageRequest&) = delete;
 
   // `formerHeaders` were given to the request that led here by a redirect, which keeps them unless it is told otherwise.
   void Go(const std::map<Text, Text>& headers, const std::set<Text>& formerHeaders);
+
+  const std::string method;  // "GET"
 
  private:
   GSocketConnection* mAsker;

@@ -81,7 +81,7 @@ bool Session::Tick() {
 }
 
 Session::Progress Session::Take(const Step& step) {
-  if (step.action == "page" || step.action == "reload") return TakeInPage(step);
+  if (step.action == "page" || step.action == "reload" || step.action.starts_with("kill")) return TakeInPage(step);
   if (step.action == "press" || step.action == "see") {
     GtkButton* button = FindButton(gtk_window_list_toplevels(), step.argument);
     if (!button) return Progress::NotYet;
@@ -105,6 +105,14 @@ Session::Progress Session::TakeInPage(const Step& step) {
   if (!page || !page->IsLoaded()) return Progress::NotYet;
   if (step.action == "reload") {
     page->Reload();
+    return Progress::Done;
+  }
+  if (step.action.starts_with("kill")) {
+    WebKitWebView* first = page->View();
+    webkit_web_view_terminate_web_process(first);
+    if (step.action == "kill") return Progress::Done;
+    while (page->View() == first) g_main_context_iteration(nullptr, TRUE);
+    webkit_web_view_terminate_web_process(page->View());
     return Progress::Done;
   }
   webkit_web_view_call_async_javascript_function(page->View(), (kHelpers + step.script).c_str(), -1, nullptr, nullptr,

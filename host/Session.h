@@ -6,6 +6,8 @@
 //   @status Ready     the status line says so
 //   @page notes       the lines below run in the page of the app "notes"; the step fails when they throw
 //   @reload notes     the user reloads that page
+//   @kill notes       the process of that page ends
+//   @kill-twice notes it ends again while the page is loaded anew
 //   @until ...        one of the facts that the process knows has come true
 //   @close            the user closes the window, whatever is going on
 //   @crash            the process is killed

@@ -17,6 +17,7 @@
 #include <vector>
 
 #include "platform/JsSdkApiResult.h"
+#include "platform/Log.h"
 
 namespace host {
 
@@ -43,10 +44,11 @@ class StandIn : public Interface {
 
  protected:
   template <class R, class Base, class... P>
-  R Do(R (Base::*operation)(P...), std::type_identity_t<P>... arguments) {
+  R Do(const char* name, R (Base::*operation)(P...), std::type_identity_t<P>... arguments) {
     using Arguments = std::tuple<std::decay_t<P>...>;
     const Kept answer = Note(KeyOf(operation), Kept(static_cast<void*>(new Arguments(arguments...)), &Delete<Arguments>));
     if (answer) return (*static_cast<std::function<R(P...)>*>(answer.get()))(static_cast<P>(arguments)...);
+    LogUnanswered(name);
     if constexpr (std::is_same_v<R, quol_apps::JsSdkApiResult>) {
       return R(10001, {}, {});
     } else {
@@ -74,6 +76,12 @@ class StandIn : public Interface {
     operation.calls.push_back(std::move(call));
     return operation.answer;
   }
+  // A page's call may fail or wait for ever because of it.
+  static void LogUnanswered(const char* name) {
+    constexpr int kLogInfo = 2;
+    if (logging::GetMinLogLevel() > kLogInfo) return;
+    logging::LogMessage(__FILE__, __LINE__, kLogInfo).stream() << "nobody answers " << name;
+  }
   template <class Pointer>
   static Key KeyOf(Pointer operation) {
     Key key;
@@ -90,18 +98,18 @@ class StandIn : public Interface {
 
 // The operations of a stand-in: result, name, types of the arguments.
 #define OP0(R, name) \
-  R name() override { return this->Do(&Interface::name); }
+  R name() override { return this->Do(#name, &Interface::name); }
 #define OP1(R, name, A) \
-  R name(A a) override { return this->Do(&Interface::name, a); }
+  R name(A a) override { return this->Do(#name, &Interface::name, a); }
 #define OP2(R, name, A, B) \
-  R name(A a, B b) override { return this->Do(&Interface::name, a, b); }
+  R name(A a, B b) override { return this->Do(#name, &Interface::name, a, b); }
 #define OP3(R, name, A, B, C) \
-  R name(A a, B b, C c) override { return this->Do(&Interface::name, a, b, c); }
+  R name(A a, B b, C c) override { return this->Do(#name, &Interface::name, a, b, c); }
 #define OP4(R, name, A, B, C, D) \
-  R name(A a, B b, C c, D d) override { return this->Do(&Interface::name, a, b, c, d); }
+  R name(A a, B b, C c, D d) override { return this->Do(#name, &Interface::name, a, b, c, d); }
 #define OP5(R, name, A, B, C, D, E) \
-  R name(A a, B b, C c, D d, E e) override { return this->Do(&Interface::name, a, b, c, d, e); }
+  R name(A a, B b, C c, D d, E e) override { return this->Do(#name, &Interface::name, a, b, c, d, e); }
 #define OP6(R, name, A, B, C, D, E, F) \
-  R name(A a, B b, C c, D d, E e, F f) override { return this->Do(&Interface::name, a, b, c, d, e, f); }
+  R name(A a, B b, C c, D d, E e, F f) override { return this->Do(#name, &Interface::name, a, b, c, d, e, f); }
 #define OP7(R, name, A, B, C, D, E, F, G) \
-  R name(A a, B b, C c, D d, E e, F f, G g) override { return this->Do(&Interface::name, a, b, c, d, e, f, g); }
+  R name(A a, B b, C c, D d, E e, F f, G g) override { return this->Do(#name, &Interface::name, a, b, c, d, e, f, g); }

@@ -1,5 +1,8 @@
 #include "host/Widgets.h"
 
+#include <deque>
+#include <utility>
+
 #include "host/MainLoop.h"
 
 namespace host {
@@ -14,6 +17,25 @@ void Connect(GtkWidget* widget, const char* signal, std::function<void(Arguments
       [](gpointer kept, GClosure*) { delete static_cast<Handler*>(kept); }, GConnectFlags(0));
 }
 
+std::deque<Question> g_questions;  // the first one is shown
+GtkWidget* g_dialog = nullptr;     // in this
+
+void ShowQuestion(GtkWidget* window) {
+  const Question& question = g_questions.front();
+  GtkWidget* dialog = g_dialog = gtk_message_dialog_new(GTK_WINDOW(window), GtkDialogFlags(0), GTK_MESSAGE_QUESTION,
+                                                        GTK_BUTTONS_NONE, "%s", question.text.c_str());
+  gtk_window_set_title(GTK_WINDOW(dialog), question.title.c_str());
+  gtk_dialog_add_buttons(GTK_DIALOG(dialog), "Decline", GTK_RESPONSE_REJECT, "Allow", GTK_RESPONSE_ACCEPT, nullptr);
+  Connect(dialog, "response", std::function([dialog, window](int response) {
+            gtk_widget_destroy(dialog);
+            const Question answered = std::move(g_questions.front());
+            g_questions.pop_front();
+            if (!g_questions.empty()) ShowQuestion(window);
+            answered.answered(response == GTK_RESPONSE_ACCEPT);
+          }));
+  gtk_widget_show_all(dialog);
+}
+
 }  // namespace
 
 void OnPress(GtkWidget* button, std::function<void()> pressed) { Connect(button, "clicked", std::move(pressed)); }
@@ -26,18 +48,19 @@ void AddButton(GtkBox* box, const char* label, std::function<void()> pressed) {
   gtk_box_pack_start(box, button, FALSE, FALSE, 0);
 }
 
-void Ask(GtkWidget* window, const char* question, std::function<void(bool allowed)> answered) {
-  GtkWidget* dialog =
-      gtk_message_dialog_new(GTK_WINDOW(window), GtkDialogFlags(0), GTK_MESSAGE_QUESTION, GTK_BUTTONS_NONE, "%s", question);
-  gtk_dialog_add_buttons(GTK_DIALOG(dialog), "Decline", GTK_RESPONSE_REJECT, "Allow", GTK_RESPONSE_ACCEPT, nullptr);
-  Connect(dialog, "response", std::function([dialog, answered = std::move(answered)](int response) {
-            answered(response == GTK_RESPONSE_ACCEPT);
-            gtk_widget_destroy(dialog);
-          }));
-  gtk_widget_show_all(dialog);
+void Ask(GtkWidget* window, Question question) {
+  g_questions.push_back(std::move(question));
+  if (g_questions.size() == 1) ShowQuestion(window);
 }
 
-void ShowWindow(const char* title, GtkBox* left, GtkNotebook* apps, GtkLabel* status) {
+void WithdrawQuestions(const std::string& asker) {
+  if (g_questions.empty()) return;
+  const Question& shown = g_questions.front();
+  std::erase_if(g_questions, [&](const Question& question) { return &question != &shown && question.asker == asker; });
+  if (shown.asker == asker) gtk_dialog_response(GTK_DIALOG(g_dialog), GTK_RESPONSE_REJECT);
+}
+
+void ShowWindow(const char* title, GtkBox* left, GtkNotebook* apps, const char* hint, GtkLabel* status) {
   GtkWidget* window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
   gtk_window_set_title(GTK_WINDOW(window), title);
   gtk_window_set_default_size(GTK_WINDOW(window), 1000, 640);
@@ -45,6 +68,10 @@ void ShowWindow(const char* title, GtkBox* left, GtkNotebook* apps, GtkLabel* st
   GtkWidget* panes = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 6);
   gtk_widget_set_size_request(GTK_WIDGET(left), 280, -1);
   gtk_box_pack_start(GTK_BOX(panes), GTK_WIDGET(left), FALSE, FALSE, 6);
+  GtkWidget* hintLabel = gtk_label_new(nullptr);
+  gtk_label_set_markup(GTK_LABEL(hintLabel), hint);
+  gtk_label_set_justify(GTK_LABEL(hintLabel), GTK_JUSTIFY_CENTER);
+  gtk_box_pack_start(GTK_BOX(panes), hintLabel, TRUE, TRUE, 0);
   gtk_box_pack_start(GTK_BOX(panes), GTK_WIDGET(apps), TRUE, TRUE, 0);
   gtk_box_pack_start(GTK_BOX(all), panes, TRUE, TRUE, 0);
   gtk_box_pack_start(GTK_BOX(all), GTK_WIDGET(status), FALSE, FALSE, 6);
@@ -55,6 +82,14 @@ void ShowWindow(const char* title, GtkBox* left, GtkNotebook* apps, GtkLabel* st
   };
   g_signal_connect(window, "delete-event", G_CALLBACK(onClose), nullptr);
   gtk_widget_show_all(window);
+  const auto showEither = +[](GtkNotebook* apps, GtkWidget*, guint, GtkWidget* hint) {
+    const bool hasApps = gtk_notebook_get_n_pages(apps) > 0;
+    gtk_widget_set_visible(GTK_WIDGET(apps), hasApps);
+    gtk_widget_set_visible(hint, !hasApps);
+  };
+  g_signal_connect(apps, "page-added", G_CALLBACK(showEither), hintLabel);
+  g_signal_connect(apps, "page-removed", G_CALLBACK(showEither), hintLabel);
+  showEither(apps, nullptr, 0, hintLabel);
 }
 
 }  // namespace host

@@ -3,9 +3,10 @@
 //   vexa_client <folder> [<session>]                      plays <session>.client, if one is given
 //   vexa_client <folder> [<session>] --meeting <socket>   what the main client starts; plays <session>.meeting
 //
-// With VEXA_LOG in the environment the log goes to the error output.
+// With VEXA_LOG=1 in the environment the log goes to the error output.
 #include <cstdio>
 #include <cstdlib>
+#include <functional>
 #include <optional>
 
 #include "host/Client.h"
@@ -17,6 +18,7 @@
 #include "host/Widgets.h"
 #include "platform/HostContext.h"
 #include "platform/Log.h"
+#include "platform/LogOutput.h"
 #include "platform/PtApp.h"
 #include "platform/meeting/Meeting.h"
 
@@ -26,6 +28,10 @@ using namespace host;
 using platform::Meeting;
 
 constexpr const char* kMeetingsApp = "notes";  // opens beside the meeting
+constexpr const char* kMainHint =
+    "<big>This client shows the apps module at work.</big>\n\n"
+    "Press <b>Notes</b> in the list of apps, then <b>Start a meeting</b>.";
+constexpr const char* kMeetingHint = "Open an app at the left.";
 
 struct Arguments {
   std::string folder;
@@ -36,14 +42,14 @@ struct Arguments {
 int RunMainClient(const Arguments& arguments) {
   platform::MainClient::SetUserRecord(quol_apps::kMainClientEnv, Client::UserRecord());
   Client client(Kor::kMainClientProcess, arguments.folder);
-  MeetingProcess meeting(client.Service(), {arguments.folder, arguments.session});
+  MeetingProcess meeting(client.Service(), {arguments.folder, arguments.session}, std::bind_front(&Client::Say, &client));
 
   GtkBox* left = GTK_BOX(gtk_box_new(GTK_ORIENTATION_VERTICAL, 6));
   GtkWidget* launcher = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
   gtk_box_pack_start(left, launcher, TRUE, TRUE, 0);
   AddButton(left, "Start a meeting", [&] { meeting.Start(); });
   AddButton(left, "About this client", [&] { client.OpenApp(Client::kBuiltInApp); });
-  client.Show("Client", left);
+  client.Show("Client", left, kMainHint);
   client.OpenLauncher(GTK_BOX(launcher));
 
   using enum MeetingProcess::Ending;
@@ -65,7 +71,7 @@ int RunMeeting(const Arguments& arguments) {
   Meeting::Lock()->answerToken = [&client](uint32_t requestNumber) { client.AnswerMeetingToken(requestNumber); };
 
   MeetingPanel panel(client);
-  client.Show("Meeting", panel.Box());
+  client.Show("Meeting", panel.Box(), kMeetingHint);
   client.OpenApp(kMeetingsApp);
 
   std::optional<Session> session;
@@ -95,8 +101,7 @@ int main(int argc, char** argv) {
     std::fprintf(stderr, "usage: vexa_client <folder with marketplace/ and sites/> [<session>]\n");
     return EXIT_FAILURE;
   }
-  const bool log = std::getenv("VEXA_LOG") != nullptr;  // a user's client logs failures only
-  platform::Logs::SetMinLevel(log ? 2 : 3);
+  platform::Logs::SetMinLevel(platform::IsLogShown() ? 2 : 3);  // a user's client logs failures only
   StartMainLoop(argc, argv);
   ServePageRequests();
   return arguments.socket < 0 ? RunMainClient(arguments) : RunMeeting(arguments);

@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "platform/Log.h"
+#include "platform/LogOutput.h"
 
 namespace {
 
@@ -55,6 +56,7 @@ class MainQueue {
   bool RunOne(std::chrono::milliseconds wait) {
     const auto deadline = SteadyClock::now() + wait;
     std::unique_lock lock(mMutex);
+    ++mTurns;
     for (;;) {
       TakeDue();
       if (!mReady.empty() && MayRun()) {
@@ -75,6 +77,7 @@ class MainQueue {
   bool WaitUntilIdle(std::chrono::milliseconds atMost) {
     const auto deadline = SteadyClock::now() + atMost;
     std::unique_lock lock(mMutex);
+    ++mTurns;
     for (;;) {
       TakeDue();
       if (!mReady.empty() && MayRun()) {
@@ -122,6 +125,24 @@ class MainQueue {
   }
 
  private:
+  MainQueue() {
+    if (platform::IsLogShown()) std::thread([this] { Watch(); }).detach();
+  }
+
+  // A client that forgets its main thread gets no answer to anything, and nothing else would tell it why.
+  void Watch() {
+    for (uint64_t before = 0;;) {
+      std::this_thread::sleep_for(std::chrono::seconds(5));
+      std::unique_lock lock(mMutex);
+      const bool isForgotten = !mReady.empty() && mRunner == std::thread::id() && mTurns == before;
+      before = mTurns;
+      lock.unlock();
+      if (isForgotten)
+        logging::LogMessage(__FILE__, __LINE__, 4).stream()
+            << "MainThread: work waits, and nobody has run it for five seconds: call platform::RunOne in a loop";
+    }
+  }
+
   void TakeDue() {
     const auto end = mTimed.upper_bound(Kor::Time::MM_Now());
     for (auto entry = mTimed.begin(); entry != end; entry = mTimed.erase(entry)) mReady.push_back(std::move(entry->second));
@@ -163,6 +184,7 @@ class MainQueue {
   std::function<void(Kor::Time)> mHook;
   bool mWoken = false;
   int mBusy = 0;
+  uint64_t mTurns = 0;  // how often somebody has asked for work
 };
 
 std::atomic<platform::Answers> g_answers = platform::Answers::Later;

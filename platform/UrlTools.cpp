@@ -1,6 +1,7 @@
 #include "platform/UrlTools.h"
 
 #include <arpa/inet.h>
+#include <unicode/uidna.h>
 
 #include <algorithm>
 #include <string_view>
@@ -41,6 +42,25 @@ std::string Unescape(std::string_view text) {
 
 std::string WithoutFinalDots(const std::string& host) { return host.substr(0, host.find_last_not_of('.') + 1); }
 
+// A web view writes a name of other letters in ASCII: "bücher.example" is "xn--bcher-kva.example". False for what is no
+// name.
+bool ToAscii(std::string& name) {
+  if (std::ranges::all_of(name, [](unsigned char c) { return c < 128; })) return true;
+  constexpr uint32_t kHarmless = UIDNA_ERROR_EMPTY_LABEL | UIDNA_ERROR_LABEL_TOO_LONG | UIDNA_ERROR_DOMAIN_NAME_TOO_LONG |
+                                 UIDNA_ERROR_LEADING_HYPHEN | UIDNA_ERROR_TRAILING_HYPHEN | UIDNA_ERROR_HYPHEN_3_4;
+  UErrorCode error = U_ZERO_ERROR;
+  static const UIDNA* const rules =
+      uidna_openUTS46(UIDNA_CHECK_BIDI | UIDNA_CHECK_CONTEXTJ | UIDNA_NONTRANSITIONAL_TO_ASCII, &error);
+  UIDNAInfo info = UIDNA_INFO_INITIALIZER;
+  char ascii[1024];
+  const int32_t length = rules ? uidna_nameToASCII_UTF8(rules, name.data(), static_cast<int32_t>(name.size()), ascii,
+                                                        sizeof ascii, &info, &error)
+                               : 0;
+  if (U_FAILURE(error) || (info.errors & ~kHarmless) != 0) return false;
+  name.assign(ascii, length);
+  return true;
+}
+
 // A host as a web view connects to it: unescaped, in lower case, an IPv4 address in any writing as four decimal numbers.
 bool NormaliseHost(std::string_view written, Text& host) {
   if (written.starts_with('[')) {
@@ -52,7 +72,8 @@ bool NormaliseHost(std::string_view written, Text& host) {
     host = Text("[") + inet_ntop(AF_INET6, &address, text, sizeof text) + "]";
     return true;
   }
-  const std::string plain = Unescape(written);
+  std::string plain = Unescape(written);
+  if (!ToAscii(plain)) return false;
   const auto isForbidden = [](unsigned char c) {
     return c <= ' ' || c == 127 || std::string_view("#/:<>?@[\\]^|%").find(static_cast<char>(c)) != std::string_view::npos;
   };

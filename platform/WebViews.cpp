@@ -307,14 +307,13 @@ void WebView::Navigate(const TolvaNavigateParam& param) {
 
 int32_t WebView::LoadLocalApp(const TolvaLocalLoadParam& param) {
   if (mClosed) return 0;
-  // The client opened this package itself, so nobody is asked whether it may load.
   AnswerOnMainThread([this, param] {
     if (mClosed) return;
-    Load({.load = {.url = AsAnEngineWrites(LocalPageUrl(param)),
-                   .localFolder = param.resourcePath,
-                   .iframeDomains = param.iframeDomains,
-                   .isAllowList = param.isAllowList},
-          .replacesPage = true});
+    Start({.load = {.url = LocalPageUrl(param),
+                    .localFolder = param.resourcePath,
+                    .iframeDomains = param.iframeDomains,
+                    .isAllowList = param.isAllowList},
+           .replacesPage = true});
   });
   return 1;
 }

@@ -65,6 +65,21 @@ TEST_F(AccessKey, AppsKeepWhatTheClientAllowedThemBeyondTheirFirstToken) {
   EXPECT_FALSE(host.apps().IsInternalAppInst(host.OpenApp("inner-1").id()));
 }
 
+// A refresh fails or is lost, and nobody asks for another one.
+TEST_F(AccessKey, ThatNeverComesIsWaitedForSomeMinutes) {
+  OpenInternalApp("inner-1");
+  const tests::Reply reply = host.OpenPage().Call("qxGetAuthToken");
+  const auto failures = [&] { return host.sink->Calls(&quol_apps::IVexaSink::OnAppOpen).size(); };
+  const size_t before = failures();
+  host.service().OnRefreshWUX(7);
+  host.Advance(14 * 60000);
+  EXPECT_FALSE(reply.arrived());
+  EXPECT_EQ(failures(), before);
+  host.Advance(2 * 60000);
+  EXPECT_EQ(reply.error(), "10001");
+  EXPECT_EQ(failures(), before + 1);
+}
+
 // The former user's app must not open with the next user's key.
 TEST_F(AccessKey, IsNotGivenToAppsOfAUserWhoSignedOff) {
   const tests::Page page = OpenInternalApp("inner-1");

@@ -103,6 +103,28 @@ TEST_F(AppDownloads, BringTheIconThatTheAppHasByThen) {
   EXPECT_EQ(content, "new");
 }
 
+// The same app has the same file name for the next user, and the former one's icon is still on its way.
+TEST_F(AppDownloads, OfTheFormerUserGiveWayToTheNextOnes) {
+  for (const char* name : {"old", "new"})
+    platform::WebServer::Lock()->files["https://x.example.com/" + Text(name) + ".png"] = name;
+  platform::WebServer::Lock()->holdsDownloads = true;
+  for (const char* appId : {"app-1", "app-2"}) AskForIcon(appId, "https://x.example.com/old.png");
+  const Text ofNobody = Running().at(1).localPath;
+  host.module().SignOff();
+  host.service().SetVexaUISink(host.ui.get());
+  AskForIcon("app-1", "https://x.example.com/new.png");
+  while (!Running().empty()) {
+    platform::WebServer::FinishDownload(Running().back().requestId);
+    host.Run();
+  }
+  const auto icons = host.ui->Calls(&IVexaServiceUISink::OnIconDownloaded);
+  ASSERT_EQ(icons.size(), 1u);
+  std::string content;
+  std::ifstream(std::get<1>(icons[0]).c_str()) >> content;
+  EXPECT_EQ(content, "new");
+  EXPECT_FALSE(Kor::CFileName(ofNobody).IsExists());
+}
+
 // Their places are free again, and who waits hears that there is no icon.
 TEST_F(AppDownloads, EndWhenTheirReportsAreLost) {
   platform::WebServer::Lock()->holdsDownloads = true;

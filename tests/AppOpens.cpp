@@ -65,6 +65,32 @@ TEST_F(AppOpens, LeaveNoSecretInTheLog) {
       EXPECT_EQ(line.find(secret), std::string::npos) << line;
 }
 
+// Somebody who has the log and no source learns what to mend.
+TEST_F(AppOpens, TellTheLogWhyTheyFail) {
+  const auto token = [](int64_t seconds) { return R"({"launcher_app_token": ")" + host::MakeAppToken(seconds) + "\"}"; };
+  struct {
+    const char* launcher;
+    uint32_t type;
+    platform::WebReply reply;
+    const char* why;
+  } cases[] = {
+      {"", 3510, {}, "the user record has no launcherAppId"},
+      {"launcher", 3510, {.body = token(60)}, "ends within three minutes"},
+      {"launcher", 3502, {.status = 404}, "requestType:3502, appId:app-1, http:404"},
+      {"launcher", 3502, {.body = R"({"install_url": "https://example.com"})"}, "has to install the app first"},
+      {"launcher", 3502, {.body = "{}"}, "no home_url"},
+  };
+  for (const auto& c : cases) {
+    platform::MainClient::SetUserRecord(0, {.launcherAppId = c.launcher});
+    host.marketplace.On(3510, [&](const auto&) { return platform::WebReply{.body = token(3600)}; });
+    host.marketplace.On(c.type, [&](const auto&) { return c.reply; });
+    platform::Logs::Clear();
+    host.apps().OpenApp(platform::WebView::Create()->GetWebviewId(), {"app-1", kOpenByHost, 0}, host.sink.get());
+    host.Run();
+    EXPECT_TRUE(host.Logged(c.why)) << c.why;
+  }
+}
+
 // What a reply says of the app decides what the client does with it.
 TEST_F(AppOpens, FollowTheContext) {
   struct {

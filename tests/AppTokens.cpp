@@ -20,8 +20,8 @@ struct AppTokens : tests::HostTest {
   }
   static Kor::Time In(int64_t microseconds) { return Kor::Time::Now() + Kor::TimeDelta::FromMicroseconds(microseconds); }
 
-  quol_apps::QuolAppDataCache* cache = quol_apps::QuolAppDataCache::GetInstance();
   const quol_apps::ModuleLock::Hold hold;
+  quol_apps::QuolAppDataCache* cache = quol_apps::QuolAppDataCache::GetInstance();
 };
 
 // A request takes its time, and so does the clock of the marketplace.

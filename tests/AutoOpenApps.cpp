@@ -160,13 +160,14 @@ TEST_F(AutoOpenAppsInMeeting, StayWhileTheirAppIsInstalled) {
 TEST_F(AutoOpenAppsInMeeting, AreAskedForAgainAfterALogoutOrASignOff) {
   IVexaService& service = host.service();
   constexpr uint32_t kLogout = 1;
-  for (const bool signsOff : {false, true}) {
+  const std::function<void()> ends[] = {[&] { service.TriggerJsEventOnPtStatusChange(kLogout, "ada", {}); },
+                                        [&] { service.SignOff(); },
+                                        // Their lists were on their way to the meeting.
+                                        [&] { Tell(UserData::kSignedOff, {}); }};
+  for (const auto& end : ends) {
     Tell(UserData::kGetAutoOpenedInMeeting, "app-1;");
     service.HandleMessageFromPt(static_cast<int32_t>(ProcessMessage::SyncedAppIdList), "app-1;");
-    if (signsOff)
-      service.SignOff();
-    else
-      service.TriggerJsEventOnPtStatusChange(kLogout, "ada", {});
+    end();
     platform::Meeting::Lock()->messagesToPt.clear();
     std::vector<Text> older, synced;
     service.GetAutoOpenedInMeeting(older, requestId);
@@ -174,6 +175,19 @@ TEST_F(AutoOpenAppsInMeeting, AreAskedForAgainAfterALogoutOrASignOff) {
     EXPECT_EQ(Records() + older.size() + synced.size(), 0u);
     EXPECT_EQ(platform::Meeting::Lock()->messagesToPt.size(), 3u);
   }
+}
+
+TEST_F(AutoOpenAppsInMeeting, AreChosenInTheNameOfTheirUser) {
+  const auto chooses = [&] {
+    EXPECT_TRUE(host.service().SetAutoOpenAppInfo("app-1", kAutoOpenOff, requestId));
+    return Parse(platform::Meeting::Lock()->messagesToPt.back().second.Str())["userId"].asString();
+  };
+  EXPECT_EQ(chooses(), "") << "the main client hasn't said";
+  host.service().HandleMessageFromPt(static_cast<int32_t>(ProcessMessage::GetUserDataResult),
+                                     ComposeVexaUserDataJson({{}, UserData::kGetAutoOpenedInMeeting, {}, "ada"}));
+  EXPECT_EQ(chooses(), "ada");
+  Tell(UserData::kSignedOff, {});
+  EXPECT_EQ(chooses(), "");
 }
 
 // What the account's administrator no longer sets falls back to what the user chose.

@@ -144,6 +144,9 @@ TEST_F(Backgrounds, ThatDoNotArriveLeaveNoFileAndNobodyWaiting) {
   host.module().ReleaseConfService();
   EXPECT_EQ(tooLate.error(), "10260");
   EXPECT_FALSE(Exists(unfinished));
+  std::ofstream(unfinished.Str()) << "picture";  // the meeting goes on with it for a while
+  host.Advance(16 * 60000);
+  EXPECT_FALSE(Exists(unfinished));
 }
 
 // The sender makes up the apps and the links. The latest offers are kept, and each of them has its turn.
@@ -297,7 +300,9 @@ TEST_F(Backgrounds, ReachTheHostAsATemporaryFile) {
   // A whole file is taken from the image generator alone.
   const char* file = R"({"imageData": "cGljdHVyZQ=="})";
   EXPECT_EQ(Try("setVirtualBackground", file), "10044");
-  QuolAppDataCache::GetInstance()->AddDeliveredImageId("2cea274d0bedc39ec4ab6ba9e59ec889e3ed6fb56a1cf088a64d9b383378dc97");
+  tests::WithLock([] {
+    QuolAppDataCache::GetInstance()->AddDeliveredImageId("2cea274d0bedc39ec4ab6ba9e59ec889e3ed6fb56a1cf088a64d9b383378dc97");
+  });
   hostError = 10045;
   Try("setVirtualBackground", file);
   std::string content;

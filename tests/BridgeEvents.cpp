@@ -197,26 +197,35 @@ TEST_F(BridgeEvents, ComeFromTheRoomThatIAmIn) {
   EXPECT_FALSE(hearsGreenRoom());
 }
 
-// What the meeting tells of a room before I am there waits for me. What it still tells of one that I have left is no news
-// in the next.
+// What the meeting tells of a room before I am there waits for me, the latest hundred. What it still tells of one that I
+// have left is no news in the next.
 TEST_F(BridgeEvents, WaitForTheirRoomOnly) {
   Listen("\"onRemoveDynamicIndicator\"");
   Change([](platform::MeetingRoom& room) { room.item.newBreakoutRooms = true; });
-  const auto removed = [] {
+  const auto tellOfGreenRoom = [this] {
     tqv::timer_update_data_t indicator;
     indicator.id = "app-1";
     indicator.action = 5;
-    Meeting::RaiseApp([=](Events& sink) { sink.OnTimerUpdateIndication({}, indicator, kConfInstGreenRoom); });
+    const KorLVSXRequestInfo stream{1, Meeting::NodeId(ada), 1, "app-1", 1};  // the host allows hers
+    Meeting::RaiseApp([=](Events& sink) {
+      sink.OnTimerUpdateIndication({}, indicator, kConfInstGreenRoom);
+      sink.OnLvsxAppPermissionResult(stream, kConfInstGreenRoom);
+    });
   };
-  removed();
-  EXPECT_TRUE(Heard("onRemoveDynamicIndicator").isNull());
+  const auto heard = [this] {
+    host.Run();
+    return std::vector{page.Events("onRemoveDynamicIndicator").size(),
+                       host.ui->Calls(&IVexaServiceUISink::OnLvsxAppStatusChanged).size()};
+  };
+  for (int i = 0; i < 150; ++i) tellOfGreenRoom();
+  EXPECT_THAT(heard(), ElementsAre(0, 0));
   Meeting::MoveMe(MeetingPlace::GreenRoom);
-  EXPECT_FALSE(Heard("onRemoveDynamicIndicator").isNull());
+  EXPECT_THAT(heard(), ElementsAre(100, 100));
   Meeting::MoveMe(MeetingPlace::Main);
-  removed();
+  tellOfGreenRoom();
   host.Run();
   Meeting::MoveMe(MeetingPlace::GreenRoom);
-  EXPECT_TRUE(Heard("onRemoveDynamicIndicator").isNull());
+  EXPECT_THAT(heard(), ElementsAre(100, 100));
 }
 
 // Whatever the meeting lacks at that moment, and when nobody serves it any more.

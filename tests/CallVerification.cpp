@@ -143,20 +143,30 @@ TEST_F(CallVerification, NothingGoesUncheckedOnAForeignPage) {
   Json::Value verdict = tests::Parse(R"({"result": true, "cache_control": {"valid_count": 100}})");
   verdict["cache_control"]["valid_for"] = Json::Int64(Kor::Time::Now().ToMicroseconds() / 1000 + 60000);
   host.marketplace.On(kCheck, verdict);
-  Page page = OpenConfigured({"alpha", "beta"});
-  const auto checked = [&](const char* api) {
-    const size_t before = Checks();
-    EXPECT_EQ(page.Call(api, {}, "m").error(), "");
-    return Checks() > before;
-  };
-  EXPECT_FALSE(checked("alpha"));
-  EXPECT_TRUE(checked("beta"));
-  EXPECT_FALSE(checked("beta"));
-  page.view().OnNavigate("https://partner.example/");
-  ASSERT_EQ(page.url(), "https://partner.example/");
-  EXPECT_TRUE(checked("alpha"));
-  EXPECT_TRUE(checked("beta"));
-  EXPECT_FALSE(checked("beta"));
+  const std::pair<const char*, std::function<void(Page&, const char*)>> ways[] = {
+      {"a call", [](Page& page, const char* name) { EXPECT_EQ(page.Call(name, {}, "m").error(), ""); }},
+      {"an event", [&](Page& page, const char* name) {
+         const size_t before = page.Events(name).size();
+         host.registry().TriggerJsEventByWebviewId(page.id(), name, "{}", "");
+         EXPECT_EQ(page.Events(name).size(), before + 1);
+       }}};
+  for (const auto& [what, goes] : ways) {
+    SCOPED_TRACE(what);
+    Page page = OpenConfigured({"alpha", "beta"});
+    const auto checked = [&, &goes = goes](const char* name) {
+      const size_t before = Checks();
+      goes(page, name);
+      return Checks() > before;
+    };
+    EXPECT_FALSE(checked("alpha"));
+    EXPECT_TRUE(checked("beta"));
+    EXPECT_FALSE(checked("beta"));
+    page.view().OnNavigate("https://partner.example/");
+    ASSERT_EQ(page.url(), "https://partner.example/");
+    EXPECT_TRUE(checked("alpha"));
+    EXPECT_TRUE(checked("beta"));
+    EXPECT_FALSE(checked("beta"));
+  }
 }
 
 // An API's first cache control counts, and a rate limit joins it.
@@ -184,6 +194,37 @@ TEST_F(CallVerification, TheConfigurationBringsVerdictsForSingleApis) {
     }
     EXPECT_EQ(fates, expected) << api;
   }
+}
+
+// Whether it came with the configuration, or with the answer to a request of the API's own.
+TEST_F(CallVerification, ALimitHoldsAtTheAddressThatItWasGivenFor) {
+  host.marketplace.Add({.id = "app-1",
+                        .name = "App",
+                        .homeUrl = "https://app-1.example.com/",
+                        .domains = {"app-1.example.com", "partner.example"}});
+  Page page = OpenConfigured({"alpha", "getSupportedJsApis"});
+  Json::Value limit = tests::Parse(R"({"valid_count": 1})");
+  limit["valid_for"] = Json::Int64(Kor::Time::Now().ToMicroseconds() / 1000 + 60000);
+  Json::Value config = tests::Parse(R"({"result": true, "cache_info": {"rate_limits": [{"apis": [{"api": "alpha"}]}]}})");
+  config["cache_info"]["rate_limits"][0]["rate_limit"] = limit;
+  host.marketplace.On(kConfig, config);
+  Json::Value supported = tests::Parse(R"({"apis": []})");
+  supported["ratelimit"] = limit;
+  host.marketplace.On(KX_webservice::MarketplaceVexaJsSdkGetSupportedApis::kType, supported);
+
+  page.view().OnNavigate("https://partner.example/");
+  host.Run();
+  ASSERT_EQ(page.Call("config", tests::Parse(R"({"js_api_lists": ["alpha", "getSupportedJsApis"]})")).error(), "");
+  const std::pair<const char*, const char*> apis[] = {{"alpha", "m"}, {"getSupportedJsApis", ""}};
+  for (const auto& [name, module] : apis) {
+    std::vector<std::string> errors;
+    for (int i = 0; i < 4; ++i) errors.push_back(page.Call(name, {}, module).error());
+    EXPECT_EQ(errors.front(), "") << name;
+    EXPECT_EQ(errors.back(), "10033") << name;
+  }
+  page.view().OnNavigate("https://app-1.example.com/");
+  host.Run();
+  for (const auto& [name, module] : apis) EXPECT_EQ(page.Call(name, {}, module).error(), "") << name;
 }
 
 TEST_F(CallVerification, TheMarketplaceListsTheSupportedApis) {

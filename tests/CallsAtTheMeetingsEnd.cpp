@@ -38,6 +38,20 @@ TEST_F(CallsAtTheMeetingsEnd, FailOnceWhomeverTheyWaitFor) {
   }
 }
 
+// A page may outlive its meeting.
+TEST_F(CallsAtTheMeetingsEnd, AreNotAllowedForTheNextMeeting) {
+  const auto rename = [this] { page.Call("setScreenName", tests::Parse(R"({"screenName": "Eve"})")); };
+  rename();
+  Decide(0, /*remember=*/true);
+  rename();
+  EXPECT_EQ(Prompts().size(), 1u);
+  host.module().ReleaseConfService();
+  host.Run();
+  host.module().GetConfService(true)->SetVexaUISink(host.ui.get());
+  rename();
+  EXPECT_EQ(Prompts().size(), 2u);
+}
+
 TEST_F(CallsAtTheMeetingsEnd, ButTheOneThatEndsItSucceeds) {
   meeting.onLeave = [this] {
     host.module().ReleaseConfService();

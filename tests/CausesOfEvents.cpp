@@ -45,9 +45,7 @@ void Play(Page& page, const std::vector<Cause>& causes) {
 }
 
 struct CausesOfEventsInMeeting : tests::MeetingPageTest {
-  CausesOfEventsInMeeting() {
-    Meeting::Lock()->answerToken = [this](uint32_t number) { host.core().OnGetMyMeetingUserToken("token", 1, number); };
-  }
+  CausesOfEventsInMeeting() { tests::AnswerTokensAtOnce(host); }
   static void ChangeAccount(const std::function<void(VexaUserRecord&)>& change) {
     Change([&](MeetingRoom& room) {
       VexaUserRecord user = *room.userRecord;

@@ -57,7 +57,7 @@ TEST_F(ClientAppsInMeeting, LabAppsAreKeptByTheirIndex) {
 
 TEST_F(ClientAppsInMeeting, AnAppIsRemovedOrChangedInTheMarketplace) {
   constexpr uint32_t kToRefresh = 12;
-  Meeting::Lock()->answerToken = [this](uint32_t number) { host.core().OnGetMyMeetingUserToken("token", 1, number); };
+  tests::AnswerTokensAtOnce(host);
   page.Call("config", tests::Parse(R"({"js_api_lists": ["onMyAppListChanged"]})")).count();
   const auto refreshes = [&] {
     return std::ranges::count_if(host.marketplace.Sent<KX_webservice::MarketplaceVexaGetAppContext>(),

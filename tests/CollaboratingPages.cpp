@@ -22,7 +22,7 @@ struct CollaboratingPages : tests::MeetingPages {
         "getCollaborateContext", "startCollaborateSidecar", "endCollaborateSidecar", "qxConfirmCollaborate",
         "qxGetCollaborateButtonState", "qxSetCollaborateButtonState", "qxStartFileScreenShare",
         "qxStartFileCollaboration", "qxAddParticipantToCollaboration", "qxSystemBrowserCollaboration",
-        "qxOnCollaborateRequest", "sendMessage", "onMessage")"));
+        "qxOnCollaborateRequest", "qxGetMeetingInviteesDetails", "sendMessage", "onMessage")"));
     host.ui->On(&IVexaServiceUISink::IsAppInCollaborateMode, [this](const Text&, const Text&) { return takesPart; });
     const VexaAppInstanceInfo instance{"shared", page->url(), 1, page->id(), 1};
     host.ui->On(&IVexaServiceUISink::GetAppInstanceList,
@@ -75,6 +75,11 @@ TEST_F(CollaboratingPages, StartJoinLeaveAndEnd) {
   Meeting::Lock()->Here().collaboration[0].contentActorId = Meeting::NodeId(ada);
   TryAll({{"leaveCollaborate", "{}", "10087"}, {"joinCollaborate", "{}", ""}});
   takesPart = true;
+  for (const int starter : {ada, 1, ada}) {
+    Meeting::Lock()->Here().collaboration[0].contentActorId = Meeting::NodeId(starter);
+    const std::string id = page->Call("getCollaborateContext").result()["collaborateUUID"].asString();
+    EXPECT_EQ(id.empty(), starter == ada) << "I know only the id of my own";
+  }
   TryAll({{"joinCollaborate", "{}", "10086"}, {"leaveCollaborate", "{}", ""}, {"endCollaborate", "{}", ""}});
   EXPECT_EQ(Attribute(), "");
 }
@@ -183,7 +188,7 @@ TEST_F(CollaboratingPages, ShareTheirMessagesWithThePageBesideThem) {
   };
   EXPECT_EQ(page->Call("sendMessage", Parse(R"({"payload": {"from": "page"}})")).error(), "");
   EXPECT_EQ(beside.Call("sendMessage", Parse(R"({"payload": {"from": "beside"}})")).error(), "");
-  meeting().OnVexaCmdDataReceived(adaId, {{"appId", "shared"}, {"data", R"({"from": "Ada"})"}});
+  tests::WithLock([&] { meeting().OnVexaCmdDataReceived(adaId, {{"appId", "shared"}, {"data", R"({"from": "Ada"})"}}); });
   EXPECT_EQ(heard(*page), "beside Ada ");
   EXPECT_EQ(heard(beside), "page Ada ");
 }
@@ -267,6 +272,23 @@ TEST_F(CollaboratingPages, LetInviteesIntoADocumentOneByOne) {
   Meeting::Lock()->refuses = true;
   TryAll({{api, R"({"email": "ada@example.com", "collaborate": false, "reason": "late"})", "10001"}});
   EXPECT_EQ(document().denied.at("ada@example.com"), "late");
+
+  Meeting::Lock()->refuses = false;
+  // Ada has told her address herself; the main client lists the invited again, and knows only those of its contacts.
+  const auto list = [&](const std::string& more) {
+    const tests::Reply reply = page->Call("qxGetMeetingInviteesDetails");
+    host.Run();
+    Json::Value answer = Parse(Meeting::Lock()->messagesToPt.back().second.Str());
+    answer["inviteesList"] = Parse("[{}" + more + "]");
+    answer["inviteesList"][0]["encryptedEmail"] = Meeting::EncryptedEmail(ada).Str();
+    host.service().HandleMessageFromPt(static_cast<int32_t>(ProcessMessage::GetEmails), answer.toStyledString());
+    EXPECT_EQ(reply.result()["participants"].size(), more.empty() ? 0u : 1u);
+    return document().invitees.at(0).email;
+  };
+  EXPECT_EQ(list(""), "ada@example.com");
+  EXPECT_EQ(list(R"(, {"email": "Ada@example.com", "encryptedEmail": "e", "jid": "j"})"), "") << "it is another's";
+  host.module().ReleaseConfService();
+  EXPECT_TRUE(document().invitees.empty() && document().granted.empty()) << "in the next meeting";
 }
 
 }  // namespace

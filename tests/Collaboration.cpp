@@ -138,7 +138,7 @@ TEST_F(Collaboration, CarriesAnAppsMessagesBetweenParticipants) {
   EXPECT_TRUE(meeting().SendVexaCmdMessage(0, "shared", VexaServiceHelperConf::kAppData, R"({"move": "e4"})"));
   const std::map<Text, Text> sent = LastSent();
   EXPECT_EQ(sent.size(), 2u);
-  meeting().OnVexaCmdDataReceived(adaId, sent);
+  tests::WithLock([&] { meeting().OnVexaCmdDataReceived(adaId, sent); });
   ASSERT_EQ(page->Events("onMessage").size(), 1u);
   EXPECT_EQ(page->Events("onMessage")[0]["payload"]["move"], "e4");
   EXPECT_EQ(page->Events("onMessage")[0]["participantUUID"], adaUUID.c_str());
@@ -216,8 +216,8 @@ TEST_F(Collaboration, TellsAnAddressToThePageThatAsked) {
     EXPECT_EQ(reply.error(), "");
   };
   const auto answer = [&](const std::string& result) {
-    meeting().OnVexaCmdDataReceived(adaId,
-                                    {{"appId", "shared"}, {"type", "3"}, {"payload", R"({"result": )" + result + "}"}});
+    const std::map<Text, Text> message = {{"appId", "shared"}, {"type", "3"}, {"payload", R"({"result": )" + result + "}"}};
+    tests::WithLock([&] { meeting().OnVexaCmdDataReceived(adaId, message); });
     return asker.Events("onParticipantEmail");
   };
   const size_t requests = host.marketplace.SentTypes().size();

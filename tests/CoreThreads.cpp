@@ -119,4 +119,24 @@ TEST(CoreThreads, AStoppedTaskDoesNotRunLate) {
   EXPECT_FALSE(ran);
 }
 
+// The worker loop takes the lock again at once, and the user interface has to wake up first.
+TEST(CoreThreads, WhoWaitsForTheModuleIsNext) {
+  int first = 0;
+  for (int i = 0; i < 20; ++i) {
+    std::atomic<bool> isInside = false;
+    std::jthread waiting;
+    {
+      const ModuleLock::Hold door;
+      waiting = std::jthread([&] {
+        const ModuleLock::Hold door;
+        isInside = true;
+      });
+      std::this_thread::sleep_for(10ms);  // on a busy machine it may come later
+    }
+    const ModuleLock::Hold door;
+    first += isInside;
+  }
+  EXPECT_GT(first, 10);
+}
+
 }  // namespace

@@ -16,7 +16,7 @@ constexpr const char* kImage = R"({"x": 1.9, "imageData": {"width": 1, "height":
 struct DrawingPages : tests::MeetingPageTest {
   DrawingPages() {
     Meeting::ChangePerson(1, [](ConfUser& me) { me.video = {1, 1, 0, 0, 0}; });
-    Meeting::Lock()->answerToken = [this](uint32_t number) { host.core().OnGetMyMeetingUserToken("token", 1, number); };
+    tests::AnswerTokensAtOnce(host);
     host.ui->On(&IVexaServiceUISink::PrepareCameraImage,
                 [](const Rect64&, const VexaImageParas&, CameraImageDescriptor&) { return true; });
   }

@@ -201,9 +201,14 @@ TEST_F(DynamicIndicators, SayWhyNot) {
   EXPECT_EQ(Try("removeDynamicIndicator"), "10001");
 }
 
-TEST_F(DynamicIndicators, ThatTheMeetingHasNotAnsweredFailAtItsEnd) {
+TEST_F(DynamicIndicators, ThatTheMeetingDoesNotAnswerFailInTheEnd) {
   auto& sinks = platform::meeting::TheSinks().app;
   sinks.Call([&](auto& sink) { sinks.Remove(&sink); });
+  const tests::Reply lost = page.Call("setDynamicIndicator", Parse(R"({"text": "Hello"})"));
+  ASSERT_FALSE(lost.arrived());
+  host.Advance(15 * 60 * 1000);
+  EXPECT_EQ(lost.error(), "10001");
+  Change([](platform::MeetingRoom& room) { room.indicators.clear(); });
   const tests::Reply waiting = page.Call("setDynamicIndicator", Parse(R"({"text": "Hello"})"));
   ASSERT_FALSE(waiting.arrived());
   host.module().ReleaseConfService();

@@ -85,7 +85,7 @@ TEST_F(GatesInMeeting, WantTheRightToDoIt) {
 
 // Until the room is ready, only an app that has a token for it hears anything.
 TEST_F(GatesInMeeting, HoldEventsBackUntilTheBreakoutRoomIsReady) {
-  Meeting::Lock()->answerToken = [this](uint32_t number) { host.core().OnGetMyMeetingUserToken("token", 1, number); };
+  tests::AnswerTokensAtOnce(host);
   Meeting::MoveMe(platform::MeetingPlace::ClassicRoom);
   (*Meeting::Lock())[platform::MeetingPlace::ClassicRoom].userRecord =
       platform::MainClient::Lock()->userRecords.at(kMeetingEnv);
@@ -98,7 +98,7 @@ TEST_F(GatesInMeeting, HoldEventsBackUntilTheBreakoutRoomIsReady) {
 }
 
 TEST_F(GatesInMeeting, KeepAPageBesideACollaborationToTheBasicEvents) {
-  Meeting::Lock()->answerToken = [this](uint32_t number) { host.core().OnGetMyMeetingUserToken("token", 1, number); };
+  tests::AnswerTokensAtOnce(host);
   host.ui->On(&UI::IsAppInCollaborateMode, [](const auto&...) { return true; });
   Page sidecar = host.OpenApp({"app-2", kOpenSidecar, kMeetingEnv});
   for (Page* listener : {&page, &sidecar}) Configure(*listener, R"("onMessage", "onX")");

@@ -50,7 +50,7 @@ TEST_F(HeartBeat, DropsCallsThatWaitTooLongWhenTheyAreMany) {
 TEST_F(HeartBeat, RenewsTheTokensOfInstalledAppsInTime) {
   tests::Page page = host.OpenApp("app-1");  // its token lasts an hour
   host.marketplace.On(3516, tests::Parse(R"({"items":[{"id":"app-1","displayName":"App"}]})"));
-  QuolAppWebService::GetInstance()->GetAccessor()->GetInstallAppsListInfo(0, {});
+  tests::WithLock([] { QuolAppWebService::GetInstance()->GetAccessor()->GetInstallAppsListInfo(0, {}); });
   host.Advance(56 * kMinute);
   EXPECT_EQ(Refreshes(), 0u);
   host.Advance(2 * kMinute);

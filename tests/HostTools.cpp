@@ -24,6 +24,7 @@ TEST(HostTools, SeeTheHostThatAWebViewWouldOpen) {
       {"https://evil.com#@good.com", "evil.com", "https://evil.com#@good.com"},
       {"http://0x7f.1/", "127.0.0.1", "http://127.0.0.1/"},
       {"http://[0:0::1]:80/", "[::1]", "http://[::1]/"},
+      {"https://B\u00dccher.example/\u00fc", "xn--bcher-kva.example", "https://xn--bcher-kva.example/\u00fc"},
       {"mailto:a@b.com", "", "mailto:a@b.com"},
   };
   for (const auto& c : cases) {
@@ -32,8 +33,8 @@ TEST(HostTools, SeeTheHostThatAWebViewWouldOpen) {
     EXPECT_EQ(parser.GetHostAndPort(), c.hostAndPort) << c.url;
     EXPECT_EQ(parser.GetUrl(), c.composed);
   }
-  for (const char* bad :
-       {"", "example.com", "https://", "https://a b.com", "https://a.com:99999", "1http://a.com", "//a.com"})
+  for (const char* bad : {"", "example.com", "https://", "https://a b.com", "https://a.com:99999", "1http://a.com",
+                          "//a.com", "https://evil.com\uff0fgood.com"})
     EXPECT_FALSE(UrlParser().SetUrl(bad)) << bad;
 }
 

@@ -14,7 +14,7 @@ using platform::Meeting;
 struct Invitations : tests::MeetingPageTest {
   Invitations() {
     for (const char* name : {"Ada", "Ben"}) Meeting::AddPerson(name);
-    Meeting::Lock()->answerToken = [this](uint32_t number) { host.core().OnGetMyMeetingUserToken("token", 1, number); };
+    tests::AnswerTokensAtOnce(host);
     Text requestId;
     VexaHead head;
     host.service().GetVexaHead("app-1", head, requestId);  // so that the app's name is known

@@ -1,6 +1,7 @@
 // The client's own apps: a web view opens them by their number, without the marketplace where it can.
 #include "platform/PtApp.h"
 #include "tests/support/HostTest.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
 
 namespace {
 
@@ -64,6 +65,37 @@ TEST_F(LabApps, ShareNothingWithTheAppBeforeOrAfter) {
   Json::Value config;
   config["js_api_lists"].append("getAppContext");
   EXPECT_EQ(page.Call("config", config).error(), "");
+}
+
+// The web view knows the latest app that it was to open, and not whose page is there.
+TEST_F(LabApps, HaveTheirOwnNamesAtTheirOwnAddressOnly) {
+  const platform::HybridApp app{.appId = "app-1", .url = "client-app://app-1/", .loadKind = 2, .configuredNames = {"*"}};
+  LetWebViewsOpen(7, app);
+  host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
+                      tests::Parse(R"({"result": true, "redirect_url": "https://partner.example/"})"));
+  host.marketplace.On(KX_webservice::MarketplaceVexaJsSdkCheck::kType, tests::Parse(R"({"result": false})"));
+  constexpr const char* kRefused = "10009";
+
+  tests::Page page = host.OpenApp("app-1");
+  EXPECT_EQ(page.Call("getRunningContext").error(), "");
+  page.view().OnNavigate("https://partner.example/");
+  ASSERT_EQ(page.url(), "https://partner.example/");
+  EXPECT_EQ(page.Call("getRunningContext").error(), kRefused);
+
+  tests::Page other = host.OpenApp("app-2");
+  other.recorded().HoldLoads();
+  EXPECT_TRUE(host.apps().OpenApp(other.id(), {"app-1", 0, 0}, nullptr));
+  host.Run();
+  other.recorded().EndLoad(-1009);
+  EXPECT_EQ(other.Call("getRunningContext").error(), kRefused);
+  other.view().OnNavigate("https://partner.example/");
+  other.recorded().EndLoad();
+  EXPECT_EQ(other.url(), "https://partner.example/") << "its links are its own, too";
+
+  // The user has opened the app, and the web view tells of it when it is there.
+  other.view().SetHybridApp(7, app);
+  VexaInterfaceImplV2::GetInstance().OnOpenHybridApp(other.view().ForModule(), {7, "app-1", true, 2});
+  EXPECT_EQ(other.Call("getRunningContext").error(), "");
 }
 
 // What the web view cannot open comes from the marketplace, but for the apps that only exist in the client.

@@ -137,8 +137,8 @@ TEST_F(MeetingLauncher, AsksForNewTokensAfterTooManyRefreshes) {
   VexaUserRecord user = UserWithLauncher();
   user.flags = VexaUserRecord::kUserMeetingToken;
   SetUser(user);
-  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
   ModuleLock::Hold hold;
+  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
   struct {
     uint32_t refreshes;
     const char *first, *second;

@@ -100,7 +100,7 @@ struct LocalPackages : tests::HostTest {
     return tests::Parse(text.Str());
   }
 
-  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  QuolAppDataCache* cache = tests::WithLock([] { return QuolAppDataCache::GetInstance(); });
   const Text path = quol_apps::VexaUtil::GetAppResourceZipPath("local");
   quol_apps::VexaInternalAppConf app;
 };

@@ -1,8 +1,11 @@
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <future>
 
 #include "platform/Control.h"
+#include "platform/Log.h"
 #include "platform/Looper.h"
 #include "platform/Tasks.h"
 
@@ -102,6 +105,26 @@ TEST_F(MainThread, RunsALoopThatHasNoThreadUntilItIsReleased) {
   ml_loop_release(loop);
   EXPECT_TRUE(platform::WaitUntilIdle());
   EXPECT_EQ(calls, (std::vector{true, true}));
+}
+
+// VEXA_LOG is read with the first line that a process writes.
+std::string ShownWith(const char* wish, const std::function<void()>& act) {
+  setenv("VEXA_LOG", wish, true);
+  testing::internal::CaptureStderr();
+  act();
+  return testing::internal::GetCapturedStderr();
+}
+
+TEST(ShownLog, TellsOfAMainThreadThatNobodyRuns) {
+  const std::string shown = ShownWith("1", [] {
+    platform::Post([] {});
+    std::this_thread::sleep_for(std::chrono::milliseconds(7500));
+  });
+  EXPECT_THAT(shown, testing::MatchesRegex("[0-9:]{8}\\.[0-9]{3} client [0-9]+ \\[4\\] [^\n]*nobody has run it[^\n]*\n"));
+}
+
+TEST(ShownLog, IsOffAtZero) {
+  EXPECT_EQ(ShownWith("0", [] { logging::LogMessage("file", 1, 4).stream() << "line"; }), "");
 }
 
 }  // namespace

@@ -56,6 +56,7 @@ Json::Value Url(const char* url) {
 template <class Request>
 Heard CallFor(Host& host, const Text& appId) {
   host.RegisterApi("m", appId, [](const Text& requestId, const JsApiCallInfo& call) {
+    const ModuleLock::Hold door;
     const Text guid = Kor::KorGUID().ToText();
     VexaInterfaceImpl::GetInstance()->AddPendingWebRequest(guid, requestId, J2CAPIInfo(call));
     auto request = VexaWebApiAccessor::NewRequest<Request>(call.appId, call.runningEnv, kTokenOfApp);
@@ -103,13 +104,14 @@ Heard StartCollaboration(Host& host, const Text& appId) {
   attr.appId = appId;
   attr.kind = kAttrCollaborate;
   attr.entry = appId + " 0;";
-  VexaInterfaceImpl::GetInstance()->SendMeetingAttrToServer("meeting token", attr);
+  tests::WithLock([&] { VexaInterfaceImpl::GetInstance()->SendMeetingAttrToServer("meeting token", attr); });
   const Heard refused = Calls<0>(host.ui, &IVexaServiceUISink::OnMeetingAttrRefused, appId);
   return [=] { return refused() + (platform::Meeting::Lock()->Here().collaboration[0].text == attr.entry); };
 }
 
 Heard AskForToast(Host& host, const Text& appId) {
   const Text guid = "toast of " + appId;
+  const ModuleLock::Hold door;
   auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaToast>(appId, kMeetingEnv, kTokenOfLauncher);
   EXPECT_TRUE(QuolAppWebService::GetInstance()->GetAccessor()->SendMarketplaceRequest(std::move(request), guid));
   return Calls<0>(host.ui, &IVexaServiceUISink::OnGetToastInfo, guid);
@@ -156,14 +158,14 @@ const Kind kKinds[] = {
     // These two wait for a token that another request brings.
     {"HeadWithoutToken", 3510,
      [](Host& host, const Text& appId) -> Heard {
-       QuolAppDataCache::GetInstance()->RemoveCachedVexaToken("launcher", 0);
+       tests::WithLock([] { QuolAppDataCache::GetInstance()->RemoveCachedVexaToken("launcher", 0); });
        return AskForHead(host, appId);
      }},
     {"AuthorisationWithoutToken", 3502, AskForAuthorisation},
     // For the launcher, and for a page whose id begins with the launcher's, the app's token is the launcher's.
     {"LaunchersUpgradeWithoutToken", 3510,
      [](Host& host, const Text& appId) -> Heard {
-       QuolAppDataCache::GetInstance()->RemoveCachedVexaToken("launcher", 0);
+       tests::WithLock([] { QuolAppDataCache::GetInstance()->RemoveCachedVexaToken("launcher", 0); });
        const auto heard = Calls<0>(host.ui, &IVexaServiceUISink::OnUpgradeRequestResult, "launcher");
        const size_t before = heard();
        host.service().TriggerJsEventOnUpgradeRequest(before % 2 ? "launcher" + appId : Text("launcher"), "please", false);
@@ -181,7 +183,9 @@ const Kind kKinds[] = {
     {"PushedApp", 3511,
      [](Host& host, const Text& appId) -> Heard {
        const Text requestId = "launch of " + appId;
-       VexaInterfaceImpl::GetInstance()->LaunchCollaborateOrPushApp("meeting token", requestId, appId, kAttrPushed, 0, {});
+       tests::WithLock([&] {
+         VexaInterfaceImpl::GetInstance()->LaunchCollaborateOrPushApp("meeting token", requestId, appId, kAttrPushed, 0, {});
+       });
        return Calls<0>(host.ui, &IVexaServiceUISink::PrepareOpenInWebview, requestId);
      },
      Kor::kMeetingProcess},

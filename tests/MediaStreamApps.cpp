@@ -26,7 +26,7 @@ constexpr uint32_t kInfoRequest = 3525, kFeatures = 2;  // the meeting's bit for
 struct MediaStreamApps : tests::MeetingPageTest {
   MediaStreamApps() {
     host.marketplace.On(kInfoRequest, tests::Parse(R"([{"id": "app-1", "displayName": "One", "appFeatureOptions": "16"}])"));
-    Meeting::Lock()->answerToken = [this](uint32_t number) { host.core().OnGetMyMeetingUserToken("token", 1, number); };
+    tests::AnswerTokensAtOnce(host);
     page.Call("config", tests::Parse(R"({"js_api_lists": ["onLVSXStatusChange"]})"));
   }
   void Raise(std::function<void(IVexasEventSink&)> event) {
@@ -86,15 +86,17 @@ struct MediaStreamApps : tests::MeetingPageTest {
 
 TEST_F(MediaStreamApps, AreControlledByTheirOwnPages) {
   const std::pair<const char*, std::string> kCalls[] = {
-      {"pauseLVSX", "10306"}, {"stopLVSX", "10001"},  {"startLVSX", ""},  {"startLVSX", "10308"}, {"resumeLVSX", "10306"},
-      {"pauseLVSX", ""},      {"pauseLVSX", "10306"}, {"resumeLVSX", ""}, {"stopLVSX", ""},       {"stopLVSX", "10001"}};
+      {"pauseLVSX", "10306"},  {"stopLVSX", "10001"}, {"startLVSX", ""},      {"startLVSX", "10308"},
+      {"resumeLVSX", "10306"}, {"pauseLVSX", ""},     {"pauseLVSX", "10306"}, {"resumeLVSX", ""},
+      {"pauseLVSX", ""},       {"startLVSX", ""},     {"stopLVSX", ""},       {"stopLVSX", "10001"}};
   for (const auto& [api, error] : kCalls) {
     SCOPED_TRACE(api);
     EXPECT_EQ(Try(api), error);
     host.Run();
   }
-  EXPECT_THAT(Heard(), ElementsAre("connecting", "started", "paused", "resumed", "stopped"));
-  EXPECT_THAT(Shown(), ElementsAre(kLvsxStarting, kLvsxRunning, kLvsxPaused, kLvsxRunning, kLvsxStopped));
+  EXPECT_THAT(Heard(), ElementsAre("connecting", "started", "paused", "resumed", "paused", "resumed", "stopped"));
+  EXPECT_THAT(Shown(),
+              ElementsAre(kLvsxStarting, kLvsxRunning, kLvsxPaused, kLvsxRunning, kLvsxPaused, kLvsxRunning, kLvsxStopped));
   const Json::Value streams = page.Call("getLVSXStatus").result()["lvsxStatus"];
   ASSERT_EQ(streams.size(), 1u);
   EXPECT_EQ(streams[0]["status"], "stopped");
@@ -128,6 +130,24 @@ TEST_F(MediaStreamApps, HearThatTheMeetingRefusedTheirStart) {
   ASSERT_EQ(Try("stopLVSX"), "");
   Meeting::Lock()->refuses = true;
   EXPECT_EQ(Try("startLVSX"), "10308");
+}
+
+// Some ran before I was let in; and a stream may come to a participant who has asked for one.
+TEST_F(MediaStreamApps, AreListedOnceAndByTheWindowsOwnServiceToo) {
+  LvsxAppStatusInfo stream{.appInstId = 7, .ownerIndex = 4242, .state = kReportRuns, .appId = "app-1", .sessionId = "s"};
+  Change([=](platform::MeetingRoom& room) { room.lvsxReports = {stream}; });
+  host.service().AutoOpenForLvsxApp();
+  std::vector<LvsxAANAppInfo> seen;
+  EXPECT_TRUE(host.service().GetLvsxService()->GetLvsxAANListInfo(seen));
+  EXPECT_EQ(seen.size(), 1u);
+
+  const uint32_t adas = Meeting::NodeId(Meeting::AddPerson("Ada"));
+  Raise([=](IVexasEventSink& sink) { sink.OnLvsxAppPermissionRequest({3, adas, kFeatures, "app-1", 0}, 1); });
+  EXPECT_EQ(Listed().size(), 2u);
+  stream.ownerIndex = adas;
+  Raise([=](IVexasEventSink& sink) { sink.OnLvsxAppOwnerIndexUpdated(stream); });
+  ASSERT_EQ(Listed().size(), 1u);
+  EXPECT_EQ(Listed()[0].status, kLvsxRunning);
 }
 
 // The services may start when the meeting streams already.
@@ -309,7 +329,25 @@ TEST_F(MediaStreamApps, OpenByThemselves) {
   EXPECT_THAT(Opened(), testing::UnorderedElementsAre("app-2", "always", "if-not"));
 }
 
-// What a participant's apps do on arrival in the main meeting, by the host's setting.
+TEST_F(MediaStreamApps, DoNotOpenInARoomOrForTheNextUserWhenTheListIsLate) {
+  size_t before = 0;
+  const std::pair<std::function<void()>, size_t> cases[] = {
+      {[] {}, 1},
+      {[] { Change([](platform::MeetingRoom& room) { room.info.kind = MeetingInfo::kNewBreakoutRoom; }); }, 0},
+      {[this] { host.service().SignOff(), host.service().SetVexaUISink(host.ui.get()); }, 0},
+  };
+  for (const auto& [happens, opened] : cases) {
+    host.service().HandleMessageFromPt(6, ComposeVexaUserDataJson({{}, UserData::kSignedOff, {}}));
+    Change([](platform::MeetingRoom& room) { room.app.state = 0, room.info.kind = {}; });
+    host.service().AutoOpenForLvsxApp();
+    Json::Value answer = tests::Parse(Meeting::Lock()->messagesToPt.back().second.Str());
+    answer["settingValue"] = R"({"autoOpenApps": [{"appId": "app-2", "webType": 3, "isFromWeb": true}]})";
+    happens();
+    host.service().HandleMessageFromPt(6, answer.toStyledString());
+    EXPECT_EQ(Opened().size() - std::exchange(before, Opened().size()), opened);
+  }
+}
+
 // The user has not asked for this open, so an app that is no longer allowed is passed over.
 TEST_F(MediaStreamApps, ThatCannotOpenByThemselvesGetNoWindowAndNoNotice) {
   host.marketplace.On(KX_webservice::MarketplaceVexaGetAppContext::kType, [](const MarketplaceRequest&) {
@@ -325,6 +363,7 @@ TEST_F(MediaStreamApps, ThatCannotOpenByThemselvesGetNoWindowAndNoNotice) {
   EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::OnMarketplaceAppEvent).size(), 0u);
 }
 
+// What a participant's apps do on arrival in the main meeting, by the host's setting.
 TEST_F(MediaStreamApps, StartOnArrivalAsFarAsTheHostLetsThem) {
   GiveUpHosting();
   host.marketplace.On(kInfoRequest, 500);  // no records come of it
@@ -345,6 +384,15 @@ TEST_F(MediaStreamApps, StartOnArrivalAsFarAsTheHostLetsThem) {
     for (; seen < sent.size(); ++seen) asked.insert(sent[seen]->mQuery);
     EXPECT_EQ(asked, queries) << setting;
   }
+
+  host.marketplace.On(kInfoRequest, [](const MarketplaceRequest& request) {
+    const Text& query = static_cast<const KX_webservice::MarketplaceVexaGetVexaLvsxInfo&>(request).mQuery;
+    return platform::WebReply{
+        .body = query == "ids=plain" ? R"([{"id": "plain", "displayName": "Plain", "appFeatureOptions": "16"}])" : "[]"};
+  });
+  Told();
+  host.service().AutoOpenForLvsxApp();
+  EXPECT_THAT(Told(), Contains(Text("RequestLvsxApproval plain 2")));
 }
 
 // An answer that is meant for another room waits until I am there.

@@ -91,7 +91,7 @@ TEST_F(MeetingEvents, ReachThePageThatListens) {
   meeting().TriggerJsEventOnCollaborateChange("app-1", kCollaborateJoin);
   EXPECT_EQ(late.Events("onCollaborateChange").size(), 1u);
   EXPECT_EQ(page.Events("onCollaborateChange").size(), 0u) << "one hears it";
-  TriggerJsEventSendAppInvitation(host.ui.get(), "app-1", "{}");
+  tests::WithLock([&] { TriggerJsEventSendAppInvitation(host.ui.get(), "app-1", "{}"); });
   EXPECT_EQ(page.Events("sendAppInvitation").size(), 1u);
 
   // An answer is for the page that asked, and for nobody once that has closed.

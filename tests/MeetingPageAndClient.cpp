@@ -77,6 +77,17 @@ TEST_F(MeetingPageAndClient, AnAppThatOpensByItselfCanBeTurnedOff) {
   FromMainClient(ProcessMessage::SetUserDataResult, wish);
   EXPECT_EQ(reply.error(), "");
 
+  // The list of older clients, which the main client has, may still open it; or nothing does.
+  for (const auto& [isSet, error] : {std::pair(true, ""), {false, "10311"}}) {
+    const Reply again = page.Call("setAutoOpenState", Parse(R"({"autoOpen": false})"));
+    Decide(0);
+    wish["reqId"] = LastToMainClient(ProcessMessage::SetUserData)["reqId"];
+    wish["settingValue"] =
+        std::string(R"({"appId": "app-1", "targetType": 0, "isSuccess": )") + (isSet ? "true}" : "false}");
+    FromMainClient(ProcessMessage::SetUserDataResult, wish);
+    EXPECT_EQ(again.error(), error);
+  }
+
   const Reply refused = page.Call("setAutoOpenState", Parse(R"({"autoOpen": true})"));
   Decide(0);
   wish["reqId"] = LastToMainClient(ProcessMessage::SetUserData)["reqId"];

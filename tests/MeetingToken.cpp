@@ -2,7 +2,7 @@
 #include <thread>
 
 #include "platform/meeting/Meeting.h"
-#include "tests/support/HostTest.h"
+#include "tests/support/MeetingPages.h"
 #include "vExa/core/ModuleLock.h"
 #include "vExa/launcher/QuolAppDataCache.h"
 
@@ -95,6 +95,27 @@ TEST_F(MeetingToken, OfTheLastMeetingIsNothingToTheNextOne) {
   host.marketplace.LetGo(kLauncherToken);
   host.Run();
   EXPECT_EQ(page.url(), "https://app-1.example.com/index.html");
+}
+
+// The room, or my role, has changed since the app's token was asked for. Who waits for it gets one of now.
+TEST_F(MeetingToken, OfTheRoomBeforeIsAskedForAnew) {
+  constexpr uint32_t kContext = AppContextRequest::kType;
+  for (const quol_apps::VExaRunningEnv env : {quol_apps::kMeetingEnv, quol_apps::kMeetingDirectChatEnv}) {
+    tests::Page page = host.OpenAppInMeeting("app-1", env);
+    EXPECT_EQ(page.Call("config", tests::Parse(R"({"js_api_lists": ["getSupportedJsApis"]})")).error(), "");
+    host.marketplace.On(KX_webservice::MarketplaceVexaJsSdkGetSupportedApis::kType, tests::Parse(R"({"apis": []})"));
+    host.service().ClearMeetingEnvTokens();
+    host.marketplace.Hold(kContext);
+    const tests::Reply reply = page.Call("getSupportedJsApis");
+    tests::AnswerTokenRequests(host);
+    ASSERT_EQ(host.marketplace.Waiting(kContext).size(), 1u);
+    host.service().ClearMeetingEnvTokens();
+    host.marketplace.LetGo(kContext);
+    host.Run();
+    EXPECT_FALSE(reply.arrived());
+    tests::AnswerTokenRequests(host);
+    EXPECT_EQ(reply.error(), "");
+  }
 }
 
 TEST_F(MeetingToken, ThatIsRefusedLeavesTheInstallStateOpen) {

@@ -91,6 +91,11 @@ TEST_F(Navigations, ShowsIframesByTheAppsDomains) {
                {"data:text/html,x", false}};
   for (const auto& test : cases) EXPECT_EQ(page.view().OnIframe(test.url), test.shown) << test.url;
   EXPECT_EQ(Refusals().size(), 2u) << "the host-less and the local ones are refused silently";
+
+  host.marketplace.Add({.id = "letters", .homeUrl = "https://B\u00fccher.example/", .domains = {"*.b\u00fccher.example"}});
+  const tests::Page letters = host.OpenApp("letters");
+  EXPECT_EQ(letters.url(), "https://xn--bcher-kva.example/");
+  EXPECT_TRUE(letters.view().OnIframe("https://a.xn--bcher-kva.example/"));
 }
 
 // An app that the marketplace does not check embeds whom it likes, but for the service's own pages.

@@ -39,6 +39,7 @@ TEST_F(OutsideInput, OnlyDeepJsonLosesItsIndentation) {
     std::string data;
     bool isIndented;
   } cases[] = {{R"({"a":[1,{"b":{}}],"c":"d"})", true},
+               {R"({"":[[],null,true,-1.5e300,18446744073709551615,-9],"\"\u00e9":"\u0000\n\\/\u007f\ud83d\ude00"})", true},
                {R"({"a":[)" + Repeated(R"({"x":1,"y":[2]},)", 5000) + "0]}", true},
                {R"({"a":)" + Repeated("[", 200) + Repeated("0,", 2000) + "0" + Repeated("]", 200) + "}", false},
                {Repeated(R"({"a":)", 200) + "0" + Repeated("}", 200), false}};

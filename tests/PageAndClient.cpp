@@ -224,6 +224,8 @@ TEST_F(PageAndClient, AFileGoesWhereTheUserWants) {
   platform::WebServer::Lock()->files["file-1"] = "my notes";
   EXPECT_EQ(page.Call("qxDownloadFile", file).result()["savedPath"], path.Str());
   EXPECT_EQ(suggested, "notes.txt");
+  EXPECT_EQ(page.Call("qxDownloadFile", Parse(R"({"serverFileId": "file-1", "fileName": "notes/.."})")).error(), "");
+  EXPECT_EQ(suggested, "");
   platform::SetAvailable(platform::Service::WebViewsEx, false);
   EXPECT_EQ(page.Call("qxDownloadFile", file).error(), "10001");
 }

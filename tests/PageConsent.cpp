@@ -146,6 +146,7 @@ TEST_F(PageConsent, IsForOneMeeting) {
       {State::kNoMeeting, {State::kOnTheWay, State::kNoMeeting, State::kOnTheWay, State::kInMeeting}, false},
       {State::kInMeeting, {State::kNoMeeting, State::kOnTheWay, State::kInMeeting}, true},  // leaves that one first
       {State::kInMeeting, {State::kNoMeeting, State::kOnTheWay, State::kNoMeeting, State::kInMeeting}, false},
+      {State::kInMeeting, {State::kInMeeting}, false},  // stays for now
   };
   size_t opened = 0;
   for (const auto& c : cases) {
@@ -157,6 +158,10 @@ TEST_F(PageConsent, IsForOneMeeting) {
     opened += c.opens;
     EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::OpenAppInCurrentMeeting).size(), opened) << &c - cases;
   }
+
+  host.Advance(24 * 3600 * 1000);
+  for (const int32_t state : {State::kNoMeeting, State::kOnTheWay, State::kInMeeting}) goTo(state);
+  EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::OpenAppInCurrentMeeting).size(), opened) << "has stayed there";
 
   const size_t joined = platform::MainClient::Lock()->joined.size();
   const tests::Reply reply = page.Call(kLaunch);

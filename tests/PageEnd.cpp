@@ -1,5 +1,6 @@
 // What was kept for a page ends with it; a page that is gone starts nothing that lasts and asks the user nothing.
 #include <functional>
+#include <latch>
 #include <optional>
 #include <utility>
 
@@ -312,11 +313,15 @@ TEST_F(UnreadMessage, HasNoRightsOnceItsPageIsGone) {
     ++ran;
     host.Answer(requestId, 0);
   });
-  Page hybrid = OpenPage({.apis = {"config"}});
+  std::latch closed(1);  // until then the worker loop reads nothing
+  host.RegisterApi("client", "wait", [&](const Text&, const JsApiCallInfo&) { closed.wait(); });
+  Page hybrid = OpenPage({.apis = {"config", "wait"}});
   host.Run();
+  hybrid.Post(R"({"jsCallId": "0", "apiName": "wait", "moduleName": "client"})");
   hybrid.Post(R"({"jsCallId": "1", "apiName": "secret", "moduleName": "client", "data": {"x": ")" +
               std::string(100'000, 'x') + "\"}}");
   hybrid.view().Close();
+  closed.count_down();
   host.Run();
   EXPECT_EQ(ran, 0);
 }
@@ -328,9 +333,7 @@ enum class Road { Closed, Cleared, Replaced, ReportedClosed };
 struct GonePage : tests::MeetingPageTest, testing::WithParamInterface<Road> {
   GonePage() {
     platform::Meeting::ChangePerson(1, [](ConfUser& me) { me.video = {1, 1, 0, 0, 0}; });
-    platform::Meeting::Lock()->answerToken = [this](uint32_t number) {
-      host.core().OnGetMyMeetingUserToken("token", 1, number);
-    };
+    tests::AnswerTokensAtOnce(host);
     Configure(app, R"("setVideoState", "runRenderingContext", "closeApp", "showNotification")");
   }
   void Leave(const Page& leaving) {

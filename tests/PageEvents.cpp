@@ -50,7 +50,9 @@ TEST_F(PageEvents, ReachWhoListedThem) {
       {"meeting", [&] { events.TriggerJsEvent("", "onX", "{}", 36); }, {0, 0, 0, 0, 0, 1}},
       {"everybody", [&] { events.TriggerJsEventBroadcast("", "onX", "{}"); }, {1, 1, 1, 1, 0, 1}},
       {"a web view", [&] { events.TriggerJsEventByWebviewId(pages[1].id(), "onX", "{}", ""); }, {0, 1, 0, 0, 0, 0}},
-      {"an app", [&] { VexaInterfaceImpl::GetInstance()->TriggerJsEventByAppId("app-1", "onX", "{}"); }, {1, 1, 0, 0, 0, 0}},
+      {"an app",
+       [&] { tests::WithLock([] { VexaInterfaceImpl::GetInstance()->TriggerJsEventByAppId("app-1", "onX", "{}"); }); },
+       {1, 1, 0, 0, 0, 0}},
   };
   std::vector<size_t> before(pages.size());
   for (const auto& [way, send, heard] : cases) {

@@ -192,6 +192,26 @@ TEST_F(PageIdentity, LeavesItsHeadersAtItsOwnAddress) {
   }
 }
 
+// The marketplace's word comes when a link has led the web view elsewhere.
+TEST_F(PageIdentity, LeavesTheAnswersAndEventsOfItsOwnAddressThere) {
+  constexpr uint32_t kCheck = KX_webservice::MarketplaceVexaJsSdkCheck::kType;
+  Page page = host.OpenApp("app-1");
+  ASSERT_EQ(page.Call("config", Parse(R"({"js_api_lists": ["onMessage"]})")).error(), "");
+  host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
+                      Parse(R"({"result": true, "redirect_url": "https://partner.example/"})"));
+  host.marketplace.Hold(kCheck);
+  const tests::Reply key = page.Call("qxGetAuthToken");
+  host.registry().TriggerJsEvent("", "onMessage", R"({"payload": "for the app"})", kMainClientEnv);
+  host.Run();
+  page.view().OnNavigate("https://partner.example/");
+  host.Run();
+  ASSERT_EQ(page.url(), "https://partner.example/");
+  host.marketplace.LetGo(kCheck);
+  host.Run();
+  EXPECT_TRUE(key.result().isNull()) << key.result();
+  EXPECT_TRUE(page.Events("onMessage").empty());
+}
+
 TEST_F(PageIdentity, IsThatOfTheOpenThatLoadedAndNotOfOneThatWasOnlyPrepared) {
   Page page = host.OpenApp("app-1");
   Prepare(page, Generous("app-2"), {.appId = "app-2", .homeUrl = "https://app-2.example.com/index.html"});

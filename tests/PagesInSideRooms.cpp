@@ -13,7 +13,7 @@ using platform::MeetingPlace;
 
 struct PagesInSideRooms : tests::MeetingPageTest, testing::WithParamInterface<MeetingPlace> {
   PagesInSideRooms() {
-    Meeting::Lock()->answerToken = [this](uint32_t number) { host.core().OnGetMyMeetingUserToken("token", 1, number); };
+    tests::AnswerTokensAtOnce(host);
     Text requestId;
     VexaHead head;
     host.service().GetVexaHead("app-1", head, requestId);  // so that the app's name is known
@@ -93,19 +93,30 @@ TEST_P(PagesInSideRooms, LeaveNothingOfMineBehindAndFindTheRestAgain) {
     const platform::MeetingRoom room = (*Meeting::Lock())[place];
     return std::pair(room.indicators.contains("app-1"), room.collaboration[0].contentActorId != 0);
   };
-  for (const MeetingPlace place : {MeetingPlace::Main, GetParam()}) {
-    auto meeting = Meeting::Lock();
-    platform::MeetingRoom& room = (*meeting)[place];
-    VexaUserRecord user = *room.userRecord;
-    user.flags |= VexaUserRecord::kDynamicIndicators;
-    room.userRecord = std::make_shared<VexaUserRecord>(user);
-    room.indicators["app-1"] = {.id = "app-1", .userId = Meeting::NodeId(1), .data = "{}"};
-    room.collaboration[0] = {"app-1", Meeting::NodeId(1), Meeting::NodeId(1), {}};
+  for (const bool isQuick : {false, true}) {  // the client moves me while the module still takes my things away
+    for (const MeetingPlace place : {MeetingPlace::Main, GetParam()}) {
+      auto meeting = Meeting::Lock();
+      platform::MeetingRoom& room = (*meeting)[place];
+      VexaUserRecord user = *room.userRecord;
+      user.flags |= VexaUserRecord::kDynamicIndicators;
+      room.userRecord = std::make_shared<VexaUserRecord>(user);
+      room.indicators["app-1"] = {.id = "app-1", .userId = Meeting::NodeId(1), .data = "{}"};
+      room.collaboration[0] = {"app-1", Meeting::NodeId(1), Meeting::NodeId(1), {}};
+    }
+    if (isQuick) {
+      Meeting::MoveMe(GetParam());
+      host.Run();
+      host.ui->On(&IVexaServiceUISink::OnDynamicIndicatorUpdated,
+                  [](const DynamicIndicatorInfo&, uint32_t) { Meeting::Lock()->place = MeetingPlace::Main; });
+    }
+    platform::AnswerWhen(isQuick ? platform::Answers::Inside : platform::Answers::Later);
+    Meeting::MoveMe(MeetingPlace::Main);
+    host.Run();
+    if (!isQuick) {
+      EXPECT_EQ(isShown(GetParam()), std::pair(false, false));
+    }
+    EXPECT_EQ(isShown(MeetingPlace::Main), std::pair(true, true)) << isQuick;
   }
-  Meeting::MoveMe(MeetingPlace::Main);
-  host.Run();
-  EXPECT_EQ(isShown(GetParam()), std::pair(false, false));
-  EXPECT_EQ(isShown(MeetingPlace::Main), std::pair(true, true));
 }
 
 TEST_P(PagesInSideRooms, KnowWhoSendsAPhotoMessage) {

@@ -63,6 +63,14 @@ struct Photos : tests::MeetingPageTest {
     for (const auto& message : std::exchange(Meeting::Lock()->peerMessages, {})) receivers.push_back(message.receiverId);
     return receivers;
   }
+  // The host offers each upload's end to the others who upload first, and names it there alone.
+  bool IsPhotoSentAt(const Text& uploadId) {
+    const Text url = "https://files.example.com/" + uploadId;
+    Text json;
+    uint32_t receiver = 0;
+    return !host.service().HandleVexaMeetingRequest(true, uploadId, 0, url, 1, 2) &&
+           host.service().ComposeNextPhotoRequest(true, url, {}, 1, 2, json, receiver);
+  }
   Json::Value SentToAda() {
     const auto sent = Meeting::Lock()->peerMessages;
     return sent.empty() ? Json::Value() : tests::Parse(sent.back().data.at("").Str());
@@ -253,19 +261,57 @@ TEST_F(Photos, AreAskedForWithinBounds) {
   EXPECT_TRUE(PipeCalls().empty()) << "she has left";
 }
 
-// The host offers each upload's end to the others who upload first, and names it there alone.
+// None waits for another, whose end may be lost.
 TEST_F(Photos, AreNotMistakenForAnotherUpload) {
-  AskByAda("r");
-  Decide(true);
-  ASSERT_EQ(Transfers().size(), 1u);
-  const auto isSent = [&](const Text& uploadId) {
+  for (const char* requestId : {"first", "second"}) {
+    AskByAda(requestId);
+    Decide(true);
+  }
+  ASSERT_EQ(Transfers().size(), 2u);
+  EXPECT_FALSE(IsPhotoSentAt("the-users-own"));
+  for (const bool isSent : {true, false}) {
+    EXPECT_EQ(IsPhotoSentAt(Transfers()[1].id), isSent);
+    EXPECT_EQ(IsPhotoSentAt(Transfers()[0].id), isSent);
+  }
+}
+
+// The client may tell both ends first, or none of them by its id.
+TEST_F(Photos, GoToWhomTheyAreForInWhateverOrderTheyEnd) {
+  for (const char* requestId : {"first", "second"}) {
+    AskByAda(requestId);
+    Decide(true);
+  }
+  ASSERT_EQ(Transfers().size(), 2u);
+  const auto answerWith = [this](const Text& url) {
     Text json;
     uint32_t receiver = 0;
-    return !host.service().HandleVexaMeetingRequest(true, uploadId, 0, "https://files.example.com/1", 1, 2) &&
-           host.service().ComposeNextPhotoRequest(true, "https://files.example.com/1", {}, 1, 2, json, receiver);
+    const bool isPhoto = host.service().ComposeNextPhotoRequest(true, url, {}, 1, 2, json, receiver);
+    return isPhoto ? tests::Parse(json.Str())["appUid"].asString() : "";
   };
-  EXPECT_FALSE(isSent("the user's own"));
-  EXPECT_TRUE(isSent(Transfers()[0].id));
+  EXPECT_EQ(answerWith("somebody's"), "");
+  for (const size_t i : {0, 1})
+    EXPECT_FALSE(host.service().HandleVexaMeetingRequest(true, Transfers()[i].id, 0, i ? "second's" : "first's", 1, 2));
+  EXPECT_EQ(answerWith("second's"), "second");
+  EXPECT_EQ(answerWith("first's"), "first");
+}
+
+// Uploads end while the meeting still takes the photo's, and before anybody knows which of them that is.
+TEST_F(Photos, AreFoundAmongUploadsThatEndTooSoon) {
+  struct QuickMeeting : VexaConfAppDelegate {
+    bool UploadMeetingFile(const Text&, uint32_t, uint32_t, Text& uploadId) override {
+      for (const char* id : {"the-users-own", "photo"}) EXPECT_FALSE(test->IsPhotoSentAt(id));
+      uploadId = "photo";
+      return true;
+    }
+    Photos* test;
+  } meeting;
+  meeting.test = this;
+  host.module().SetConfAppDelegate(&meeting);
+  AskByAda("r");
+  Decide(true);
+  EXPECT_EQ(SentToAda()["url"], "https://files.example.com/photo");
+  EXPECT_THAT(Receivers(), testing::ElementsAre(Meeting::UserId(ada)));
+  host.module().SetConfAppDelegate(nullptr);
 }
 
 TEST_F(Photos, AreAskedOfThoseWhomThePageNames) {
@@ -321,7 +367,7 @@ TEST_F(Photos, OfOneSenderWaitWithinBoundsAndKeepNoOtherOut) {
     for (int i = 0, person = Meeting::AddPerson(name); i < 10; ++i)
       host.service().HandleVexaPhotoCmd(Meeting::UserId(person), Json::FastWriter().write(answer));
   Work();
-  EXPECT_EQ(Transfers().size(), 20u) << "of all together";
+  EXPECT_EQ(Transfers().size(), 21u) << "Cleo has a place, however many the others have taken";
   for (size_t i = 0; i < Transfers().size(); ++i) {
     host.service().RunDownloadCallback(Transfers()[i].id, 0);
     Work();

@@ -74,7 +74,7 @@ TEST_F(RoomSystemApps, GetTheMeetingsReply) {
 using RoomSystemAppsInMeeting = tests::MainClientOfMeetingTest;
 
 TEST_F(RoomSystemAppsInMeeting, AreAnsweredToTheMainClient) {
-  Meeting::Lock()->answerToken = [this](uint32_t number) { host.core().OnGetMyMeetingUserToken("token", 1, number); };
+  tests::AnswerTokensAtOnce(host);
   host.marketplace.On(ContextRequest::kType, [](const MarketplaceRequest&) {
     return platform::WebReply{.status = 403, .trackingId = "t", .webErrorCode = 4038, .appStatusError = true};
   });

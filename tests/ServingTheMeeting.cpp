@@ -43,6 +43,12 @@ struct ServingTheMeeting : HostTest {
       Json::Value& message = sent.append(Json::arrayValue);
       message.append(type);
       message.append(Read(text.Str()));
+      // Answers about settings say whose they are.
+      if (message[1].isObject() && message[1].isMember("settingValue") && message[1]["type"] != UserData::kSignedOff) {
+        Json::Value user;
+        message[1].removeMember("userId", &user);
+        EXPECT_EQ(user, platform::MainClient::Lock()->userId.Str());
+      }
     }
     return sent;
   }
@@ -74,7 +80,8 @@ TEST_F(ServingTheMeeting, AnswersItsQuestions) {
       {5, R"({"reqId": "r", "type": "getAutoOpenedInMeeting"})",
        R"([[6, {"reqId": "r", "type": "getAutoOpenedInMeeting", "settingValue": "app-1;"}]])"},
       {3, R"({"reqId": "r", "type": "setAutoOpenAppInfo", "settingValue": "{\"appId\": \"app-2\", \"targetType\": 2}"})",
-       R"([[4, {"reqId": "r", "type": "setAutoOpenAppInfo",
+       R"([[6, {"reqId": "", "type": "getAutoOpenedInMeeting", "settingValue": ""}],
+           [4, {"reqId": "r", "type": "setAutoOpenAppInfo",
                 "settingValue": {"appId": "app-2", "targetType": 2, "isSuccess": false}}]])"},
       {5, R"({"reqId": "r", "type": "getAutoOpenAppsInfo"})",
        R"([[6, {"reqId": "r", "type": "getAutoOpenAppsInfo",
@@ -153,24 +160,36 @@ TEST_F(ServingTheMeeting, TellsItWhenAnotherAppOrASignOffComesBeforeTheConnectio
   }
 }
 
-// The page in the meeting hears nothing more, so it has to know when there is nobody left to speak to.
-TEST_F(ServingTheMeeting, KeepsAConnectionAsLongAsTheUsersAppHasAPage) {
+// The page in the meeting has to know when there is nobody left to speak to. It may connect to the app's next page.
+TEST_F(ServingTheMeeting, KeepsAConnectionAsLongAsItsPageIsThere) {
   VexaUserRecord record = *platform::MainClient::Lock()->userRecords[0];
   record.launcherHomeUrl = "https://launcher.example.com/";
   platform::MainClient::SetUserRecord(0, record);
-  const Json::Value ended = Parse(R"([[11, {"appId": "app-1"}]])");
+  const Json::Value closed = Parse(R"([[11, {"appId": "app-1"}]])");
+  const Json::Value signedOff =
+      Parse(R"([[6, {"reqId": "", "type": "signedOff", "settingValue": ""}], [11, {"appId": "app-1"}]])");
   for (const bool signsOff : {false, true}) {
     host.service().SetVexaUISink(host.ui.get());
-    Page page = host.OpenApp("app-1"), other = host.OpenApp("app-1");
-    for (Page* each : {&page, &other})
+    Page page = host.OpenApp("app-1"), next = host.OpenApp("app-1"), other = host.OpenApp("app-1");
+    for (Page* each : {&page, &next, &other})
       EXPECT_EQ(each->Call("config", Parse(R"({"js_api_lists": ["onMessage"]})")).error(), "");
-    host.ui->On(&IVexaServiceUISink::GetAppInstanceList, [&](std::vector<VexaAppInstanceInfo>& pages) {
-      pages = {{"app-1", page.url(), 0, page.id(), 1}};
-    });
-    const Json::Value told = Sent([&] { host.service().OnConfMessageReceived(8, R"({"appId": "app-1"})"); });
-    EXPECT_EQ(told[0][1]["connected"], true);
+    std::vector<VexaAppInstanceInfo> shown = {{"app-1", page.url(), 0, page.id(), 1},
+                                              {"app-1", next.url(), 0, next.id(), 1}};
+    host.ui->On(&IVexaServiceUISink::GetAppInstanceList, [&](std::vector<VexaAppInstanceInfo>& pages) { pages = shown; });
+    const auto connect = [&] { host.service().OnConfMessageReceived(8, R"({"appId": "app-1"})"); };
+    const auto speak = [&] { host.service().OnConfMessageReceived(7, R"({"appId": "app-1", "payload": {"a": 1}})"); };
+    EXPECT_EQ(Sent(connect)[0][1]["connected"], true);
     EXPECT_EQ(Sent([&] { other.view().Close(); }), Parse("[]"));
-    EXPECT_EQ(Sent([&] { signsOff ? host.service().SignOff() : page.view().Close(); }), ended);
+    std::ranges::reverse(shown);
+    speak();
+    EXPECT_EQ(page.Events("onMessage").size(), 1u);
+    EXPECT_EQ(Sent([&] { signsOff ? host.service().SignOff() : page.view().Close(); }), signsOff ? signedOff : closed);
+    if (signsOff) continue;
+    shown.pop_back();
+    EXPECT_EQ(Sent(connect)[0][1]["connected"], true);
+    speak();
+    EXPECT_EQ(next.Events("onMessage").size(), 1u);
+    next.view().Close();
   }
 }
 
@@ -216,6 +235,39 @@ TEST_F(ServingTheMeeting, KeepsItsSyncedAppsUntilTheUserSignsOff) {
   host.module().SignOff();
   host.service().SetVexaUISink(host.ui.get());
   EXPECT_EQ(synced()[0][1], "");
+}
+
+// Somebody chose in the meeting's window, and signed off before that arrived here.
+TEST_F(ServingTheMeeting, StoresNoChoiceOfAFormerUser) {
+  const char* const choices[][2] = {{"setKeepAppsOpen", "true"},
+                                    {"setAutoOpenedInMeeting", "app-1 true"},
+                                    {"setAutoOpenAppInfo", R"({"appId": "app-2", "targetType": 3})"}};
+  const auto stored = [&] {
+    std::vector<AutoOpenAppEntry> apps;
+    std::vector<Text> older;
+    Text requestId;
+    host.service().GetAutoOpenedInMeeting(older, requestId);
+    host.service().GetAutoOpenAppsInfo(apps, requestId);
+    return host.service().GetKeepAppsOpen(requestId) + older.size() + apps.size();
+  };
+  for (const char* const user : {"ada", "user-1"}) {
+    EXPECT_EQ(stored(), 0u);
+    for (const auto& [type, value] : choices) {
+      const Text choice = ComposeVexaUserDataJson({"r", type, value, user});
+      EXPECT_NE(Sent([&] { host.service().OnConfMessageReceived(3, choice); }), Parse("[]")) << "a page waits";
+    }
+  }
+  EXPECT_EQ(stored(), 3u);
+}
+
+// The meeting shows both lists, each in a window of its own.
+TEST_F(ServingTheMeeting, TellsItWhenTheOlderListHasMoved) {
+  Text requestId;
+  std::vector<AutoOpenAppEntry> apps;
+  host.service().SetAutoOpenedInMeeting("app-1", true, requestId);
+  const auto read = [&] { host.service().GetAutoOpenAppsInfo(apps, requestId); };
+  EXPECT_EQ(Sent(read), Parse(R"([[6, {"reqId": "", "type": "getAutoOpenedInMeeting", "settingValue": ""}]])"));
+  EXPECT_EQ(Sent(read), Parse("[]"));
 }
 
 TEST_F(ServingTheMeeting, AsksTheMarketplaceForIt) {

@@ -49,9 +49,10 @@ TEST_F(TextToImage, ReachesEveryPageThatAsked) {
 
   platform::WebServer::Lock()->files["https://images.example.com/1"] = "boat";
   platform::WebServer::Lock()->files["https://images.example.com/3"] = "ship";
-  host.service().OnAIGenerateVBResult(R"({"event": {"uniqueId": "generation-1", "images": [
-      {"src": {"big": "https://images.example.com/1"}}, {"src": {"big": "https://images.example.com/2"}},
-      {"src": {"big": "https://images.example.com/3"}}]}})");
+  for (int i = 0; i < 2; ++i)  // the client may tell it twice
+    host.service().OnAIGenerateVBResult(R"({"event": {"uniqueId": "generation-1", "images": [
+        {"src": {"big": "https://images.example.com/1"}}, {"src": {"big": "https://images.example.com/2"}},
+        {"src": {"big": "https://images.example.com/3"}}]}})");
   for (const Page& page : {first, second}) {
     const auto events = page.Events("qxOnTextToImage");
     ASSERT_EQ(events.size(), 1u);
@@ -89,7 +90,8 @@ TEST_F(TextToImage, ComesInSeveralEventsWhenItIsLarge) {
 TEST_F(TextToImage, LeavesNoFileBehind) {
   Page page = Open("app-1");
   platform::WebServer::Lock()->holdsDownloads = true;
-  for (const bool signsOff : {false, true}) {
+  enum { kInTime, kLate, kAfterTheSignOff };
+  for (const int end : {kInTime, kLate, kAfterTheSignOff}) {
     Ask(page, Accept);
     platform::WebServer::Lock()->downloads.clear();
     host.service().OnAIGenerateVBResult(
@@ -97,10 +99,11 @@ TEST_F(TextToImage, LeavesNoFileBehind) {
     host.Run();
     const platform::WebDownload download = platform::WebServer::Lock()->downloads.at(0);
     std::ofstream(download.localPath.Str()) << "half a boat";
-    if (signsOff) host.module().SignOff();
+    if (end == kLate) host.Advance(16 * 60000);
+    if (end == kAfterTheSignOff) host.module().SignOff();
     platform::WebServer::FinishDownload(download.requestId);
     host.Run();
-    EXPECT_FALSE(Kor::CFileName(download.localPath).IsExists()) << signsOff;
+    EXPECT_FALSE(Kor::CFileName(download.localPath).IsExists()) << end;
   }
 }
 
@@ -126,6 +129,21 @@ TEST_F(TextToImage, TellsWhyThereIsNone) {
   host.Advance(16 * 60000);
   ASSERT_EQ(page.Events("qxOnTextToImage").size(), 2u);
   EXPECT_EQ(page.Events("qxOnTextToImage")[1]["code"], 10001);
+
+  // Made, but too large for an event.
+  Ask(page, Accept);
+  platform::WebServer::Lock()->files["https://images.example.com/1"] = std::string(16 << 20, 'a');
+  host.service().OnAIGenerateVBResult(
+      R"({"event": {"uniqueId": "generation-1", "images": [{"src": {"big": "https://images.example.com/1"}}]}})");
+  platform::WaitUntilIdle(std::chrono::minutes(1));
+  ASSERT_EQ(page.Events("qxOnTextToImage").size(), 3u);
+  EXPECT_EQ(page.Events("qxOnTextToImage")[2]["code"], 10001);
+
+  // Not even refused.
+  const Reply unanswered = page.Call("generate", Json::objectValue, "m");
+  host.Run();
+  host.Advance(16 * 60000);
+  EXPECT_EQ(unanswered.error(), "10001");
 }
 
 }  // namespace

@@ -15,7 +15,7 @@ using tests::Parse;
 struct UserContextInMeeting : tests::PageTest {
   UserContextInMeeting() : PageTest({.process = Kor::kMeetingProcess}) {
     host.service().InitVexaService();
-    Meeting::Lock()->answerToken = [this](uint32_t number) { host.core().OnGetMyMeetingUserToken("token", 1, number); };
+    tests::AnswerTokensAtOnce(host);
   }
   static void Configure(Page& page) {
     EXPECT_EQ(page.Call("config", Parse(R"({"js_api_lists": ["onMyUserContextChange"]})")).error(), "");

@@ -26,13 +26,14 @@ struct End {
   int process;
   void (*comes)(tests::Host&, const tests::Page&);
   unsigned forgotten, kept;
+  VExaRunningEnv env = 0;  // of the app's page; 0 for the main one of the process
 };
 void PrintTo(const End& end, std::ostream* out) { *out << end.name; }
 
 struct WhatIsForgotten : tests::PageTest, testing::WithParamInterface<End> {
   WhatIsForgotten() : PageTest({.process = GetParam().process}) {
     if (env == kMeetingEnv) host.service().InitVexaService();
-    Meeting::Lock()->answerToken = [this](uint32_t number) { host.core().OnGetMyMeetingUserToken("token", 1, number); };
+    tests::AnswerTokensAtOnce(host);
     Json::Value verdict = Parse(R"({"result": true, "cache_control": {"valid_count": 100}})");
     verdict["cache_control"]["valid_for"] = Json::Int64(Kor::Time::Now().ToMicroseconds() / 1000 + 60000);
     host.marketplace.On(kCheck, verdict);
@@ -60,7 +61,7 @@ struct WhatIsForgotten : tests::PageTest, testing::WithParamInterface<End> {
            (isChecked ? kNothing : kVerdict) | (isAsked ? kNothing : kConsent);
   }
 
-  const VExaRunningEnv env = GetParam().process == kMeeting ? kMeetingEnv : kMainClientEnv;
+  const VExaRunningEnv env = GetParam().env ? GetParam().env : GetParam().process == kMeeting ? kMeetingEnv : kMainClientEnv;
 };
 
 void Reload(tests::Host& host, bool stateFlag, uint32_t stateCode, bool newBreakoutRooms = false) {
@@ -93,6 +94,8 @@ const End kEnds[] = {
     {"AppIsCleared", kMainClient, [](auto& host, auto& page) { host.core().ClearAppStateForEnv("app-1", page.id(), 0); },
      kEvents | kVerdict, kToken},
     {"NextMeeting", kMeeting, [](auto& host, auto&) { Reload(host, false, 0); }, kOfTheMeeting, kNothing},
+    {"NextMeetingInAChat", kMeeting, [](auto& host, auto&) { Reload(host, false, 0); }, kOfTheMeeting, kNothing,
+     kMeetingDirectChatEnv},
     {"NextMeetingByState7", kMeeting, [](auto& host, auto&) { Reload(host, true, 7); }, kOfTheMeeting, kNothing},
     {"NextMeetingByState8", kMeeting, [](auto& host, auto&) { Reload(host, true, 8); }, kOfTheMeeting, kNothing},
     {"SameMeeting", kMeeting, [](auto& host, auto&) { Reload(host, true, 0); }, kNothing, kEverything},
@@ -102,9 +105,12 @@ const End kEnds[] = {
     {"MeetingIsOverElsewhere", kMainClient, [](auto& host, auto&) { host.service().ClearMeetingEnvAppStates(); }, kNothing,
      kEverything},
     {"AppIsRemoved", kMeeting, [](auto& host, auto&) { TellRemoved(host, "app-1"); }, kToken, kEvents},
+    {"AppIsRemovedFromAChat", kMeeting, [](auto& host, auto&) { TellRemoved(host, "app-1"); }, kToken, kEvents,
+     kMeetingDirectChatEnv},
     {"AnotherAppIsRemoved", kMeeting, [](auto& host, auto&) { TellRemoved(host, "app-2"); }, kNothing, kEverything},
-    {"NextUser", kMeeting, [](auto& host, auto&) { host.service().TriggerJsEventOnPtStatusChange(0, "ada", "ben"); }, kToken,
-     kEvents},
+    {"NextUser", kMeeting, [](auto& host, auto&) { host.service().TriggerJsEventOnPtStatusChange(0, "ada", "ben"); },
+     kToken | kConsent, kEvents},
+    {"SignOffDuringTheMeeting", kMeeting, [](auto& host, auto&) { host.module().SignOff(); }, kConsent, kOfTheMeeting},
 };
 
 TEST_P(WhatIsForgotten, HasToBeGotAgain) {
@@ -119,6 +125,22 @@ TEST_P(WhatIsForgotten, HasToBeGotAgain) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Ends, WhatIsForgotten, testing::ValuesIn(kEnds));
+
+// The meeting goes on. The next user's pages could guess the files' ids.
+TEST(WhatAUserPickedInAMeeting, IsNotTheNextOnes) {
+  tests::Host host({.process = kMeeting});
+  const std::function<void()> ends[] = {[&] { host.module().SignOff(); },
+                                        [&] { host.service().TriggerJsEventOnPtStatusChange(0, "ada", "ben"); }};
+  for (const auto& end : ends) {
+    std::map<Text, SelectedFileInfo> files;
+    host.core().OnFileSelected("call", {{"/tmp/a", "a", 1}});
+    host.core().GetSelectedFilesByIds({"call-1"}, files);
+    EXPECT_EQ(files.size(), 1u);
+    end();
+    host.core().GetSelectedFilesByIds({"call-1"}, files);
+    EXPECT_TRUE(files.empty());
+  }
+}
 
 // An app is open in two conversations, by two invitations and for two links.
 struct WhatAnOpenBrought : tests::HostTest {
@@ -176,6 +198,26 @@ TEST_F(WhatAnOpenBrought, StaysWithItsPageWhateverBecomesOfTheAppsOther) {
   }
 }
 
+// The answer to a refresh that only takes the context comes when another open has brought the next page.
+TEST_F(WhatAnOpenBrought, DoesNotComeBackWithALateRefresh) {
+  constexpr int32_t kContextOnly = 2;
+  tests::Page page = Open("Ada");
+  host.marketplace.Hold(kAppContext);
+  host.apps().RefreshApp(page.id(), kContextOnly, {});
+  host.Run();
+  OpenAppParam param("app-1", kOpenByInvitation, kChatEnv, "invited by Ben", "write to Ben");
+  param.SetExtra(OpenExtra::SessionId, "Ben");
+  host.apps().OpenApp(page.id(), param, host.sink.get());
+  host.Run();
+  host.marketplace.Waiting(kAppContext)
+      .back()
+      .Reply({.body = R"({"home_url": "https://app-1.example.com/", "context": "signed", "app_token": ")" + token + "\"}"});
+  host.Run();
+  host.marketplace.LetGo(kAppContext);
+  host.Run();
+  EXPECT_EQ(Known(page), "write to Ben, invited by Ben, Ben");
+}
+
 TEST_F(WhatAnOpenBrought, IsClearedForItsPageInItsEnvironment) {
   tests::Page page = Open("Ada");
   host.core().ClearAppStateForEnv("app-2", page.id(), kChatEnv);
@@ -195,11 +237,80 @@ TEST_F(WhatAnOpenBrought, EndsWithItsUser) {
   EXPECT_EQ(Known(page), ", , ") << "after the next user has refreshed it";
   tests::Page next = host.OpenApp({"app-1", kOpenByHost, kChatEnv});
   EXPECT_EQ(Known(next), ", , ");
+}
+
+// The client's own text for an app waits for the open that brings a page.
+TEST_F(WhatAnOpenBrought, HasTheClientsTextOnce) {
   host.core().SetDataCacheText("app-1", kChatEnv, "of the client");
-  next = host.OpenApp({"app-1", kOpenByHost, kChatEnv});
-  EXPECT_EQ(Known(next), "of the client, , ");
-  next = host.OpenApp({"app-1", kOpenByHost, kChatEnv});
-  EXPECT_EQ(Known(next), ", , ") << "it is for one open";
+  status = 500;
+  host.OpenApp({"app-1", kOpenByHost, kChatEnv});
+  status = 200;
+  host.marketplace.Hold(kAppContext);
+  tests::Page page = host.OpenApp({"app-1", kOpenByHost, kChatEnv});
+  host.apps().RefreshApp(page.id(), kHome, {});
+  host.Run();
+  host.marketplace.LetGo(kAppContext);
+  host.Run();
+  EXPECT_EQ(Known(page), "of the client, , ");
+  tests::Page next = host.OpenApp({"app-1", kOpenByHost, kChatEnv});
+  EXPECT_EQ(Known(next), ", , ");
+
+  // An open with a text of its own takes the client's only when it is the next one.
+  host.core().SetDataCacheText("app-1", kChatEnv, "of the client");
+  status = 500;
+  host.OpenApp({"app-1", kOpenByHost, kChatEnv});
+  status = 200;
+  tests::Page invited = Open("Ada");
+  EXPECT_EQ(Known(invited), "write to Ada, invited by Ada, Ada");
+}
+
+// A page may stay when its meeting ends. Its invitation was to that one, and its receiver has another number in the next.
+TEST(WhatAnOpenBroughtToAMeeting, EndsWithIt) {
+  tests::Host host({.process = kMeeting});
+  host.service().InitVexaService();
+  tests::AnswerTokensAtOnce(host);
+  const auto invitation = [](tests::Page& page) {
+    return page.Call("config", Parse(R"({"js_api_lists": ["onX"]})")).result()["invitationId"].asString();
+  };
+  const std::pair<const char*, std::function<void()>> ends[] = {
+      {"the next one begins", [&] { Reload(host, false, 0); }},
+      {"its service is released", [&] {
+         host.module().ReleaseConfService();
+         host.module().GetConfService(true)->SetVexaUISink(host.ui.get());
+       }}};
+  for (const auto& [what, end] : ends) {
+    tests::Page page = host.OpenApp({"app-1", kOpenByInvitation, kMeetingEnv, "invited"});
+    EXPECT_EQ(invitation(page), "invited");
+    end();
+    EXPECT_EQ(invitation(page), "") << what;
+  }
+}
+
+// Its page may stay, and then stands in the next meeting.
+using WhatAnOpenInAMeetingBrought = tests::MeetingPageTest;
+TEST_F(WhatAnOpenInAMeetingBrought, EndsWithThatMeeting) {
+  tests::AnswerTokensAtOnce(host);
+  tests::Page invited = host.OpenApp(OpenAppParam("app-1", kOpenByInvitation, kMeetingEnv, "invited by Ada"));
+  const auto invitation = [&] {
+    return invited.Call("config", Parse(R"({"js_api_lists": ["getRunningContext"]})")).result()["invitationId"].asString();
+  };
+  EXPECT_EQ(invitation(), "invited by Ada");
+  host.core().SignOff();
+  EXPECT_EQ(invitation(), "invited by Ada") << "the meeting goes on";
+  const auto waiting = [](const char* event) {  // until the launcher is there
+    ModuleLock::Hold lock;
+    QuolAppDataCache& cache = *QuolAppDataCache::GetInstance();
+    if (event) cache.SavePendingJsEvent("launcher", kMeetingEnv, event, {});
+    return cache.GetPendingJsEvents("launcher", kMeetingEnv).size();
+  };
+  EXPECT_EQ(waiting("onUserAction"), 1u);
+  host.service().SetRenderedAppState("app-1", "immersive", invited.id(), 0);
+  EXPECT_EQ(host.service().GetRenderedAppView("app-1"), "immersive");
+  host.module().ReleaseConfService();
+  EXPECT_EQ(waiting(nullptr), 0u);
+  EXPECT_EQ(host.module().GetConfService(true)->GetRenderedAppView("app-1"), "");
+  host.module().GetConfService(true)->InitVexaService();
+  EXPECT_EQ(invitation(), "");
 }
 
 // The client hops to its main thread, where the user is just signing off.

@@ -51,7 +51,7 @@ struct WhatNeedsConsent : tests::PageTest, testing::WithParamInterface<Wish> {
     Meeting::AddPerson("Ada");
     for (const int person : {kMe, kAda}) Meeting::ChangePerson(person, [](ConfUser& user) { user.video = {1, 1, 0, 0, 0}; });
     Change([](MeetingRoom& room) { room.item.myVideoOn = true; });
-    Meeting::Lock()->answerToken = [this](uint32_t number) { host.core().OnGetMyMeetingUserToken("token", 1, number); };
+    tests::AnswerTokensAtOnce(host);
   }
 
   tests::Page page = OpenPage({.env = GetParam().process == kMainClient ? kMainClientEnv : kMeetingEnv});

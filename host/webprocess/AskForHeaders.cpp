@@ -16,13 +16,15 @@ bool IsOfMainFrame(WebKitURIRequest* request) {
 }
 
 // The headers of the request, as the client writes them; an empty value takes one away. Null: it is not to be sent.
-GVariant* Ask(guint64 pageId, const char* url, bool isRedirect) {
+GVariant* Ask(guint64 pageId, WebKitURIRequest* request, bool isRedirect) {
   g_autoptr(GSocketClient) client = g_socket_client_new();
   g_autoptr(GSocketAddress) address = g_unix_socket_address_new_with_type(
       g_address.c_str(), static_cast<int>(g_address.size()), G_UNIX_SOCKET_ADDRESS_ABSTRACT);
   g_autoptr(GSocketConnection) connection = g_socket_client_connect(client, G_SOCKET_CONNECTABLE(address), nullptr, nullptr);
   if (!connection) return nullptr;
-  const std::string question = std::to_string(pageId) + (isRedirect ? " redirect " : " request ") + url + "\n";
+  const std::string question = std::to_string(pageId) + (isRedirect ? " redirect " : " request ") +
+                               webkit_uri_request_get_http_method(request) + " " + webkit_uri_request_get_uri(request) +
+                               "\n";
   GOutputStream* out = g_io_stream_get_output_stream(G_IO_STREAM(connection));
   if (!g_output_stream_write_all(out, question.data(), question.size(), nullptr, nullptr, nullptr)) return nullptr;
 
@@ -38,7 +40,7 @@ GVariant* Ask(guint64 pageId, const char* url, bool isRedirect) {
 
 gboolean OnSendRequest(WebKitWebPage* page, WebKitURIRequest* request, WebKitURIResponse* redirect, gpointer) {
   if (!IsOfMainFrame(request)) return FALSE;
-  g_autoptr(GVariant) answer = Ask(webkit_web_page_get_id(page), webkit_uri_request_get_uri(request), redirect != nullptr);
+  g_autoptr(GVariant) answer = Ask(webkit_web_page_get_id(page), request, redirect != nullptr);
   if (!answer) {
     webkit_uri_request_set_uri(request, "refused:");  // fails, and the page stays; a cancelled request would leave it blank
     return FALSE;

@@ -761,9 +761,11 @@ bool Room::SendCommand(ConfCommand command, uint32_t argument) {
       return talk(false);
     case ConfCommand::MakeHost: {
       if (!ById(argument)) return false;
-      auto room = Lock();
-      for (ConfUser& user : room->users) user.isHost = user.userId == argument;
-      room->status.isHost = room->status.hasHostPrivilege = argument == me;
+      {
+        auto room = Lock();
+        for (ConfUser& user : room->users) user.isHost = user.userId == argument;
+        room->status.isHost = room->status.hasHostPrivilege = argument == me;
+      }
       Meeting::RaiseUI([=](IKorConfUIAPI& sink) { sink.OnUserEvent(1, argument); });
       return true;
     }

@@ -4,8 +4,11 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <libsoup/soup.h>
+#include <unistd.h>
 
 #include <chrono>
+#include <filesystem>
+#include <fstream>
 
 #include "host/MainLoop.h"
 
@@ -59,6 +62,7 @@ class Server {
     self.asked.push_back(std::string(soup_server_message_get_method(message)) + " " + path + " x-app=" + (key ? key : "") +
                          " " + std::string(body->data, body->length));
     const std::string name = path;
+    if (name == "/never") return soup_server_message_pause(message);
     if (name == "/redirect") {
       soup_server_message_set_redirect(message, SOUP_STATUS_FOUND, self.Url("/elsewhere", "localhost").c_str());
       return;
@@ -73,11 +77,20 @@ class Server {
   std::string mPort;
 };
 
+// /login is also a page that comes with the client. A form goes to the server all the same.
+Text MakeSites() {
+  const std::filesystem::path folder = testing::TempDir() + "sites-" + std::to_string(getpid());
+  std::filesystem::create_directories(folder / "127.0.0.1");
+  std::ofstream(folder / "127.0.0.1/login") << "<title>a file</title>";
+  return folder.string();
+}
+
 class PageInEngine : public testing::Test, protected platform::PageHost {
  protected:
   void OnMessage(const Text& message) override { messages.push_back(message.Str()); }
   void OnNavigate(const Text& url, bool) override {
     navigations.push_back(url.Str());
+    if (!mayNavigate) return page.Stay(url);
     // The key is for the app's own address alone.
     const bool isOwn = url.Str().find("127.0.0.1") != std::string::npos;
     page.GoOn({.url = url, .headers = isOwn ? kKey : std::map<Text, Text>()});
@@ -99,12 +112,16 @@ class PageInEngine : public testing::Test, protected platform::PageHost {
   }
   void Run(const std::string& script) { page.Run(Text(script)); }
 
+  void TearDown() override { std::filesystem::remove_all(mSites.c_str()); }
+
+  const Text mSites = MakeSites();
   const std::map<Text, Text> kKey{{"x-app", "key"}};
   Server server;
   std::vector<std::string> messages, navigations;
+  bool mayNavigate = true;
   std::vector<int32_t> finished;
   std::vector<std::string> said;
-  host::BrowserPage page{*this, {}, "/nowhere", [this](const Text& text) { said.push_back(text.Str()); }};
+  host::BrowserPage page{*this, {}, mSites, [this](const Text& text) { said.push_back(text.Str()); }};
 };
 
 TEST_F(PageInEngine, ALoadEndsTheFormerDocumentWhateverThatDoes) {
@@ -145,6 +162,47 @@ TEST_F(PageInEngine, HeadersDoNotFollowARedirectToAnotherHost) {
   EXPECT_THAT(server.asked, ElementsAre("GET /page x-app=key ", "GET /redirect x-app=key ", "GET /elsewhere x-app= "));
 }
 
+TEST_F(PageInEngine, NoOtherRequestGetsTheHeadersOfALoad) {
+  page.Load({.url = server.Url("/page"), .headers = kKey});
+  page.Run("location.href = '" + server.Url("/elsewhere", "localhost") + "'");
+  ASSERT_TRUE(RunUntil([&] { return Title() == "/elsewhere"; }));
+  EXPECT_THAT(server.asked, Contains("GET /elsewhere x-app= "));
+}
+
+TEST_F(PageInEngine, ThePageThatOneLeftComesBackOnlyIfTheWebViewAllowsIt) {
+  Open("/first");
+  Run("location.href = '/second'");
+  ASSERT_TRUE(RunUntil([&] { return Title() == "/second" && page.IsLoaded(); }));
+  mayNavigate = false;
+  Run("history.back()");
+  ASSERT_TRUE(RunUntil([&] { return navigations.size() == 2; }));
+  RunFor(200);
+  EXPECT_EQ(Title(), "/second");
+}
+
+TEST_F(PageInEngine, ALoadWhoseProcessEndsHasFailed) {
+  page.Load({.url = server.Url("/never"), .headers = kKey});
+  ASSERT_TRUE(RunUntil([&] { return !server.asked.empty(); }));
+  webkit_web_view_terminate_web_process(page.View());
+  ASSERT_TRUE(RunUntil([&] { return !finished.empty(); }));
+  EXPECT_THAT(finished, ElementsAre(testing::Ne(0)));
+}
+
+// What tells the main frame's messages from those of a frame stays hidden, also from a page that writes itself anew.
+TEST_F(PageInEngine, APageCannotOverhearHowItsMessagesAreSigned) {
+  Open("/page");
+  Run("const seen = [], {call} = Function.prototype;"
+      "const spy = function(...texts) { seen.push(...texts.filter(text => typeof text == 'string'));"
+      "                                 return Reflect.apply(call, this, texts); };"
+      "Function.prototype.call = spy;"
+      "document.open(); document.write('<title>written</title>'); document.close();"
+      "webkit.messageHandlers.jsOCHelper.postMessage('mine');"
+      "Function.prototype.call = call;"
+      "webkit.messageHandlers.jsOCHelper.postMessage('seen: ' + seen)");
+  ASSERT_TRUE(RunUntil([&] { return messages.size() == 2; }));
+  EXPECT_THAT(messages, ElementsAre("mine", "seen: "));
+}
+
 // Of what brings no document the page is told, and lives on.
 TEST_F(PageInEngine, AFileLeavesThePageAlive) {
   Open("/page");
@@ -154,6 +212,8 @@ TEST_F(PageInEngine, AFileLeavesThePageAlive) {
   EXPECT_NE(finished[1], 0);
   EXPECT_THAT(said, SizeIs(1));
   EXPECT_EQ(Title(), "/page");
+  Run("location.href = '/login'");
+  EXPECT_TRUE(RunUntil([&] { return Title() == "a file"; }));
   Run("location.href = '/next'");
   EXPECT_TRUE(RunUntil([&] { return Title() == "/next"; }));
 }

@@ -100,11 +100,23 @@ Page Host::OpenApp(const quol_apps::OpenAppParam& param) {
 
 Page Host::OpenAppInMeeting(const Text& appId, quol_apps::VExaRunningEnv env) {
   const Page page = OpenApp(appId, env);
-  for (;; Run()) {
+  AnswerTokenRequests(*this);
+  return page;
+}
+
+void AnswerTokenRequests(Host& host) {
+  for (;;) {
+    host.Run();
     const std::vector<uint32_t> requests = std::exchange(platform::Meeting::Lock()->tokenRequests, {});
-    if (requests.empty()) return page;
-    for (const uint32_t number : requests) core().OnGetMyMeetingUserToken("meeting-token", 1, number);
+    if (requests.empty()) return;
+    for (const uint32_t number : requests) host.core().OnGetMyMeetingUserToken("meeting-token", 1, number);
   }
+}
+
+void AnswerTokensAtOnce(Host& host) {
+  platform::Meeting::Lock()->answerToken = [&host](uint32_t number) {
+    host.core().OnGetMyMeetingUserToken("token", 1, number);
+  };
 }
 
 void Host::RegisterApi(const Text& module, const Text& name, Api api) {

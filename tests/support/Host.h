@@ -21,6 +21,7 @@
 #include "vExa/core/IVexaCommonInterface.h"
 #include "vExa/core/IVexaJSRegister.h"
 #include "vExa/core/IVexaModuleAPI.h"
+#include "vExa/core/ModuleLock.h"
 #include "vExa/hosting/IVexaCommon.h"
 #include "vExa/hosting/OpenParams.h"
 #include "vExa/jssdk/CallRecords.h"
@@ -28,6 +29,13 @@
 #include "vExa/services/IVexaService.h"
 
 namespace tests {
+
+// For tests that call what only the module itself calls.
+template <class Work>
+decltype(auto) WithLock(Work&& work) {
+  const quol_apps::ModuleLock::Hold door;
+  return work();
+}
 
 struct HostOptions {
   int process = Kor::kMainClientProcess;  // in the meeting's process a meeting has started, with me alone in it
@@ -102,5 +110,10 @@ class Host : FreshClient {
   std::vector<std::unique_ptr<Router>> mRouters;
   std::vector<std::unique_ptr<quol_apps::IVexaJSHandler>> mHandlers;
 };
+
+// The client gives the module the tokens that it asks the meeting for.
+void AnswerTokenRequests(Host& host);
+// From now on the meeting has each of them at hand.
+void AnswerTokensAtOnce(Host& host);
 
 }  // namespace tests

@@ -6,21 +6,7 @@
 
 namespace tests {
 
-// The client gives the module the tokens that it asks the meeting for.
-inline void AnswerTokenRequests(Host& host) {
-  for (;;) {
-    host.Run();
-    const std::vector<uint32_t> numbers = std::exchange(platform::Meeting::Lock()->tokenRequests, {});
-    if (numbers.empty()) return;
-    for (const uint32_t number : numbers) host.core().OnGetMyMeetingUserToken("meeting-token", 1, number);
-  }
-}
-
-inline Page OpenInMeeting(Host& host, const Text& appId) {
-  Page page = host.OpenApp(appId, 1);
-  AnswerTokenRequests(host);
-  return page;
-}
+inline Page OpenInMeeting(Host& host, const Text& appId) { return host.OpenAppInMeeting(appId, 1); }
 
 struct MeetingPages : testing::Test {
   // A page that has asked for these APIs and events: "\"connect\", \"onConnect\"".

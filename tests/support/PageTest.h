@@ -52,7 +52,7 @@ struct MeetingPageTest : PageTest {
     change((*platform::Meeting::Lock())[platform::MeetingPlace::Main]);
   }
 
-  // The error of a call whose prompt, if any, the user allows.
+  // The error of a call whose prompt, if any, the user allows. That there is one for what needs it, WhatNeedsConsent tests.
   std::string Try(const char* api, const std::string& args = "{}") {
     const size_t prompts = Prompts().size();
     const Reply reply = page.Call(api, Parse(args));

@@ -28,6 +28,25 @@ struct JsApiControl {
   bool showAan = false;
 
   bool HasEnded(Kor::Time now) const { return !cacheControl.IsOpen(now) && !rateLimit.IsOpen(now); }
+
+  enum class Answer { Allowed, Refused, AskAgain };
+  // Of navigations a limit lets through as many as it says; of calls and events one more.
+  enum Uses : uint32_t { kNavigations = 0, kCalls = 1 };
+  // What the marketplace's last word says of one more use, which counts from now on.
+  Answer Use(Kor::Time now, Uses uses) {
+    if (cacheControl.IsOpen(now)) {
+      if (cacheControl.Use() < cacheControl.validCount) return Answer::Allowed;
+      if (cacheControl.onValidCountExceeded == Window::ClientRateLimitType_Throttle) return Answer::Refused;
+    }
+    if (!rateLimit.IsOpen(now) || rateLimit.validCount == kUnlimited) return Answer::AskAgain;
+    return rateLimit.Use() >= uint64_t{rateLimit.validCount} + uses ? Answer::Refused : Answer::AskAgain;
+  }
+  // Its next word. A limit that still holds is neither shortened nor counted anew.
+  void Renew(const JsApiControl& next, Kor::Time now) {
+    popup = next.popup;
+    if (!next.cacheControl.validFor.IsZero()) cacheControl = next.cacheControl;
+    if (!next.rateLimit.validFor.IsZero() && !rateLimit.IsOpen(now)) rateLimit = next.rateLimit;
+  }
 };
 
 }  // namespace quol_apps

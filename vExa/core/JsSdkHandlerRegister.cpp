@@ -3,13 +3,14 @@
 #include "vExa/core/Log.h"
 #include "vExa/core/ModuleLock.h"
 #include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 
 namespace quol_apps {
 
 void JsSdkHandlerRegister::RegisterJSApiHandler(const Text& moduleName, const Text& apiName, IVexaJSHandler* handler) {
   ModuleLock::Hold door;
-  Log(kLogInfo, "RegisterJSApiHandler", MemoryLabel{"2D5xEY7QJ1M"}) << ", apiName:" << apiName << ", handler:" << handler;
+  Log(kLogTrace, "RegisterJSApiHandler", MemoryLabel{"2D5xEY7QJ1M"}) << ", apiName:" << apiName << ", handler:" << handler;
   mHandlers[{moduleName, apiName}].insert(handler);
   mGiven.Add(handler);
 }
@@ -49,6 +50,7 @@ void JsSdkHandlerRegister::SetJsSdkCallResult(const Text& requestId, const JsSdk
   ModuleLock::Hold door;
   VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
   if (QuolAppJsSdkHandler* sdk = core->GetJsSdkHandler()) sdk->OnCallAnswered(requestId, result.errCode);
+  const ModuleLock::Release away(result.result.GetLength() >= VexaUtil::kLongText);  // others go on while it is copied
   core->PumpMsg_OnSetJsSdkCallResult(requestId, result);
 }
 

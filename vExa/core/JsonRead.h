@@ -4,7 +4,9 @@
 
 #include <json/json.h>
 
+#include <algorithm>
 #include <cstdint>
+#include <limits>
 #include <type_traits>
 #include <vector>
 
@@ -45,6 +47,15 @@ template <class T>
 bool Read(const Json::Value& object, const char* key, T& out) {
   const Json::Value* member = FindMember(object, key);
   return member && ReadValue(*member, out);
+}
+
+// A place or a size on the screen. Fractions are cut off, and what is too large for it is as large as can be.
+inline bool ReadPixels(const Json::Value& object, const char* key, int32_t& out) {
+  using Limits = std::numeric_limits<int32_t>;
+  double number = 0;
+  if (!Read(object, key, number)) return false;
+  out = static_cast<int32_t>(std::clamp<double>(number, Limits::min(), Limits::max()));
+  return true;
 }
 
 // jsoncpp takes no texts of ours.

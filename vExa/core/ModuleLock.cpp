@@ -32,6 +32,13 @@ struct Postponed {
 
 struct Lock {
   std::mutex mutex;
+  std::mutex turn;  // of those that wait for the mutex
+  // Who lets the mutex go and takes it again at once, as the worker loop does, is quicker than a thread that has to wake up
+  // first. In a line nobody waits longer than for the others' turns.
+  void Enter() {
+    const std::lock_guard next(turn);
+    mutex.lock();
+  }
   // The visits of the threads that are inside, in the order in which they began.
   std::set<uint64_t> visits;
   uint64_t newest = 0;
@@ -86,7 +93,7 @@ std::vector<std::function<void()>> TakeDue(Lock& lock) {
 ModuleLock::Hold::Hold() {
   if (t_depth++ > 0) return;
   Lock& lock = TheLock();
-  lock.mutex.lock();
+  lock.Enter();
   if (!t_isOneEnd) t_patienceEnds = {};
   if (t_doors++ == 0) lock.visits.insert(lock.visits.end(), t_visit = ++lock.newest);
 }
@@ -122,7 +129,7 @@ ModuleLock::Release::Release(bool isWanted) : mIsWanted(isWanted) {
 
 ModuleLock::Release::~Release() {
   if (!mIsWanted) return;
-  if (mDepth > 0) TheLock().mutex.lock();
+  if (mDepth > 0) TheLock().Enter();
   t_depth = mDepth;
 }
 

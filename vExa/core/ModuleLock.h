@@ -50,6 +50,11 @@ class ModuleLock {
   };
 
   static bool IsHeld();
+  // For what is used with the lock alone. `tell` hears of whoever comes without it: in the tests, which fail then.
+  static void Expect() {
+    if (sTellMissing && !IsHeld()) sTellMissing();
+  }
+  static void OnMissing(void (*tell)()) { sTellMissing = tell; }
 
   // A thread's visit lasts from its first door until it has left the module again; visits are numbered as they begin.
   static uint64_t NewestVisit();         // with the lock
@@ -71,6 +76,9 @@ class ModuleLock {
     OneEnd(const OneEnd&) = delete;
   };
   static bool IsInside();  // this thread is in the module, if only in a call to the host
+
+ private:
+  static inline void (*sTellMissing)() = nullptr;
 };
 
 template <class T, class... Kinds>

@@ -3,16 +3,6 @@
 #include "vExa/launcher/QuolAppDataCache.h"
 
 namespace quol_apps {
-namespace {
-
-JsApiControl* FindVerdict(RunningApps::Verdicts& verdicts, const VexaRunningAppKey& key, const Text& name) {
-  auto app = verdicts.find(key);
-  if (app == verdicts.end()) return nullptr;
-  auto verdict = app->second.find(name);
-  return verdict == app->second.end() ? nullptr : &verdict->second;
-}
-
-}  // namespace
 
 bool IsNameInApiList(const Text& name, const VexaJsApiList& list) {
   auto entry = list.find(name);
@@ -38,24 +28,28 @@ void RunningApps::Update(const VexaRunningAppKey& key, VexaRunningAppInfo record
 
 void RunningApps::Remove(const VexaRunningAppKey& key) {
   mRecords.erase(key);
-  callVerdicts.erase(key);
-  urlVerdicts.erase(key);
+  mCallVerdicts.erase(key);
+  mUrlVerdicts.erase(key);
 }
 
 void RunningApps::RemoveByWebviewId(const Text& webviewId) {
   std::erase_if(mRecords, [&](const auto& entry) { return entry.first.webviewId == webviewId; });
 }
 
-JsApiControl* RunningApps::FindCallVerdict(const VexaRunningAppKey& key, const Text& name) {
-  return FindVerdict(callVerdicts, key, name);
+JsApiControl* RunningApps::Verdicts::Find(const VexaRunningAppKey& key, const Text& name) {
+  auto app = find(key);
+  if (app == end()) return nullptr;
+  auto verdict = app->second.find(name);
+  return verdict == app->second.end() ? nullptr : &verdict->second;
 }
 
-JsApiControl* RunningApps::FindUrlVerdict(const VexaRunningAppKey& key, const Text& hostAndPort) {
-  return FindVerdict(urlVerdicts, key, hostAndPort);
+void RunningApps::Verdicts::Keep(const VexaRunningAppKey& key, const Text& name, const JsApiControl& verdict) {
+  auto [kept, isNew] = (*this)[key].try_emplace(name, verdict);
+  if (!isNew) kept->second.Renew(verdict, Kor::Time::Now());
 }
 
 void RunningApps::DropEndedVerdicts(Kor::Time now) {
-  for (Verdicts* verdicts : {&callVerdicts, &urlVerdicts}) {
+  for (Verdicts* verdicts : {&mCallVerdicts, &mUrlVerdicts}) {
     for (auto app = verdicts->begin(); app != verdicts->end();) {
       std::erase_if(app->second, [&](const auto& verdict) { return verdict.second.HasEnded(now); });
       app = app->second.empty() ? verdicts->erase(app) : std::next(app);
@@ -65,22 +59,22 @@ void RunningApps::DropEndedVerdicts(Kor::Time now) {
 
 void RunningApps::SignOff(const Text& keptAppId) {
   std::erase_if(mRecords, [&](const auto& entry) { return !(entry.second.appId == keptAppId); });
-  callVerdicts.clear();
-  urlVerdicts.clear();
+  mCallVerdicts.clear();
+  mUrlVerdicts.clear();
 }
 
 void RunningApps::ClearMeeting(const Text& keptAppId) {
   std::erase_if(mRecords, [&](const auto& entry) {
-    return entry.first.runningEnv == kMeetingEnv && !(entry.second.appId == keptAppId);
+    return IsMeetingEnv(entry.first.runningEnv) && !(entry.second.appId == keptAppId);
   });
   ForgetMeetingVerdicts();
 }
 
 void RunningApps::ForgetMeetingVerdicts() {
-  for (Verdicts* verdicts : {&callVerdicts, &urlVerdicts})
-    std::erase_if(*verdicts, [](const auto& app) { return app.first.runningEnv == kMeetingEnv; });
+  for (Verdicts* verdicts : {&mCallVerdicts, &mUrlVerdicts})
+    std::erase_if(*verdicts, [](const auto& app) { return IsMeetingEnv(app.first.runningEnv); });
   for (auto& [key, record] : mRecords) {
-    if (key.runningEnv != kMeetingEnv) continue;
+    if (!IsMeetingEnv(key.runningEnv)) continue;
     for (auto& [name, entry] : record.apiList) entry = {entry.kind, name, 0, {}, 0};
   }
 }

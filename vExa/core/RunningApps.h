@@ -91,12 +91,16 @@ class RunningApps {
     return {key.appId, record.currentUrl, key.runningEnv, key.webviewId, 1};
   }
 
-  // A verdict lives with its instance: by API or event name, and by the host and port of a page it may open.
-  using Verdicts = std::map<VexaRunningAppKey, std::map<Text, JsApiControl>>;
-  Verdicts callVerdicts;
-  Verdicts urlVerdicts;
-  JsApiControl* FindCallVerdict(const VexaRunningAppKey& key, const Text& name);
-  JsApiControl* FindUrlVerdict(const VexaRunningAppKey& key, const Text& hostAndPort);
+  // By API or event name, and by the host and port of a page it may open. A verdict doesn't end with its page: one that
+  // opens anew in its web view has no fresh limits.
+  JsApiControl* FindCallVerdict(const VexaRunningAppKey& key, const Text& name) { return mCallVerdicts.Find(key, name); }
+  JsApiControl* FindUrlVerdict(const VexaRunningAppKey& key, const Text& host) { return mUrlVerdicts.Find(key, host); }
+  void KeepCallVerdict(const VexaRunningAppKey& key, const Text& name, const JsApiControl& verdict) {
+    mCallVerdicts.Keep(key, name, verdict);
+  }
+  void KeepUrlVerdict(const VexaRunningAppKey& key, const Text& host, const JsApiControl& verdict) {
+    mUrlVerdicts.Keep(key, host, verdict);
+  }
   void DropEndedVerdicts(Kor::Time now);
 
   // The user signed off: only records of the kept app stay.
@@ -107,7 +111,14 @@ class RunningApps {
   void ForgetMeetingVerdicts();
 
  private:
+  struct Verdicts : std::map<VexaRunningAppKey, std::map<Text, JsApiControl>> {
+    JsApiControl* Find(const VexaRunningAppKey& key, const Text& name);
+    void Keep(const VexaRunningAppKey& key, const Text& name, const JsApiControl& verdict);
+  };
+
   std::map<VexaRunningAppKey, VexaRunningAppInfo> mRecords;
+  Verdicts mCallVerdicts;
+  Verdicts mUrlVerdicts;
 };
 
 }  // namespace quol_apps

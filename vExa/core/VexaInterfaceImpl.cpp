@@ -29,7 +29,8 @@ constexpr int32_t kAppInitOption = 3;  // of the private web-view service
 
 std::atomic<VexaInterfaceImpl*> g_core = nullptr;
 thread_local VexaInterfaceImpl* t_coreInTheMaking = nullptr;
-uint64_t g_userSerial = 1;  // with the lock; outlasts a core that is closed
+uint64_t g_userSerial = 1;  // with the lock; both outlast a core that is closed
+uint64_t g_meetingSerial = 1;
 
 }  // namespace
 
@@ -51,6 +52,14 @@ VexaInterfaceImpl* VexaInterfaceImpl::GetInstance() {
 }
 
 uint64_t VexaInterfaceImpl::UserSerial() { return g_userSerial; }
+uint64_t VexaInterfaceImpl::MeetingSerial() { return g_meetingSerial; }
+
+void VexaInterfaceImpl::CountMeeting() { ++g_meetingSerial; }
+
+void VexaInterfaceImpl::EndMeeting() {
+  CountMeeting();
+  EndMeetingTokenRequests();
+}
 
 VexaInterfaceImpl::VexaInterfaceImpl() = default;
 VexaInterfaceImpl::~VexaInterfaceImpl() = default;
@@ -147,6 +156,7 @@ std::unique_ptr<VexaInterfaceImpl::Parts> VexaInterfaceImpl::TakeParts() {
 void VexaInterfaceImpl::EndSession() {
   mKeptAppId = {};
   SignOff();
+  mWebServiceFacade->EndDownloads();
   mRunningApps = {};
   mDataCache->ResetMeetingEnvData();
 }
@@ -169,6 +179,11 @@ void VexaInterfaceImpl::SignOff() {
   mPendingTokenRetries.clear();
   mSelectedFiles.clear();
   VexaInterfaceImplV2::GetInstance().OnSignOff();  // tells the web views
+}
+
+void VexaInterfaceImpl::ForgetUserOfMeeting() {
+  mSelectedFiles.clear();
+  if (mParts.jsSdkHandler) mParts.jsSdkHandler->ForgetMeetingConsents();
 }
 
 void VexaInterfaceImpl::SetServiceGlobalSink(IVexaCommonUISink* sink) {

@@ -67,6 +67,12 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   // Another number for each user: it counts up at every sign-off, start and end of the module. Who kept it across a call out
   // and finds another one drops what was for the former user.
   static uint64_t UserSerial();
+  // The user signs off, and the meeting goes on: what he has picked and decided there is not the next one's.
+  void ForgetUserOfMeeting();
+  // Likewise for each meeting: it counts up when the meeting's service is released, and when the next meeting begins in it.
+  static uint64_t MeetingSerial();
+  static void CountMeeting();
+  void EndMeeting();
 
   // --- IVexaCommonInterface
   void SignOff() override;
@@ -113,8 +119,8 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   void OnVerifyJsCall(const Text& requestId, bool success, const JsApiControl& verdict, const Text& extraErrMsg,
                       int32_t errorCode);
   void HandleOnVerifyJsCall(const Text& requestId, bool success, const Text& extraErrMsg, int32_t errorCode);
-  void UpdateJsCallVerifyCache(const Text& appId, const Text& webviewId, VExaRunningEnv env, const Text& name,
-                               const JsApiControl& verdict);
+  // For the calls that follow from the same address.
+  void KeepVerdict(const J2CAPIInfo& call, const JsApiControl& verdict);
 
   // Null when it does not wait. Its arguments may be a whole picture, which the second form copies.
   WaitingCalls::Call FindPendingJsCall(const Text& requestId) const { return mPendingCalls.Find(requestId); }
@@ -128,8 +134,8 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
 
   // --- Checks
   int32_t CheckApiPermission(const Text& appId, const Text& webviewId, VExaRunningEnv env, const Text& name) const;
-  enum CallVerdict { kRunNow = 0, kVerify = 1, kThrottled = 2 };
-  CallVerdict CheckJsCallVerifyCache(const Text& appId, const Text& webviewId, VExaRunningEnv env, const Text& name);
+  JsApiControl::Answer CheckJsCallVerifyCache(const Text& appId, const Text& webviewId, VExaRunningEnv env,
+                                              const Text& name);
   bool IsJsCallVerifyNeeded(const J2CAPIInfo& record, bool isEvent, int32_t& kind) const;
   // An app that stays connected when its meeting is over is served by its instance in the main client: that one's web view.
   bool IsAppConnectedAfterMeeting(const Text& appId, VExaRunningEnv env, Text& webviewId) const;
@@ -277,7 +283,8 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
 
   // A message is read on the thread that brings it, or on the worker loop when that would take long.
   bool ReadLater(const JsSdkCallParam& param, const std::shared_ptr<J2CAPIInfo>& record, const Text& requestId);
-  bool TakeMessage(const JsSdkCallParam& param, const std::shared_ptr<J2CAPIInfo>& record, const Text& requestId);
+  bool TakeMessage(const JsSdkCallParam& param, const std::shared_ptr<J2CAPIInfo>& record, const Text& requestId,
+                   bool isOnLoop = false);
 
   // The ends of JsSdkCall. Each answers the call, or leaves it to somebody who will.
   bool Refuse(const Text& requestId, const J2CAPIInfo& call, int32_t code, const Text& extraErrMsg = {});
@@ -293,17 +300,22 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   void FinishJsCall(const Text& requestId, const JsSdkApiResult& result, const Text& apiName);
 
   CheckScope ScopeOf(const Text& appId, VExaRunningEnv env, const Text& webviewId) const;
-  // Whether the page that calls has its app's rights where it stands.
+  // Whether the page that calls, or that is to have the event, has its app's rights where it stands.
   static bool IsAtOwnAddress(const JsApiCallInfo& call);
-  // Under which the marketplace's verdict on the call is kept: it has judged the page's address, too.
-  static Text VerdictNameOf(const JsApiCallInfo& call);
-  // A hybrid app has its own list of names. Fills an empty app id.
-  HybridAnswer HandleHybridAppJsSdkCall(const Text& webviewId, const Text& name, Text& appId);
+  // Under which the marketplace's verdict on the call or event is kept: it has judged the page's address, too.
+  static Text VerdictNameOf(const J2CAPIInfo& call);
+  void UpdateJsCallVerifyCache(const Text& appId, const Text& webviewId, VExaRunningEnv env, const Text& name,
+                               const JsApiControl& verdict);
+  // A hybrid app has its own list of names, which holds for its own page. Fills an empty app id.
+  HybridAnswer HandleHybridAppJsSdkCall(J2CAPIInfo& call);
   // 0: the answer comes to OnVerifyJsCall.
   int32_t VerifyWithMarketplace(const J2CAPIInfo& record, const CheckScope& scope, const Text& name, const Text& requestId);
 
   void HandleTriggerJsEvent(const Text& eventName, const Text& eventData, VExaRunningEnv env);
   int SendJsEvent(const VexaAppInstanceInfo& target, JsEvent& event);
+  // Whether the page may have the event. AskAgain: the marketplace has to say so.
+  JsApiControl::Answer JudgeJsEvent(J2CAPIInfo& event, const CheckScope& scope);
+  int SendJsEventOnceAllowed(PendingCall event, const CheckScope& scope);
   void PostJsEvent(const J2CAPIInfo& event);
   void SendAwaitedEvents(const Text& appId, const Text& webviewId);
   void DropAwaitedEvents(const Text& webviewId);
@@ -320,6 +332,8 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   void StoreJsConfig(const VerifyJsConfigInfo& request, const VexaJsConfigResult& reply,
                      const std::set<Text>& notOnThisDevice);
   JsSdkApiResult AcceptJsConfig(const VerifyJsConfigInfo& request, const VexaJsConfigResult& reply);
+  void TellOfConfiguredPage(const VerifyJsConfigInfo& request);
+  void OnAppConfiguredItself(const Text& appId, VExaRunningEnv env, const Text& status);
   bool OnLauncherAppVerifyJsConfigDone();
   void OpenAgainForStatus(const Text& appId, bool disagrees);
 
@@ -351,6 +365,8 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
 
 // False without a meeting delegate.
 bool IsConfInBreakoutRoom();
+// A room beside the main meeting, with apps of its own.
+bool IsInRoomOfItsOwn(IConfAppDelegate& meeting);
 // The main client's user; empty without its delegate.
 Text GetCurrentUserIdFromPt();
 // The lab app of an environment's user. Index 24 is never reported as enabled.

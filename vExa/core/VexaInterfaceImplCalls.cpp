@@ -5,6 +5,7 @@
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/IVexaCommonUISink.h"
+#include "vExa/hosting/WebViews.h"
 #include "vExa/jssdk/IVexaJSHandler.h"
 #include "vExa/jssdk/JsError.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
@@ -20,6 +21,7 @@ void VexaInterfaceImpl::HandleCallJsApiHandler(const Text& requestId, const JsAp
   if (!mRegister || !mRegister->FindJSApiHandlers(call.moduleName, call.funcName, handlers)) {
     Log(kLogFailure, "HandleCallJsApiHandler", MemoryLabel{"2D5xEY7QJ1Q"})
         << "moduleName: " << call.moduleName << ",funcName: " << call.funcName;
+    Log(kLogInfo, "Refused") << ", there is no such API: " << call.funcName;
     FinishJsCall(requestId, {JsError::Failed, {}, {}}, {});
     return;
   }
@@ -35,7 +37,7 @@ void VexaInterfaceImpl::HandleCallJsApiHandler(const Text& requestId, const JsAp
 }
 
 void VexaInterfaceImpl::PumpMsg_OnSetJsSdkCallResult(const Text& requestId, const JsSdkApiResult& result) {
-  PostTask([this, requestId, result] { OnSetJsSdkCallResult(requestId, result); });
+  PostTask([this, requestId, result = JsSdkApiResult(result)] { OnSetJsSdkCallResult(requestId, result); });
 }
 
 // A late or repeated result finds no call.
@@ -46,9 +48,12 @@ void VexaInterfaceImpl::OnSetJsSdkCallResult(const Text& requestId, const JsSdkA
 // The one end of a waiting call. The entry goes first: while the host runs the reply, nothing may answer the call again.
 void VexaInterfaceImpl::FinishJsCall(const Text& requestId, const JsSdkApiResult& result, const Text& apiName) {
   const PendingCall call = mPendingCalls.Take(requestId);
-  if (!call || !mUISink) return;
+  if (!call) return;
+  const bool isAbroad = HasMovedAbroad(call->appId, call->webviewId, call->curUrl);
+  if (!mUISink) return;
+  const JsSdkApiResult told = isAbroad ? JsSdkApiResult{JsError::Failed, {}, {}} : result;
   mUISink->OnJsSdkCallDone(
-      requestId, VexaUtil::ComposeJsApiRespJson(call->jsCallId, result.errCode, result.result, result.extraErrMsg, apiName));
+      requestId, VexaUtil::ComposeJsApiRespJson(call->jsCallId, told.errCode, told.result, told.extraErrMsg, apiName));
 }
 
 void VexaInterfaceImpl::PumpMsg_OnJsCallDone(const Text& requestId, const Text& reply) {
@@ -69,14 +74,15 @@ void VexaInterfaceImpl::OnVerifyJsCall(const Text& requestId, bool success, cons
     Log(kLogInfo, "OnVerifyJsCall") << ", cannot find reqId";
     return;
   }
-  // Kept where the check of the next call will look. A failed check has no verdict: its "popup" would end the prompts.
-  if (success) {
-    const CheckScope scope = call.isAppConnectedAfterMeeting ? ScopeOf(call.appId, call.runningEnv, call.webviewId)
-                                                             : CheckScope{call.runningEnv, call.webviewId, false};
-    const Text name = call.funcName.IsEmpty() ? call.eventName : VerdictNameOf(call);
-    UpdateJsCallVerifyCache(call.appId, scope.webviewId, scope.env, ConfiguredNameOf(name), verdict);
-  }
+  if (success) KeepVerdict(call, verdict);  // a failed check has none: its "popup" would end the prompts
   HandleOnVerifyJsCall(requestId, success, extraErrMsg, errorCode);
+}
+
+// Where the check of the next call will look. Of "shareApp" and "sendAppInvitation" it is the event's.
+void VexaInterfaceImpl::KeepVerdict(const J2CAPIInfo& call, const JsApiControl& verdict) {
+  const CheckScope scope = call.isAppConnectedAfterMeeting ? ScopeOf(call.appId, call.runningEnv, call.webviewId)
+                                                           : CheckScope{call.runningEnv, call.webviewId, false};
+  UpdateJsCallVerifyCache(call.appId, scope.webviewId, scope.env, ConfiguredNameOf(VerdictNameOf(call)), verdict);
 }
 
 void VexaInterfaceImpl::HandleOnVerifyJsCall(const Text& requestId, bool success, const Text& extraErrMsg,
@@ -85,6 +91,7 @@ void VexaInterfaceImpl::HandleOnVerifyJsCall(const Text& requestId, bool success
   if (const PendingCall event = mPendingEvents.Take(requestId)) {  // nobody answers it, so it waits no longer
     Log(kLogInfo, "HandleOnVerifyJsCall") << ", Js Api Call end, reqId:" << requestId << ", success:" << success;
     if (success) PostTask([this, event] { PostJsEvent(*event); });
+    if (!success) Log(kLogInfo, "Refused") << ", an event, by the marketplace: " << event->eventName;
     return;
   }
   const PendingCall call = mPendingCalls.Find(requestId);
@@ -100,13 +107,7 @@ void VexaInterfaceImpl::HandleOnVerifyJsCall(const Text& requestId, bool success
 
 void VexaInterfaceImpl::UpdateJsCallVerifyCache(const Text& appId, const Text& webviewId, VExaRunningEnv env,
                                                 const Text& name, const JsApiControl& verdict) {
-  auto [entry, isNew] = mRunningApps.callVerdicts[{appId, env, webviewId}].try_emplace(name, verdict);
-  if (isNew) return;
-  JsApiControl& kept = entry->second;
-  kept.popup = verdict.popup;
-  if (!verdict.cacheControl.validFor.IsZero()) kept.cacheControl = verdict.cacheControl;
-  // A limit that still holds is neither shortened nor counted anew.
-  if (!verdict.rateLimit.validFor.IsZero() && !kept.rateLimit.IsOpen(Kor::Time::Now())) kept.rateLimit = verdict.rateLimit;
+  mRunningApps.KeepCallVerdict({appId, env, webviewId}, name, verdict);
 }
 
 bool VexaInterfaceImpl::GetPendingJsCall(const Text& requestId, J2CAPIInfo& call) const {

@@ -1,4 +1,5 @@
 // The running apps, and what is decided before a call of theirs runs or an event goes out to them.
+#include "vExa/core/ConstantTables.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
@@ -50,26 +51,17 @@ int32_t VexaInterfaceImpl::CheckApiPermission(const Text& appId, const Text& web
   return app && IsNameInApiList(name, app->apiList) ? JsError::Ok : JsError::NotPermitted;
 }
 
-VexaInterfaceImpl::CallVerdict VexaInterfaceImpl::CheckJsCallVerifyCache(const Text& appId, const Text& webviewId,
-                                                                         VExaRunningEnv env, const Text& name) {
+JsApiControl::Answer VexaInterfaceImpl::CheckJsCallVerifyCache(const Text& appId, const Text& webviewId, VExaRunningEnv env,
+                                                               const Text& name) {
   JsApiControl* verdict = mRunningApps.FindCallVerdict({appId, env, webviewId}, name);
-  if (!verdict) return kVerify;
-  const Kor::Time now = Kor::Time::Now();
-  JsApiControl::Window& pass = verdict->cacheControl;
-  if (pass.IsOpen(now)) {
-    if (pass.Use() < pass.validCount) return kRunNow;
-    if (pass.onValidCountExceeded == JsApiControl::Window::ClientRateLimitType_Throttle) return kThrottled;
-  }
-  JsApiControl::Window& rate = verdict->rateLimit;
-  if (!rate.IsOpen(now) || rate.validCount == JsApiControl::kUnlimited) return kVerify;
-  return rate.Use() > rate.validCount ? kThrottled : kVerify;
+  return verdict ? verdict->Use(Kor::Time::Now(), JsApiControl::kCalls) : JsApiControl::Answer::AskAgain;
 }
 
 bool VexaInterfaceImpl::IsJsCallVerifyNeeded(const J2CAPIInfo& record, bool isEvent, int32_t& kind) const {
   kind = VexaJsApiEntry::kUsable;
   if (record.funcName == "composeCard") return true;
   if (record.appId.IsEmpty()) return false;
-  const bool isAtHome = isEvent || IsAtOwnAddress(record);  // anywhere else the marketplace decides about each call
+  const bool isAtHome = IsAtOwnAddress(record);  // anywhere else the marketplace decides about each call and event
   if (mDataCache && isAtHome) {
     if (mDataCache->IsLabAppEnabled(record.appId, record.runningEnv)) return false;
     if (mDataCache->IsLocalResourceAppAllowedJsApi(record, isEvent)) return false;
@@ -89,11 +81,12 @@ bool VexaInterfaceImpl::IsAtOwnAddress(const JsApiCallInfo& call) {
   return VexaInterfaceImplV2::GetInstance().IsAtOwnAddress(call.appId, call.webviewId, call.curUrl);
 }
 
-Text VexaInterfaceImpl::VerdictNameOf(const JsApiCallInfo& call) {
-  if (IsAtOwnAddress(call)) return call.funcName;
+Text VexaInterfaceImpl::VerdictNameOf(const J2CAPIInfo& call) {
+  const Text& name = call.funcName.IsEmpty() ? ConfiguredNameOf(call.eventName) : call.funcName;
+  if (IsAtOwnAddress(call)) return name;
   Text host;
   VexaUtil::GetHttpsHostAndPort(call.curUrl, host);
-  return call.funcName + "@" + host;
+  return name + "@" + host;
 }
 
 bool VexaInterfaceImpl::IsAppConnectedAfterMeeting(const Text& appId, VExaRunningEnv env, Text& webviewId) const {
@@ -127,6 +120,11 @@ int32_t VexaInterfaceImpl::VerifyWithMarketplace(const J2CAPIInfo& record, const
 bool IsConfInBreakoutRoom() {
   IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
   return meeting && meeting->IsInBreakoutRoom();
+}
+
+bool IsInRoomOfItsOwn(IConfAppDelegate& meeting) {
+  return meeting.IsInBreakoutRoom() || meeting.IsMultiConfStateThree() || meeting.IsMeetingKindThree() ||
+         meeting.IsInNewBreakoutRoom();
 }
 
 }  // namespace quol_apps

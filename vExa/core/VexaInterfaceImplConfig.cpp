@@ -93,37 +93,54 @@ void VexaInterfaceImpl::StoreJsConfig(const VerifyJsConfigInfo& request, const V
   }
   UpdateRunningAppInfo(request.appId, request.webviewId, request.appRunningEnv, app);
   if (app.appId.IsEmpty()) return;
-  UpdateJsCallVerifyCache(request.appId, request.webviewId, request.appRunningEnv, "config", reply.defaultControl);
-  for (const auto& [name, verdict] : reply.apiControls)
-    UpdateJsCallVerifyCache(request.appId, request.webviewId, request.appRunningEnv, name, verdict);
+  J2CAPIInfo call;
+  call.appId = request.appId;
+  call.webviewId = request.webviewId;
+  call.curUrl = request.curUrl;
+  const auto keep = [&](const Text& name, const JsApiControl& verdict) {
+    call.funcName = name;
+    UpdateJsCallVerifyCache(request.appId, request.webviewId, request.appRunningEnv, VerdictNameOf(call), verdict);
+  };
+  keep("config", reply.defaultControl);
+  for (const auto& [name, verdict] : reply.apiControls) keep(name, verdict);
 }
 
 JsSdkApiResult VexaInterfaceImpl::AcceptJsConfig(const VerifyJsConfigInfo& request, const VexaJsConfigResult& reply) {
-  const QuolAppJsSdkHandler& sdk = *mParts.jsSdkHandler;  // lives on while this thread is here
-  const VExaRunningEnv env = request.appRunningEnv;
-  const auto helper = [&] { return mDataCache ? mDataCache->GetServiceHelperByEnv(env) : nullptr; };
-  if (helper()) helper()->HandleConnectJsApi(request.appId, request.webviewId, request.curUrl);
-  if (env == kMeetingEnv) {
-    HostPtr<IVexaServiceUISink> sink = sdk.GetVexaServiceUISink(env);
-    if (sink.Call(&IVexaServiceUISink::QueryConfiguredApp, request, request.webviewId))
-      sink.Call(&IVexaServiceUISink::OnConfiguredApp,
-                VexaAppInstanceInfo{request.appId, {}, kMainClientEnv, request.webviewId, 1});
-  }
+  TellOfConfiguredPage(request);
   JsSdkApiResult result(JsError::Ok, {}, {});
-  if (mDataCache) result.result = mDataCache->ComposeRunRenderingContextJson(env, request.appId, request.webviewId, reply);
-
-  if (env == kMeetingEnv) {
-    const Text status = helper() ? helper()->GetAuthStatus(request.appId) : Text();
-    if (!status.IsEmpty() && IsLauncherAppOfEnv(mDataCache, request.appId, env)) {
-      Log(kLogInfo, "OnVerifyJsConfig") << " mode:" << status << "  authStatus:" << reply.status;
-      if (!OnLauncherAppVerifyJsConfigDone()) FlushPendingLauncherJsEvents({request.appId, env});
-    } else if (mDataCache) {
-      OpenAgainForStatus(request.appId, !status.IsEmpty() && !(status == reply.status));
-    }
-  } else if (IsLauncherAppOfEnv(mDataCache, request.appId, env)) {
-    FlushPendingLauncherJsEvents({request.appId, env});
-  }
+  if (mDataCache)
+    result.result =
+        mDataCache->ComposeRunRenderingContextJson(request.appRunningEnv, request.appId, request.webviewId, reply);
+  OnAppConfiguredItself(request.appId, request.appRunningEnv, reply.status);
   return result;
+}
+
+// The app's page in the meeting may wait for this one, and the meeting's window shows what it can do.
+void VexaInterfaceImpl::TellOfConfiguredPage(const VerifyJsConfigInfo& request) {
+  VexaServiceHelper* helper = mDataCache ? mDataCache->GetServiceHelperByEnv(request.appRunningEnv) : nullptr;
+  if (helper) helper->HandleConnectJsApi(request.appId, request.webviewId, request.curUrl);
+  if (request.appRunningEnv != kMeetingEnv) return;
+  HostPtr<IVexaServiceUISink> sink = mParts.jsSdkHandler->GetVexaServiceUISink(kMeetingEnv);
+  if (sink.Call(&IVexaServiceUISink::QueryConfiguredApp, request, request.webviewId))
+    sink.Call(&IVexaServiceUISink::OnConfiguredApp,
+              VexaAppInstanceInfo{request.appId, {}, kMainClientEnv, request.webviewId, 1});
+}
+
+// The launcher hears what has waited for it. Any other app of the meeting opens again when the marketplace has changed its
+// mind about it.
+void VexaInterfaceImpl::OnAppConfiguredItself(const Text& appId, VExaRunningEnv env, const Text& status) {
+  if (env != kMeetingEnv) {
+    if (IsLauncherAppOfEnv(mDataCache, appId, env)) FlushPendingLauncherJsEvents({appId, env});
+    return;
+  }
+  VexaServiceHelper* helper = mDataCache ? mDataCache->GetServiceHelperByEnv(env) : nullptr;
+  const Text known = helper ? helper->GetAuthStatus(appId) : Text();
+  if (!known.IsEmpty() && IsLauncherAppOfEnv(mDataCache, appId, env)) {
+    Log(kLogInfo, "OnVerifyJsConfig") << " mode:" << known << "  authStatus:" << status;
+    if (!OnLauncherAppVerifyJsConfigDone()) FlushPendingLauncherJsEvents({appId, env});
+  } else if (mDataCache) {
+    OpenAgainForStatus(appId, !known.IsEmpty() && known != status);
+  }
 }
 
 // The launcher was refreshed because the user's context changed, and can be told so now.

@@ -11,6 +11,7 @@
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/IVexaSink.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
+#include "vExa/hosting/WebViews.h"
 #include "vExa/jssdk/JsError.h"
 #include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/IPtAppDelegate.h"
@@ -105,6 +106,7 @@ void VexaInterfaceImpl::HandleTriggerJsEvent(const Text& eventName, const Text& 
   Log(kLogInfo, "HandleTriggerJsEvent") << ", eventName:" << eventName << ", runningEnv:" << env;
   std::vector<VexaAppInstanceInfo> targets;
   GetJsEventTargets(eventName, env, targets);
+  if (targets.empty()) Log(kLogInfo, "HandleTriggerJsEvent") << ", no page has it in its config, eventName:" << eventName;
   const bool isBasic = IsBasicJsApi(eventName);
   JsEvent event(eventName, eventData);
   for (const VexaAppInstanceInfo& target : targets)
@@ -211,77 +213,82 @@ int VexaInterfaceImpl::SendJsEvent(const VexaAppInstanceInfo& target, JsEvent& e
   const CheckScope scope = ScopeOf(target.appId, target.runningEnv, target.webviewId);
   auto record = std::make_shared<J2CAPIInfo>();
   record->appId = target.appId;
-  record->curUrl = target.currentUrl;
   record->webviewId = target.webviewId;
   record->runningEnv = target.runningEnv;
   record->eventName = event.name;
   record->isAppConnectedAfterMeeting = scope.connected;
   record->pageSerial = mLivePages.SerialOf(target.appId, target.webviewId);
+  // Where the page stands now. It has configured itself elsewhere, perhaps.
+  record->curUrl = GetTolvaWebViewById(target.webviewId).Call(&ITolvaWebView::GetUrl);
+  if (record->curUrl.IsEmpty()) record->curUrl = target.currentUrl;
+
+  const JsApiControl::Answer answer = JudgeJsEvent(*record, scope);
+  if (answer == JsApiControl::Answer::Refused) return 0;
+  record->eventData = event.Message();
+  if (answer == JsApiControl::Answer::AskAgain) return SendJsEventOnceAllowed(record, scope);
   // On the worker loop, so that no event overtakes another one that has waited for the marketplace.
-  const auto send = [&](const char* why) {
-    Log(kLogInfo, "TriggerJsEventToAnApp") << why << target.appId << ", Name:" << event.name;
-    record->eventData = event.Message();
-    PostTask([this, record] { PostJsEvent(*record); });
-    return 1;
+  PostTask([this, record] { PostJsEvent(*record); });
+  return 1;
+}
+
+JsApiControl::Answer VexaInterfaceImpl::JudgeJsEvent(J2CAPIInfo& event, const CheckScope& scope) {
+  using enum JsApiControl::Answer;
+  const auto decide = [&](JsApiControl::Answer answer, const char* why) {
+    Log(kLogInfo, "TriggerJsEventToAnApp") << why << event.appId << ", Name:" << event.eventName;
+    return answer;
   };
-  if (target.appId.IsEmpty()) return send("Js event to a page that is no app, appId: ");
+  if (event.appId.IsEmpty()) return decide(Allowed, "Js event to a page that is no app, appId: ");
 
   Text token;
-  if (!mBoReady && mDataCache && IsConfInBreakoutRoom() && !mDataCache->GetCachedVexaToken(target.appId, scope.env, token)) {
+  if (!mBoReady && mDataCache && IsConfInBreakoutRoom() && !mDataCache->GetCachedVexaToken(event.appId, scope.env, token)) {
     Log(kLogFailure, "TriggerJsEventToAnApp")
-        << "trigger js event : appId: " << target.appId << event.name << kMasked << ", tuned running env:" << scope.env
-        << ", original running env:" << target.runningEnv << "BO is not ready";
-    return 0;
+        << "trigger js event : appId: " << event.appId << event.eventName << kMasked << ", tuned running env:" << scope.env
+        << ", original running env:" << event.runningEnv << "BO is not ready";
+    return Refused;
   }
-  const Text& name = ConfiguredNameOf(event.name);
-  if (CheckApiPermission(target.appId, scope.webviewId, scope.env, name) != JsError::Ok) {
+  const Text& name = ConfiguredNameOf(event.eventName);
+  if (CheckApiPermission(event.appId, scope.webviewId, scope.env, name) != JsError::Ok) {
     Log(kLogInfo, "TriggerJsEventToAnApp", MemoryLabel{"2D5xEY7hu9S"})
-        << "Js event unsupport, appId: " << target.appId << ", Name:" << name;
-    return 0;
+        << "Js event unsupport, appId: " << event.appId << ", Name:" << name;
+    return Refused;
   }
-  switch (CheckJsCallVerifyCache(target.appId, scope.webviewId, scope.env, name)) {
-    case kRunNow:
-      return send("Js event execute local, appId: ");
-    case kThrottled:
-      Log(kLogInfo, "TriggerJsEventToAnApp") << "Js event execute Throttle, appId: " << target.appId << ", Name:" << name;
-      return 0;
-    case kVerify:
-      break;
-  }
+  const JsApiControl::Answer known = CheckJsCallVerifyCache(event.appId, scope.webviewId, scope.env, VerdictNameOf(event));
+  if (known == Allowed) return decide(Allowed, "Js event execute local, appId: ");
+  if (known == Refused) return decide(Refused, "Js event execute Throttle, appId: ");
 
-  Text hybridAppId = target.appId;
-  const HybridAnswer hybrid = HandleHybridAppJsSdkCall(target.webviewId, event.name, hybridAppId);
-  if (hybrid == HybridAnswer::Allowed) return send("event allowed, appId:");
+  const HybridAnswer hybrid = HandleHybridAppJsSdkCall(event);
+  if (hybrid == HybridAnswer::Allowed) return decide(Allowed, "event allowed, appId:");
+  if (hybrid == HybridAnswer::Refused) return decide(Refused, "not configured in Metadata, appid:");
+  // A name that the page can't use needs no check either.
   int32_t kind = 0;
-  if (hybrid == HybridAnswer::NotHybrid && !IsJsCallVerifyNeeded(*record, true, kind) && kind == VexaJsApiEntry::kUsable)
-    return send("No need verify, appId:");
+  if (!IsJsCallVerifyNeeded(event, true, kind) && kind == VexaJsApiEntry::kUsable)
+    return decide(Allowed, "No need verify, appId:");
   // A local app is never checked over the web.
-  if (hybrid == HybridAnswer::Refused || (mDataCache && mDataCache->IsLocalResourceApp(target.appId, target.webviewId))) {
-    Log(kLogInfo, "TriggerJsEventToAnApp")
-        << "not configured in Metadata, appid:" << target.appId << ", Name:" << event.name;
-    return 0;
-  }
+  if (mDataCache && mDataCache->IsLocalResourceApp(event.appId, event.webviewId) && IsAtOwnAddress(event))
+    return decide(Refused, "not configured in Metadata, appid:");
+  return AskAgain;
+}
 
-  record->eventData = event.Message();
-  if (!mPendingEvents.HasRoomFor(*record)) {
+// Answers 1 for an event that could not even be asked about, too.
+int VexaInterfaceImpl::SendJsEventOnceAllowed(PendingCall event, const CheckScope& scope) {
+  const Text& name = ConfiguredNameOf(event->eventName);
+  if (!mPendingEvents.HasRoomFor(*event)) {
     Log(kLogInfo, "TriggerJsEventToAnApp")
-        << "too many wait for the marketplace, dropped, appId: " << target.appId << ", Name:" << name;
+        << "too many wait for the marketplace, dropped, appId: " << event->appId << ", Name:" << name;
     return 0;
   }
   const Text requestId = Kor::KorGUID().ToText();
-  mPendingEvents.Add(requestId, record);
-  if (const int32_t code = VerifyWithMarketplace(*record, scope, name, requestId); code != JsError::Ok) {
-    Log(kLogInfo, "TriggerJsEventToAnApp") << "given up, appId: " << target.appId << ", Name:" << name << ", code:" << code;
-    mPendingEvents.Take(requestId);
-    return 1;
-  }
-  Log(kLogInfo, "TriggerJsEventToAnApp") << "Js event verify begin, appId: " << target.appId << ", Name:" << name
-                                         << ", reqId: " << requestId;
+  mPendingEvents.Add(requestId, event);
+  const int32_t code = VerifyWithMarketplace(*event, scope, name, requestId);
+  if (code != JsError::Ok) mPendingEvents.Take(requestId);
+  Log(kLogInfo, "TriggerJsEventToAnApp") << (code == JsError::Ok ? "Js event verify begin" : "given up")
+                                         << ", appId: " << event->appId << ", Name:" << name << ", reqId: " << requestId
+                                         << ", code:" << code;
   return 1;
 }
 
 void VexaInterfaceImpl::PostJsEvent(const J2CAPIInfo& event) {
-  if (IsGone(event.Page())) {
+  if (HasMovedAbroad(event.appId, event.webviewId, event.curUrl) || IsGone(event.Page())) {
     Log(kLogInfo, "ComposeJsEventMessageJson") << "its page is gone, eventName: " << event.eventName;
     return;
   }

@@ -43,7 +43,7 @@ bool IsTooLargeForApi(const Text& message, const Text& apiName) {
 }
 
 // False for anything but an object that names a call and its API. The arguments of a message that is too large are left out.
-bool JsSdkMessageToNativeFuncInfo(const Text& message, J2CAPIInfo& call) {
+bool JsSdkMessageToNativeFuncInfo(const Text& message, J2CAPIInfo& call, Json::Value& args) {
   const ModuleLock::Release away(message.GetLength() >= VexaUtil::kLongText);
   Json::Value root;
   if (!VexaUtil::ParseJsonData(message, root, true)) {
@@ -56,12 +56,17 @@ bool JsSdkMessageToNativeFuncInfo(const Text& message, J2CAPIInfo& call) {
   // The verdicts are kept by names that end at a zero byte: the marketplace must be asked about that very name.
   if (call.funcName.Str().find('\0') != std::string::npos) call.funcName = Text(call.funcName.c_str());
   if (call.funcName == "openUrlInSysBrowser") call.funcName = "openUrl";
-  if (call.jsCallId.IsEmpty() || call.funcName.IsEmpty()) return false;
+  if (call.jsCallId.IsEmpty() || call.funcName.IsEmpty()) {
+    Log(kLogFailure, "JsSdkMessageToNativeFuncInfo") << "no text as jsCallId or apiName";
+    return false;
+  }
   if (IsTooLargeForApi(message, call.funcName)) return true;
-  if (const Json::Value* data = FindMember(root, "data"); data && data->isObject())
-    call.params = VexaUtil::JsonToString(*data);
-  else
-    call.hasUnreadableData = data && !data->isNull();
+  if (Json::Value& data = root["data"]; data.isObject()) {
+    call.params = VexaUtil::JsonToString(data);
+    args = std::move(data);
+  } else {
+    call.hasUnreadableData = !data.isNull();
+  }
   return true;
 }
 
@@ -123,13 +128,12 @@ bool VexaInterfaceImpl::ReadLater(const JsSdkCallParam& param, const std::shared
   }
   ++unread.count;
   unread.bytes += size;
-  PostTask([=, this, user = UserSerial()] {
-    // What a page may do is read off the page: once that is gone, what it has left unread has no rights.
-    const bool isThere = !IsGone({param.appId, param.webviewId, record->pageSerial}) && GetTolvaWebViewById(param.webviewId);
-    const bool isTaken = isThere && TakeMessage(param, record, requestId);
+  PostTask([=, this, user = UserSerial(), param = std::make_shared<const JsSdkCallParam>(param)] {  // copied only once
+    const PageRef page{param->appId, param->webviewId, record->pageSerial};
+    const bool isTaken = !IsGone(page) && TakeMessage(*param, record, requestId, true);
     if (user != UserSerial()) return;  // the sign-off has forgotten all that waited
     if (!isTaken) VexaInterfaceImplV2::GetInstance().ForgetJsCall(requestId);
-    const auto unread = mUnreadMessages.find(param.webviewId);
+    const auto unread = mUnreadMessages.find(page.webviewId);
     unread->second.bytes -= size;
     if (--unread->second.count == 0) mUnreadMessages.erase(unread);
   });
@@ -137,10 +141,14 @@ bool VexaInterfaceImpl::ReadLater(const JsSdkCallParam& param, const std::shared
 }
 
 bool VexaInterfaceImpl::TakeMessage(const JsSdkCallParam& param, const std::shared_ptr<J2CAPIInfo>& record,
-                                    const Text& requestId) {
+                                    const Text& requestId, bool isOnLoop) {
   J2CAPIInfo& call = *record;
   const uint64_t user = UserSerial();
-  if (!JsSdkMessageToNativeFuncInfo(param.js2cppMessage, call) || user != UserSerial()) return false;
+  Json::Value args;
+  if (!JsSdkMessageToNativeFuncInfo(param.js2cppMessage, call, args) || user != UserSerial()) return false;
+  // To read them again would take as long as all the rest. A call that has to wait keeps the text alone.
+  const auto read = isOnLoop ? VexaUtil::KeepJson(std::move(args), call.params.GetLength() >= VexaUtil::kLongText) : nullptr;
+  call.read = read;
   call.appId = param.appId;
   call.curUrl = param.curUrl;
   call.webviewId = param.webviewId;
@@ -161,7 +169,9 @@ bool VexaInterfaceImpl::TakeMessage(const JsSdkCallParam& param, const std::shar
     return Refuse(requestId, call, JsError::NotInSidecar);
 
   const PageRef page = call.Page();
-  const HybridAnswer hybrid = HandleHybridAppJsSdkCall(call.webviewId, call.funcName, call.appId);
+  const HybridAnswer hybrid = HandleHybridAppJsSdkCall(call);
+  // What a page may do was read off the page: if that has gone meanwhile, its message has no rights.
+  if (isOnLoop && (IsGone(page) || !GetTolvaWebViewById(call.webviewId))) return false;
   // Only now does a hybrid page have its app's id, and it ends with that app.
   if (call.appId != page.appId && !IsGone(page))
     call.pageSerial = mLivePages.SerialOf(call.appId, call.webviewId, call.runningEnv);
@@ -192,6 +202,10 @@ bool VexaInterfaceImpl::Refuse(const Text& requestId, const J2CAPIInfo& call, in
 
 bool VexaInterfaceImpl::Dispatch(const Text& requestId, PendingCall call) {
   mPendingCalls.Add(requestId, call);
+  if (!call->read.expired()) {  // on the worker loop already
+    HandleCallJsApiHandler(requestId, *call);
+    return true;
+  }
   PostTask([this, requestId, call = std::move(call)] {
     if (mPendingCalls.Find(requestId)) HandleCallJsApiHandler(requestId, *call);  // else it was dropped meanwhile
   });
@@ -232,8 +246,8 @@ bool VexaInterfaceImpl::RunVerified(const Text& requestId, std::shared_ptr<J2CAP
     }
   }
 
-  const CallVerdict answer = CheckJsCallVerifyCache(call.appId, scope.webviewId, scope.env, verdictName);
-  if (answer == kThrottled) {
+  const JsApiControl::Answer answer = CheckJsCallVerifyCache(call.appId, scope.webviewId, scope.env, verdictName);
+  if (answer == JsApiControl::Answer::Refused) {
     Log(kLogInfo, "JsSdkCall", MemoryLabel{"2D5xEY7hu9Q"})
         << "Js Api Call exceeds rate limit, appId: " << call.appId << ", Name:" << call.funcName << ", reqId: " << requestId;
     return Refuse(requestId, call, JsError::ClientRateLimit);
@@ -241,9 +255,10 @@ bool VexaInterfaceImpl::RunVerified(const Text& requestId, std::shared_ptr<J2CAP
   if (call.funcName == "composeCard") return j2cComposeCard(requestId, record);
   // These three ask the marketplace by themselves.
   const bool asksItself = call.funcName == "config" || call.funcName == "getSupportedJsApis" || call.funcName == "openUrl";
-  const bool isLocal = answer == kRunNow && !asksItself;
+  const bool isAllowed = answer == JsApiControl::Answer::Allowed;
+  const bool isLocal = isAllowed && !asksItself;
   LogCallBegin(isLocal ? "Js Api Call begin in local execute, appId: " : ", Js Api Call begin, appId: ", call, requestId);
-  if (answer == kRunNow || asksItself) return Dispatch(requestId, record);
+  if (isAllowed || asksItself) return Dispatch(requestId, record);
 
   mPendingCalls.Add(requestId, record);
   const int32_t code = VerifyWithMarketplace(*record, scope, call.funcName, requestId);
@@ -307,16 +322,18 @@ void VexaInterfaceImpl::ConfigForLocalJs(const J2CAPIInfo& call) {
   UpdateRunningAppInfo(call.appId, call.webviewId, call.runningEnv, app);
 }
 
-VexaInterfaceImpl::HybridAnswer VexaInterfaceImpl::HandleHybridAppJsSdkCall(const Text& webviewId, const Text& name,
-                                                                            Text& appId) {
-  const HostPtr<ITolvaWebView> webview = GetTolvaWebViewById(webviewId);
+// The web view knows the latest hybrid app that it was to open. Its page may not have come, and may lead elsewhere.
+VexaInterfaceImpl::HybridAnswer VexaInterfaceImpl::HandleHybridAppJsSdkCall(J2CAPIInfo& call) {
+  const HostPtr<ITolvaWebView> webview = GetTolvaWebViewById(call.webviewId);
   TolvaHybridAppInfo app;
   webview.Call(&ITolvaWebView::GetHybridAppInfo, app);
   if (app.state == TolvaHybridAppInfo::kNoHybridApp) return HybridAnswer::NotHybrid;
+  if ((!call.appId.IsEmpty() && call.appId != app.appId) || !IsAtOwnAddress(call)) return HybridAnswer::NotHybrid;
+  const Text& name = call.funcName.IsEmpty() ? call.eventName : call.funcName;
   const bool isConfigured = webview.Call(&ITolvaWebView::HandleHybridAppJsCall, name);
-  if (appId.IsEmpty()) appId = app.appId;
+  if (call.appId.IsEmpty()) call.appId = app.appId;
   Log(kLogInfo, "HandleHybridAppJsSdkCall")
-      << "api call from hybrid app, appId:" << appId << ", apiName:" << name << ", configured:" << isConfigured;
+      << "api call from hybrid app, appId:" << call.appId << ", apiName:" << name << ", configured:" << isConfigured;
   return isConfigured ? HybridAnswer::Allowed : HybridAnswer::Refused;
 }
 

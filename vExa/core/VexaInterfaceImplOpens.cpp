@@ -16,6 +16,7 @@
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelperConf.h"
 #include "vExa/webservice/AppDownloads.h"
+#include "vExa/webservice/VexaApiParser.h"
 #include "vExa/webservice/VexaWebServiceDelegate.h"
 
 namespace quol_apps {
@@ -45,13 +46,6 @@ int32_t TelemetryPlaceOf(int32_t appLocation) {
     default:
       return 0;
   }
-}
-
-// As the marketplace writes a launch mode.
-const char* LaunchModeWord(int32_t mode) {
-  static constexpr const char* kWords[] = {"launch", "basic",          "install",    "in_client_install", "code",
-                                           "detail", "browser_detail", "error_page", "session_install"};
-  return mode >= 0 && size_t(mode) < std::size(kWords) ? kWords[mode] : "";
 }
 
 bool HasToBeInstalled(const VexaContext& context) {
@@ -162,7 +156,7 @@ void VexaInterfaceImpl::TellInstallRequired(VExaRunningEnv env, const VexaContex
   Json::Value event;
   event["appId"] = ToJson(context.appId);
   event["authUrl"] = ToJson(context.installUrl);
-  event["mode"] = LaunchModeWord(context.launchMode);
+  event["mode"] = VexaApiParser::LaunchModeWord(context.launchMode);
   TriggerJsEventOnceConfigured(webviewId, "qxOnAppInstallRequired", VexaUtil::JsonToString(event));
 }
 

@@ -33,7 +33,7 @@ void VexaInterfaceImpl::PumpMsg_OnLeavedGreenRoomForLvsx() {
 
 void VexaInterfaceImpl::PumpMsg_OnJoinLeaveGreenRoomOrNewBoForLvsx() {
   PostTask([] {
-    if (VexaServiceHelperConf* meeting = GetMeetingHelper()) meeting->RunDeferredLvsxResults();
+    if (VexaServiceHelperConf* meeting = GetMeetingHelper()) meeting->Streams().RunDeferredLvsxResults();
   });
 }
 

@@ -102,6 +102,7 @@ void VexaModuleMgr::SignOff() {
   for (IVexaService* VexaModuleMgr::*service :
        {&VexaModuleMgr::mPtService, &VexaModuleMgr::mPhoneService, &VexaModuleMgr::mContactCenterService})
     if (this->*service) (this->*service)->SignOff();
+  if (mConfService) VexaInterfaceImpl::GetInstance()->ForgetUserOfMeeting();
 }
 
 void VexaModuleMgr::ShutDown() {

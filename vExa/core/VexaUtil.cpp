@@ -7,8 +7,6 @@
 #include <algorithm>
 #include <cctype>
 #include <cstdio>
-#include <memory>
-#include <sstream>
 #include <string_view>
 
 #include "platform/FileName.h"
@@ -27,12 +25,6 @@ namespace {
 
 constexpr const char* kServiceDomain = "quolus.example";
 constexpr uint64_t kLargestEncodedFile = VexaUtil::kMostEncodedBytes / 4 * 3;
-// A value of two bytes takes a hundred once it is read. What is large by right, a picture or a document, is a long text.
-constexpr size_t kMostJsonValues = 1'000'000;
-// The indentation that a text may have, in tabs.
-constexpr size_t kTabsForAnyText = 16 * 1024;
-constexpr size_t kTabsPerValue = 8;
-
 // Names of files come from outside, app ids among them. A zero byte would end the path before its extension.
 bool LeavesFolder(const Text& name) {
   return std::ranges::any_of(name.Str(), [](char c) { return c == '/' || c == '\0'; });
@@ -43,54 +35,6 @@ bool IsAlphanumericOr(std::string_view others, char c) {
 }
 
 bool IsOpen(int file) { return file != 0 && file != -1; }
-
-// Comments are read over and dropped. Kept, they would be written out again, into scripts that pages run.
-std::unique_ptr<Json::CharReader> NewJsonReader() {
-  Json::CharReaderBuilder builder;
-  builder["collectComments"] = false;
-  return std::unique_ptr<Json::CharReader>(builder.newCharReader());
-}
-
-bool IsEscaped(std::string_view json, size_t i) { return (i - json.find_last_not_of('\\', i - 1)) % 2 == 0; }
-
-// Told without reading it: each value but the first follows a comma or an opening bracket.
-bool HasTooManyValues(std::string_view json) {
-  if (json.size() <= kMostJsonValues) return false;
-  size_t values = 1;
-  bool hasComment = false;  // which may hold a lone quote, so that behind it texts cannot be told from the rest
-  for (size_t i = 0; i < json.size(); ++i) {
-    const char c = json[i];
-    if (c == ',' || c == '[' || c == '{') ++values;
-    if (c == '/') hasComment = true;
-    if (c != '"' || hasComment) continue;
-    do {
-      i = json.find('"', i + 1);
-    } while (i != json.npos && IsEscaped(json, i));
-    if (i == json.npos) break;
-  }
-  return values > kMostJsonValues;
-}
-
-// Each value stands on a line of its own, behind a tab for each level. A list or an object has two more, for its brackets.
-struct Indentation {
-  size_t values = 0;
-  size_t tabs = 0;
-
-  void Add(const Json::Value& value, size_t level) {
-    ++values;
-    tabs += level;
-    if (value.size() == 0) return;
-    tabs += 2 * level;
-    for (const Json::Value& inner : value) Add(inner, level + 1);
-  }
-  bool IsOutOfProportion() const { return tabs > kTabsForAnyText + kTabsPerValue * values; }
-};
-
-std::unique_ptr<Json::StreamWriter> NewJsonWriter(const char* indentation) {
-  Json::StreamWriterBuilder builder;
-  builder["indentation"] = indentation;
-  return std::unique_ptr<Json::StreamWriter>(builder.newStreamWriter());
-}
 
 // A folder of the module below the client's data folder; made when it is missing. Empty without a data folder.
 Text ModuleFolder(const char* name) {
@@ -196,6 +140,9 @@ bool IsUrlHostInDomainList(const std::vector<Text>& domains, const Text& url) {
   host.MakeLower();
   return std::any_of(domains.begin(), domains.end(), [&](Text domain) {
     domain.MakeLower();
+    // A URL's host is in ASCII, whatever letters its name has.
+    if (std::ranges::any_of(domain.Str(), [](unsigned char c) { return c > 127; }))
+      GetHttpsHostAndPort("https://" + domain, domain);
     return domain.Str().starts_with("*.") ? EndsWith(host, domain.Str().substr(1)) : domain == host;
   });
 }
@@ -233,40 +180,6 @@ bool IsHttpOrHttps(const Text& url) {
   UrlStructure parts;
   return GetUrlStructure(url, parts) &&
          (parts.scheme.CompareNoCase("http") == 0 || parts.scheme.CompareNoCase("https") == 0);
-}
-
-bool ParseJsonData(const Text& text, Json::Value& value, bool objectRequired) {
-  thread_local const std::unique_ptr<Json::CharReader> reader = NewJsonReader();
-  if (HasTooManyValues(text.Str())) {
-    Log(kLogFailure, "ParseJsonData") << "too many values, size:" << text.GetLength();
-    value = Json::nullValue;
-    return false;
-  }
-  const char* begin = text.c_str();
-  bool isRead = false;
-  try {
-    isRead = reader->parse(begin, begin + text.GetLength(), &value, nullptr);
-  } catch (const Json::Exception&) {  // nested too deeply
-  }
-  if (!isRead) {
-    value = Json::nullValue;  // the reader leaves what it had read up to the fault
-    return false;
-  }
-  if (objectRequired && !value.isObject()) {
-    Log(kLogFailure, "ParseJsonData") << "root is not object.";
-    return false;
-  }
-  return true;
-}
-
-Text JsonToString(const Json::Value& value) {
-  thread_local const std::unique_ptr<Json::StreamWriter> indented = NewJsonWriter("\t"), compact = NewJsonWriter("");
-  thread_local const auto out = std::make_unique<std::ostringstream>();  // making one costs as much as writing a short reply
-  out->clear();
-  Indentation indentation;
-  indentation.Add(value, 0);
-  (indentation.IsOutOfProportion() ? compact : indented)->write(value, out.get());
-  return Text(std::move(*out).str());  // leaves it empty
 }
 
 Text FormatDateTime(Kor::Time time) {

@@ -3,6 +3,9 @@
 
 #include <json/json.h>
 
+#include <algorithm>
+#include <functional>
+#include <memory>
 #include <vector>
 
 #include "platform/KorString.h"
@@ -52,6 +55,14 @@ Text GetServiceDomain();
 bool GetHttpsHostAndPort(const Text& url, Text& hostAndPort);
 // Both have one, and it is the same.
 bool SameHttpsHost(const Text& url, const Text& other);
+// Which of the words the text is, whatever its case: the place in the list, or the list's length for none. `wordOf` finds
+// the word in an entry.
+template <class Words, class WordOf = std::identity>
+size_t IndexOfWord(const Text& text, const Words& words, WordOf wordOf = {}) {
+  const auto is = [&](const auto& entry) { return text.CompareNoCase(std::invoke(wordOf, entry)) == 0; };
+  return std::ranges::find_if(words, is) - std::ranges::begin(words);
+}
+
 // "*.a.com" stands for every sub-domain of a.com.
 bool IsUrlHostInDomainList(const std::vector<Text>& domains, const Text& url);
 bool GetUrlStructure(const Text& url, UrlStructure& parts);
@@ -68,6 +79,8 @@ inline constexpr size_t kLongText = 64 * 1024;
 // False when the text is no JSON, has more than a million values, or is no object where one is required. Never throws,
 // whatever a page sends.
 bool ParseJsonData(const Text& text, Json::Value& value, bool objectRequired);
+// What was read may take long to delete as well: others go on meanwhile, if the text was long.
+std::shared_ptr<const Json::Value> KeepJson(Json::Value&& value, bool isLong);
 // Indented, unless the indentation would be out of all proportion to what is written.
 Text JsonToString(const Json::Value& value);
 

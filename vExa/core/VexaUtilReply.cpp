@@ -37,6 +37,8 @@ Text VexaUtil::ComposeJsApiRespJson(const Text& jsCallId, int32_t code, const Te
   if (jsCallId.IsEmpty()) return {};
   Log(kLogInfo, "ComposeJsApiRespJson") << ", jsCallId: " << jsCallId << ", errCode: " << code << ", result: " << kMasked
                                         << ", extraErrMsg: " << LengthForLog(extraErrMsg);
+  if (code != JsError::Ok && !JsError::IsWarning(code))
+    Log(kLogInfo, "Refused") << ", jsCallId: " << jsCallId << ", code: " << code << ", why: " << JsError::TextOf(code);
   const ModuleLock::Release away(code == JsError::Ok && result.GetLength() >= kLongText);
   Json::Value reply;
   reply["type"] = kApiResponse;

@@ -276,17 +276,20 @@ void AppCommonInst::OnGetAppContextDone(const Text& requestId, VExaRunningEnv en
   const OpeningPtr opening = FindAsked(requestId);
   if (!opening) return;  // another app has been opened here since
   opening->requestId = {};
-  const std::optional<int32_t> refreshType = opening->refreshType;
 
   AppOpen open = opening->page->Open();
   open.param.runningEnv = env;
   opening->page = std::make_shared<AppPage>(open, context);
 
   const int32_t formerMode = mLaunchMode;
-  const bool opens = context.HasPage() || context.launchMode == kLaunchModeErrorPage;
-  if (!Context().HasPage() || opens) mLaunchMode = context.launchMode;
-  const bool loads = opens && (!refreshType || refreshType == kRefreshHome || refreshType == kRefreshReload);
-  if (opens && !loads && (mShown->IsNobodys() || mShown->AppId() == opening->page->AppId())) TakeWithoutLoading(opening);
+  const bool hasSomethingToShow = context.HasPage() || context.launchMode == kLaunchModeErrorPage;
+  if (hasSomethingToShow || !mShown->Context().HasPage()) mLaunchMode = context.launchMode;
+
+  const std::optional<int32_t> refreshType = opening->refreshType;
+  const bool loads = hasSomethingToShow && (!refreshType || refreshType == kRefreshHome || refreshType == kRefreshReload);
+  if (hasSomethingToShow && !loads && !opening->isOvertaken &&
+      (mShown->IsNobodys() || mShown->AppId() == opening->page->AppId()))
+    TakeWithoutLoading(opening);
   if (IsContextRefresh(purpose) || purpose == kOpenById) TellServiceHelper(env, context, formerMode);
   if (!mWebview) {
     Log(kLogFailure, "OnGetAppContextDone") << ", mTolvaWebview is nullptr";
@@ -297,15 +300,20 @@ void AppCommonInst::OnGetAppContextDone(const Text& requestId, VExaRunningEnv en
       ReloadPage(opening);
     else
       LoadAppPage(opening);
+    // A refresh that loads is not reported as an open; one that only takes the context is.
     if (refreshType) return;
-  } else if (opens) {
+  } else if (hasSomethingToShow) {
     Log(kLogInfo, "OnGetAppContextDone") << ", not loaded, type:" << refreshType.value_or(-1);
   }
   if (opening->stage == Stage::Asked) {
     if (!IsListed(opening)) return;  // another app has been opened here meanwhile
     End(opening);
   }
+  ReportOpen(open, context);
+}
 
+void AppCommonInst::ReportOpen(const AppOpen& open, const VexaContext& context) {
+  const int32_t purpose = context.openPurpose;
   const bool needsInstall = !context.installUrl.IsEmpty() && context.launchMode == kLaunchModeInClientInstall;
   if (needsInstall && purpose != kOpenByDeepLink && purpose != kOpenById && !IsContextRefresh(purpose))
     VexaInterfaceImpl::GetInstance()->PumpMsg_InstallApp(
@@ -316,7 +324,7 @@ void AppCommonInst::OnGetAppContextDone(const Text& requestId, VExaRunningEnv en
   SetTolvaWebViewAppStage(mWebview, result.bSuccess && hasHomeUrl ? kStagePage : kStageNoPage);
   if (open.labIndex >= 0)
     VexaUtil::TrackingLocalAppEvents({kLocalAppOpened, open.labIndex, hasHomeUrl, context.errorCode, mWebviewId});
-  VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env);
+  VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(open.param.runningEnv);
   if (result.bSuccess && result.isLocalLoad && helper) helper->GetVexaStaticResource(result.appId, 0);
   Sink().Call(&IVexaSink::OnAppOpen, mWebviewId, result);
 }

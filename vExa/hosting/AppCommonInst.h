@@ -148,6 +148,8 @@ class AppCommonInst {
   OpeningPtr FindAsked(const Text& requestId) const;
   OpeningPtr FindLoad(const Text& url) const;
   OpeningPtr FindLoading() const;
+  // The web view tells where the page is that it has opened by itself. Its first word counts.
+  static void Locate(Opening& opening, const Text& url);
   const AppPage& Occupant() const { return mShown->IsNobodys() && !mOpenings.empty() ? *mOpenings.back()->page : *mShown; }
   bool IsOpening() const;  // the latest open is still on its way
   AppOpen ComposeOpen(OpenAppParam param) const;
@@ -160,6 +162,7 @@ class AppCommonInst {
   bool StartOpen(const OpeningPtr& opening);
   bool OpenHybridApp(const OpeningPtr& opening, AppOpen open);
   void TellServiceHelper(VExaRunningEnv env, const VexaContext& context, int32_t formerMode);
+  void ReportOpen(const AppOpen& open, const VexaContext& context);
 
   bool AskForLocalLauncher(const OpeningPtr& opening);
   bool OpenLauncherRemote(const OpeningPtr& opening);

@@ -36,6 +36,7 @@ AppCommonInst::PagePtr AppCommonInst::SpeakingPage(uint64_t arrival, Text& url) 
                                !speaker->IsOwnAddress(url));
   if (mArrival > arrival) return std::make_shared<AppPage>();
   if (isNext && IsListed(next)) {
+    Locate(*next, url);
     speaker = next->page;
     Show(next);
   }
@@ -136,12 +137,18 @@ AppCommonInst::OpeningPtr AppCommonInst::FindLoad(const Text& url) const {
   return found == mOpenings.end() ? nullptr : *found;
 }
 
+void AppCommonInst::Locate(Opening& opening, const Text& url) {
+  if (!opening.url.IsEmpty() || IsBlank(url)) return;
+  opening.url = url;
+  opening.page->SetLocalUrl(url);
+}
+
 AppCommonInst::Navigation AppCommonInst::NavigationTo(const Text& url) {
   if (const OpeningPtr load = FindLoad(url)) return {load->page, load->redirectedTo.IsEmpty() ? Text() : load->url};
   if (const OpeningPtr loading = FindLoading()) {
     const Text shownUrl = mWebview.Call(&ITolvaWebView::GetUrl);
     const Text& nextUrl = loading->redirectedTo.IsEmpty() ? loading->url : loading->redirectedTo;
-    if (!AppPage::IsSameDocument(shownUrl, nextUrl)) return {loading->page, loading->url};
+    if (nextUrl.IsEmpty() || !AppPage::IsSameDocument(shownUrl, nextUrl)) return {loading->page, loading->url};
     if (IsListed(loading)) Show(loading);  // the document is there, though not all of it, and moves on already
   }
   return {mShown, {}};
@@ -162,10 +169,7 @@ AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url) {
     EndOlder(load);
   } else if (const OpeningPtr loading = FindLoading()) {
     loading->redirectedTo = url;
-    if (loading->url.IsEmpty()) {  // the web view has opened the app by itself
-      loading->url = url;
-      loading->page->SetLocalUrl(url);
-    }
+    Locate(*loading, url);
   } else {
     // The web view has passed over what it was told to load before this: another sink may have refused it.
     for (const OpeningPtr& opening : mOpenings)
@@ -176,9 +180,9 @@ AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url) {
 
 // The engine may ask for its script before it has told of the load, and a local package takes no request.
 AppCommonInst::PagePtr AppCommonInst::NextPage() {
-  if (!FindLoading()) {
+  if (const OpeningPtr next = FindLoading(); !next || next->url.IsEmpty()) {
     const Text url = mWebview.Call(&ITolvaWebView::GetCurrentUrl);
-    if (FindLoad(url)) return OnLoadBegins(url).page;
+    if (next ? !IsBlank(url) : FindLoad(url) != nullptr) return OnLoadBegins(url).page;
   }
   const OpeningPtr loading = FindLoading();
   return loading ? loading->page : mShown;
@@ -187,10 +191,9 @@ AppCommonInst::PagePtr AppCommonInst::NextPage() {
 void AppCommonInst::OnLoadEnds(const Text& url, bool hasFailed) {
   const OpeningPtr load = FindLoading();
   if (!load || !(load->url.IsEmpty() || load == FindLoad(url))) return;
-  if (hasFailed)
-    End(load);
-  else
-    Show(load);
+  if (hasFailed) return End(load);
+  Locate(*load, url);
+  Show(load);
 }
 
 // --- loading
@@ -302,6 +305,7 @@ void AppCommonInst::TriggerOpenLinkEvent(const Text& url, const Text& type) {
 
 void AppCommonInst::Log403ErrorToDevToolsConsole(const Text& url) {
   Log(kLogInfo, "Log403ErrorToDevToolsConsole") << "url: " << kMasked;
+  Log(kLogInfo, "Refused") << ", the app may not show a page of that domain, appId:" << AppId();
   mWebview.Call(&ITolvaWebView::ExecuteScript,
                 "console.error(\"quol 403 Forbidden, domain or scheme is not allowed:\\n\", " +
                     VexaUtil::JsonToString(ToJson(url)) + ");");

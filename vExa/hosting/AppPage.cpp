@@ -30,8 +30,16 @@ std::string Canonical(const Text& url, bool withQuery) {
   UrlStructure parts = parser.Parts();
   parts.fragment = {};
   if (!withQuery) parts.query.clear();
-  parts.path = std::filesystem::path(parts.path.IsEmpty() ? "/" : parts.path.Str()).lexically_normal().string();
+  // An engine also takes out dots that are escaped.
+  parts.path = std::filesystem::path(parts.path.IsEmpty() ? "/" : Unescaped(parts.path.Str())).lexically_normal().string();
   return Unescaped(parts.Compose().Str());
+}
+
+// A page that comes with the client may have a scheme of the client's own.
+bool IsSameOrigin(const Text& url, const Text& local) {
+  UrlParser parser, localParser;
+  return parser.SetUrl(url) && localParser.SetUrl(local) && parser.GetScheme() == localParser.GetScheme() &&
+         parser.GetHostAndPort() == localParser.GetHostAndPort() && parser.GetScheme() != "http";
 }
 
 }  // namespace
@@ -58,12 +66,13 @@ bool AppPage::IsSameDocument(const Text& url, const Text& other, bool withAnyQue
 
 bool AppPage::IsSameHostAsApp(const Text& url) const {
   const Text& home = mContext.launchMode == kLaunchModeErrorPage ? mContext.errorPage : mContext.homeUrl;
-  return VexaUtil::SameHttpsHost(url, home) || VexaUtil::SameHttpsHost(url, mContext.HtmlUrl);
+  return VexaUtil::SameHttpsHost(url, home) || VexaUtil::SameHttpsHost(url, mContext.HtmlUrl) ||
+         (!mOpen.isHybrid && IsSameOrigin(url, mLocalUrl));
 }
 
 bool AppPage::IsOwnAddress(const Text& url) const {
   if (IsNobodys()) return false;
-  if (IsSameHostAsApp(url) || VexaUtil::SameHttpsHost(url, mLocalUrl)) return true;
+  if (IsSameHostAsApp(url) || IsSameOrigin(url, mLocalUrl)) return true;
   if (!IsLauncherApp()) return false;
   const Text domain = VexaUtil::GetServiceDomain();
   return VexaUtil::IsUrlHostInDomainList({domain, "*." + domain}, url);

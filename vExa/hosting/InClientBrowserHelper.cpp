@@ -86,6 +86,7 @@ bool InClientBrowserHelper::Open(const PageRef& opener, const UrlSessionInfo& in
     window = GetTolvaWebViewById(windowId);
     if (!window) {
       Log(kLogFailure, "OpenInClientBrowser") << "create webview fail";
+      if (!windowId.IsEmpty()) service.Call(&ITolvaWebViewService::CloseTolvaWebView, windowId);  // it would stay empty
       return false;
     }
   }

@@ -287,7 +287,7 @@ bool VexaInterfaceImplV2::CallFromPage(const JsSdkCallParam& call, RequestType t
   return false;
 }
 
-// Its calls are not checked. Until an app's page is shown, one that is opened there changes nothing.
+// Until an app's page is shown, one that is opened there changes nothing.
 bool VexaInterfaceImplV2::ShowsClientsOwnPage(const Text& webviewId) const {
   if (mFormerAppWebviews.contains(webviewId) || InClientBrowserHelper::GetInstance().IsSessionWindow(webviewId))
     return false;

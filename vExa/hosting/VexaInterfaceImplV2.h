@@ -135,6 +135,8 @@ class VexaInterfaceImplV2 : public IVexaCommon, public ITolvaWebViewInstSink, pu
   // Whether the app's page in the web view has its app's rights while it stands at `url`. In one of the client's own web
   // views, which the module does not load, it always has.
   bool IsAtOwnAddress(const Text& appId, const Text& webviewId, const Text& url) const;
+  // A page of the client's own, whose calls are not checked.
+  bool ShowsClientsOwnPage(const Text& webviewId) const;
   // Whether the app has a page in that environment in any other web view, the client's own included.
   bool HasOtherPage(const Text& appId, VExaRunningEnv env, const Text& webviewId) const;
   bool GetOpenAppParam(const Text& webviewId, OpenAppParam& param) const;
@@ -217,7 +219,6 @@ class VexaInterfaceImplV2 : public IVexaCommon, public ITolvaWebViewInstSink, pu
   template <class Open>
   bool OpenInNewInst(HostPtr<ITolvaWebView> webview, const Text& webviewId, IVexaSink* sink, Open&& open);
   void RemoveAppCommonInst(const Text& webviewId);
-  bool ShowsClientsOwnPage(const Text& webviewId) const;
   bool CallFromPage(const JsSdkCallParam& call, RequestType type, const Text& requestId);
   void OnPreOpenContextDone(const Text& requestId, VExaRunningEnv env, const VexaContext& context);
   void ForgetPreOpen(const Text& requestId);

@@ -25,6 +25,7 @@ bool VexaInterfaceImplV2::IsAtOwnAddress(const Text& appId, const Text& webviewI
   auto instance = GetAppCommonInst(webviewId);
   if (!instance) return true;
   const auto page = instance->ShownPage();
+  if (page->IsNobodys()) return mNonAppWebviews.contains(webviewId);  // the client's own, until the app that opens is there
   return page->AppId() == appId && page->IsOwnAddress(url);
 }
 

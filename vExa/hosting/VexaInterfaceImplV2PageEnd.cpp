@@ -10,6 +10,21 @@
 #include "vExa/services/VexaServiceHelper.h"
 
 namespace quol_apps {
+namespace {
+
+// A connection is between two pages. The other one hears that there is nobody left to speak to, and may connect again: the
+// app has another page, perhaps.
+void EndConnectionOf(const Text& webviewId, const Text& appId) {
+  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  for (const VExaRunningEnv env : {kMainClientEnv, kMeetingEnv}) {
+    const VexaConnectStatus connection = cache->mConnectStatus.Get(appId, env);
+    VexaServiceHelper* helper = cache->GetServiceHelperByEnv(env);
+    if (!helper || (connection.sourceId != webviewId && connection.targetId != webviewId)) continue;
+    env == kMeetingEnv ? helper->ClearVexaConnectProp(appId) : helper->ResetConnectedAppStatus(appId);
+  }
+}
+
+}  // namespace
 
 // What is kept under a PageRef is not removed here: whoever keeps it asks, before using it, whether that page is gone.
 void VexaInterfaceImplV2::EndPage(const Text& webviewId, const AppPage& page) {
@@ -26,7 +41,10 @@ void VexaInterfaceImplV2::EndPage(const Text& webviewId, const AppPage& page) {
   for (const auto& [requestId, asker] : mRequests[RequestType::BridgeJsCall])
     if (asker == webviewId) bridgeCalls.push_back(requestId);
   for (const Text& requestId : bridgeCalls) ForgetJsCall(requestId);
-  for (const auto& [appId, env] : apps) EndAppWithoutPage(appId, env);
+  for (const auto& [appId, env] : apps) {
+    EndConnectionOf(webviewId, appId);
+    EndAppWithoutPage(appId, env);
+  }
 
   // The camera's context needs both of its pages. Last, because it calls out.
   if (const Text renderingWebviewId = GetLayersCefWebviewId(webviewId); !renderingWebviewId.IsEmpty())

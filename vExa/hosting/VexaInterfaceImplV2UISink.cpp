@@ -64,14 +64,18 @@ class Addressee {
 bool VexaInterfaceImplV2::PostJsonMsgToWebview(const Text& webviewId, const Text& message) {
   const Addressee page(webviewId);
   const HostPtr<ITolvaWebView> webview = GetTolvaWebViewById(webviewId);
+  Text script = ScriptForSdk(message);
   if (page.HasLeft()) return true;  // nobody else is to deliver it either
   if (!webview) {
     Log(kLogInfo, "PostJsonMsgToWebview") << "webviewGuid" << webviewId << ", cannot get webview";
     return false;
   }
-  if (RespJsResultToWebview(webview, message)) return true;
-  Log(kLogFailure, "PostJsonMsgToWebview") << "fail to parse json data";
-  return false;
+  if (message.IsEmpty()) {
+    Log(kLogFailure, "PostJsonMsgToWebview") << "fail to parse json data";
+    return false;
+  }
+  webview.Call(&ITolvaWebView::ExecuteScript, std::move(script));
+  return true;
 }
 
 void VexaInterfaceImplV2::OnJsSdkCallDone(const Text& requestId, const Text& reply) {

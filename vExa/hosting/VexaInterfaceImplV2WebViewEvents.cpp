@@ -23,10 +23,11 @@ Text IdOf(ITolvaWebView* webview, const char* event) {
   return IdOfReportingWebView(webview);
 }
 
-bool IsHybridAppFromLocalResources(HostPtr<ITolvaWebView> webview) {
+// How the web view has opened the page by itself. It may tell of another app, whose page has not come.
+int32_t HybridStateOf(const AppPage& page, HostPtr<ITolvaWebView> webview) {
   TolvaHybridAppInfo info;
   webview.Call(&ITolvaWebView::GetHybridAppInfo, info);
-  return info.state == TolvaHybridAppInfo::kFromLocalResources;
+  return info.appId == page.AppId() ? info.state : int32_t(TolvaHybridAppInfo::kNoHybridApp);
 }
 
 // A link into a meeting goes to the main client, which joins.
@@ -133,7 +134,7 @@ int32_t VexaInterfaceImplV2::DecideNavigation(AppCommonInst& instance, const App
   }
   const HostPtr<ITolvaWebView> webview = instance.Webview();
   if (!webview) return kNavigateRefuse;
-  if (&page == instance.ShownPage().get() && IsHybridAppFromLocalResources(webview)) {
+  if (&page == instance.ShownPage().get() && HybridStateOf(page, webview) == TolvaHybridAppInfo::kFromLocalResources) {
     Log(kLogInfo, "VerifyUrl") << "load load app not verify domain to marketplace.";
     return kNavigateRefuse;
   }
@@ -272,7 +273,8 @@ void VexaInterfaceImplV2::OnGetDocumentCreatedRunScript(ITolvaWebView* webview, 
   Text ofHost;
   if (!page->IsNobodys()) instance->Sink().Call(&IVexaSink::GetDocumentCreatedScript, webviewId, ofHost);
   add(ofHost);
-  if (page->Context().IsLocalResource() || (page->Open().isHybrid && IsHybridAppFromLocalResources(instance->Webview())))
+  if (page->Context().IsLocalResource() ||
+      (page->Open().isHybrid && HybridStateOf(*page, instance->Webview()) == TolvaHybridAppInfo::kFromLocalResources))
     script += "window.vexa_local_load = \"yes\";";
   add(kSecurityPolicyListener);
   handled = true;
@@ -309,9 +311,7 @@ void VexaInterfaceImplV2::OnWebViewRestoreStart(ITolvaWebView* webview, bool& ha
   const Text webviewId = IdOf(webview, "OnWebViewRestoreStart");
   auto instance = GetAppCommonInst(webviewId);
   if (!instance) return;
-  TolvaHybridAppInfo hybrid;
-  instance->Webview().Call(&ITolvaWebView::GetHybridAppInfo, hybrid);
-  if (hybrid.state != 0) {
+  if (HybridStateOf(*instance->ShownPage(), instance->Webview()) != TolvaHybridAppInfo::kNoHybridApp) {
     Log(kLogInfo, "OnWebViewRestoreStart") << ", OnWebViewRestoreStart skipped for hybrid app.";
   } else if (instance->RefreshApp(kRefreshReload)) {
     Log(kLogInfo, "OnWebViewRestoreStart") << ", OnWebViewRestoreStart handled by vexa common.";

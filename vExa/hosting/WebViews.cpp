@@ -2,11 +2,14 @@
 
 #include <algorithm>
 #include <deque>
+#include <string>
+#include <string_view>
 #include <unordered_map>
 
 #include "vExa/core/Log.h"
 #include "vExa/core/SinkSlot.h"
 #include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
 
 namespace quol_apps {
 namespace {
@@ -73,6 +76,12 @@ Text IdOfReportingWebView(ITolvaWebView* webview) {
   return webview->GetWebviewId();
 }
 
+bool HasMovedAbroad(const Text& appId, const Text& webviewId, const Text& allowedUrl) {
+  const Text url = GetTolvaWebViewById(webviewId).Call(&ITolvaWebView::GetUrl);
+  return !url.IsEmpty() && url != allowedUrl && !VexaUtil::SameHttpsHost(url, allowedUrl) &&
+         !VexaInterfaceImplV2::GetInstance().IsAtOwnAddress(appId, webviewId, url);
+}
+
 void SetTolvaWebViewAppStage(HostPtr<ITolvaWebView> webview, WebViewStage stage) {
   webview.Call(&ITolvaWebView::SetAppStage, stage);
 }
@@ -89,10 +98,19 @@ bool HasLocalLoadMismatch(HostPtr<ITolvaWebView> webview) {
   return IsTolvaWebViewLocalLoadConfigured(webview) && !IsTolvaWebViewLocalLoadEnabled(webview);
 }
 
+// The core has written the message from what it had read, so whatever an app or the marketplace put into it is JSON here.
+Text ScriptForSdk(const Text& message) {
+  const ModuleLock::Release away(message.GetLength() >= VexaUtil::kLongText);
+  constexpr std::string_view kBegin = R"(window.quolSdk.native2js({"data" : )", kEnd = "})";
+  std::string script;
+  script.reserve(kBegin.size() + message.GetLength() + kEnd.size());  // so that a long one is copied once
+  script.append(kBegin).append(message.Str()).append(kEnd);
+  return Text(std::move(script));
+}
+
 bool RespJsResultToWebview(HostPtr<ITolvaWebView> webview, const Text& message) {
   if (message.IsEmpty()) return false;
-  // The core has written it from what it had read, so whatever an app or the marketplace put into it is JSON here.
-  webview.Call(&ITolvaWebView::ExecuteScript, "window.quolSdk.native2js({\"data\" : " + message + "})");
+  webview.Call(&ITolvaWebView::ExecuteScript, ScriptForSdk(message));
   return true;
 }
 

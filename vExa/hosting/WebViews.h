@@ -15,6 +15,10 @@ HostPtr<ITolvaWebView> GetTolvaWebViewById(const Text& webviewId);
 // Of a web view that is just telling something, whether or not the module has used it before.
 Text IdOfReportingWebView(ITolvaWebView* webview);
 
+// What was allowed for one site is not told to another one that the web view has come to since, unless that is the app's
+// own.
+bool HasMovedAbroad(const Text& appId, const Text& webviewId, const Text& allowedUrl);
+
 // How far an open has come, for the client's own measurements.
 enum WebViewStage : int32_t {
   kStageInstance = 1,
@@ -29,7 +33,9 @@ bool IsTolvaWebViewLocalLoadConfigured(HostPtr<ITolvaWebView> webview);
 bool IsTolvaWebViewLocalLoadEnabled(HostPtr<ITolvaWebView> webview);
 bool HasLocalLoadMismatch(HostPtr<ITolvaWebView> webview);
 
-// Hands a reply or an event to the page's SDK. False when the message is no JSON object.
+// The script that hands a reply or an event to the page's SDK. Others go on while a long one is written.
+Text ScriptForSdk(const Text& message);
+// Runs it. False when there is no message.
 bool RespJsResultToWebview(HostPtr<ITolvaWebView> webview, const Text& message);
 
 }  // namespace quol_apps

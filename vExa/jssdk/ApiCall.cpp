@@ -14,11 +14,21 @@
 namespace quol_apps {
 
 const Json::Value& CallArgs::Json() const {
-  if (!mJson && !VexaUtil::ParseJsonData(mCall.params, mJson.emplace(), true)) {
-    mJson.emplace();
+  if (mJson) return *mJson;
+  const bool isLong = mCall.params.GetLength() >= VexaUtil::kLongText;
+  const ModuleLock::Release away(isLong);
+  Json::Value json;
+  if (!VexaUtil::ParseJsonData(mCall.params, json, true)) {
+    json = Json::nullValue;
     LogUnreadableArguments(mCall.funcName);
   }
+  mJson = VexaUtil::KeepJson(std::move(json), isLong);
   return *mJson;
+}
+
+J2CAPIInfo ApiCall::CopyOf(const JsApiCallInfo& call) {
+  const ModuleLock::Release away(call.params.GetLength() >= VexaUtil::kLongText);
+  return J2CAPIInfo(call);
 }
 
 int ApiCall::Ok(const Json::Value& value) { return Ok(VexaUtil::JsonToString(value)); }

@@ -5,7 +5,6 @@
 
 #include <functional>
 #include <memory>
-#include <optional>
 
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/ModuleLock.h"
@@ -29,7 +28,7 @@ struct OpenData;
 // missing, and nothing here throws.
 class CallArgs {
  public:
-  explicit CallArgs(const J2CAPIInfo& call) : mCall(call) {}
+  explicit CallArgs(const J2CAPIInfo& call) : mCall(call), mJson(call.read.lock()) {}
   CallArgs(const CallArgs&) = delete;
 
   bool IsObject() const { return Json().isObject(); }
@@ -39,11 +38,12 @@ class CallArgs {
   }
   // For a text that must be there and must not be empty.
   bool ReadNonEmpty(const char* key, Text& out) const { return Read(key, out) && !out.IsEmpty(); }
-  const Json::Value& Json() const;  // null when the page passed no object
+  // Null when the page passed no object. Whoever is the first to ask for long arguments makes a call out.
+  const Json::Value& Json() const;
 
  private:
   const J2CAPIInfo& mCall;
-  mutable std::optional<Json::Value> mJson;  // parsed when first asked for
+  mutable std::shared_ptr<const Json::Value> mJson;  // parsed when first asked for
 };
 
 // A body returns what Ok, Fail, Answer, Done or Later gives. Services may also run a body for a call that waits in the core:
@@ -51,8 +51,9 @@ class CallArgs {
 //   call.Finish(sdk.CommonHandler().j2cRemoveVirtualBackground(call));
 class ApiCall : public J2CAPIInfo {
  public:
+  // A call out when the arguments are long: others go on while they are copied.
   ApiCall(QuolAppJsSdkHandler& sdk, const Text& requestId, const JsApiCallInfo& call)
-      : J2CAPIInfo(call), requestId(requestId), sdk(sdk), args(*this) {}
+      : J2CAPIInfo(CopyOf(call)), requestId(requestId), sdk(sdk), args(*this) {}
   ApiCall(const ApiCall&) = delete;
 
   const Text requestId;  // the call's key in the module; jsCallId is the page's own text
@@ -88,6 +89,7 @@ class ApiCall : public J2CAPIInfo {
   HostPtr<IVexaServiceUISink> Sink() const;  // the host's user interface for the call's environment
 
  private:
+  static J2CAPIInfo CopyOf(const JsApiCallInfo& call);
   int SetResult(int32_t code, const Text& json, const Text& detail) {
     result = {code, json, detail};
     return Done();

@@ -6,14 +6,11 @@
 
 #include "platform/Convert.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
-#include "vExa/meeting/IConfAppDelegate.h"
 
 namespace quol_apps {
 namespace {
-
-IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
 
 struct NewRooms {
   Text assignment;

@@ -1,6 +1,8 @@
 // The record that travels with one call of a page, and with one event to a page.
 #pragma once
 
+#include <json/forwards.h>
+
 #include <cstdint>
 #include <memory>
 
@@ -25,6 +27,7 @@ struct JsApiCallInfo {
   Text moduleName;
   Text funcName;
   Text params;                              // the arguments, as JSON text
+  std::weak_ptr<const Json::Value> read;    // the same as they were read, for a call that runs right after that
   uint32_t isAppConnectedAfterMeeting = 0;  // 1: a meeting app that the main client serves once the meeting is over
   uint32_t popup = 0;                       // the marketplace wants the user asked
   bool hasUnreadableData = false;           // the page sent "data" that is no object, so `params` is empty

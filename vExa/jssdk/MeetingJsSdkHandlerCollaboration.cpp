@@ -3,11 +3,9 @@
 #include <iterator>
 
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/hosting/OpenParams.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
-#include "vExa/launcher/QuolAppDataCache.h"
-#include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelperConf.h"
 
@@ -16,8 +14,6 @@ namespace {
 
 constexpr const char* kTogether = "inCollaborate";
 constexpr const char* kBeside = "inCollaborateSidecar";
-
-QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
 
 // How the meeting stands to the app that it uses together.
 struct Collaboration {
@@ -125,8 +121,10 @@ int MeetingJsSdkHandler::j2cGetCollaborateContext(ApiCall& call) {
   if (!call.Sink()) return call.Fail(JsError::Failed);
   if (const int32_t code = FindCollaboration(call, current, Look::AlsoInMainMeeting)) return call.Fail(code);
   Text starter;
+  bool isAnothers = false;
   const bool inRoom = IsConfInBreakoutRoom();
   if (IConfAppDelegate* meeting = call.Meeting(); meeting && current.IsActive()) {
+    isAnothers = !meeting->IsMyself(current.starter);
     if (inRoom)
       meeting->FindParticipantUUID(current.starter, starter);
     else
@@ -136,7 +134,8 @@ int MeetingJsSdkHandler::j2cGetCollaborateContext(ApiCall& call) {
   answer["isActiveCollaboration"] = current.IsActive();
   answer["collaborationInitiator"]["participantUUID"] = ToJson(starter);
   const Text context = ContextOf(call, call.webviewId);
-  if (context == kTogether || context == kBeside) answer["collaborateUUID"] = ToJson(Cache()->mCollaborationInvitationUUID);
+  if (context == kTogether || context == kBeside)  // only who starts one knows its id
+    answer["collaborateUUID"] = ToJson(isAnothers ? Text() : Cache()->mCollaborationInvitationUUID);
   return call.Ok(answer);
 }
 
@@ -329,15 +328,20 @@ int MeetingJsSdkHandler::j2cQxAddParticipantToCollaboration(ApiCall& call) {
   const auto invitee = std::ranges::find(invitees, email, &MeetingInviteeInfo::email);
   if (invitee == invitees.end()) return call.Fail(JsError::Failed);
   std::vector<uint32_t> nodeIds;
-  const bool isHere =
-      VexaServiceHelperConf::GetMeetingInviteesNodeIds(invitee->confUserId, invitee->encryptedEmail, nodeIds);
-  const bool isTold = isHere && call.Meeting() &&
-                      call.Meeting()->NotifyThirdPartyDocCollaborationGrantResult(
-                          shareSourceId, nodeIds, url.IsEmpty() ? shared.url : url, isGranted, reason);
+  bool isTold = true;  // who comes later is told from the document's lists
+  if (VexaServiceHelperConf::GetMeetingInviteesNodeIds(invitee->confUserId, invitee->encryptedEmail, nodeIds))
+    isTold = call.Meeting()->NotifyThirdPartyDocCollaborationGrantResult(
+        shareSourceId, nodeIds, url.IsEmpty() ? shared.url : url, isGranted, reason);
+
   FileCollaborationInfo& document = Cache()->mFileCollaborationInfo;
-  (isGranted ? document.denied : document.granted).erase(email);
-  (isGranted ? document.granted : document.denied)[email] = isGranted ? url : reason;
-  return isTold || !isHere ? call.Ok() : call.Fail(JsError::Failed);  // who comes later is told from the lists
+  if (isGranted) {
+    document.denied.erase(email);
+    document.granted[email] = url;
+  } else {
+    document.granted.erase(email);
+    document.denied[email] = reason;
+  }
+  return isTold ? call.Ok() : call.Fail(JsError::Failed);
 }
 
 }  // namespace quol_apps

@@ -144,10 +144,11 @@ int MeetingJsSdkHandler::j2cCloudRecording(ApiCall& call) {
   if (meeting->IsLocalRecording()) return call.Fail(JsError::LocalRecordingRuns);
 
   // In the order in which the host numbers them.
-  constexpr struct {
+  struct Action {
     const char* word;
     const char* from[2];
-  } kActions[] = {
+  };
+  constexpr Action kActions[] = {
       {"start", {kStopped, kStopped}},
       {"stop", {kStarted, kPaused}},
       {"pause", {kStarted, kStarted}},
@@ -156,15 +157,14 @@ int MeetingJsSdkHandler::j2cCloudRecording(ApiCall& call) {
   Text word;
   call.args.Read("action", word);
   word.Trim();
-  auto action = std::find_if(std::begin(kActions), std::end(kActions),
-                             [&](const auto& entry) { return word.CompareNoCase(entry.word) == 0; });
-  if (action == std::end(kActions)) return call.Fail(JsError::BadArguments);
+  const size_t action = VexaUtil::IndexOfWord(word, kActions, &Action::word);
+  if (action == std::size(kActions)) return call.Fail(JsError::BadArguments);
   const std::string_view now = GetCloudRecordingStatusText(*meeting);
-  if (now != action->from[0] && now != action->from[1]) return call.Fail(JsError::BadRecordingAction);
+  if (now != kActions[action].from[0] && now != kActions[action].from[1]) return call.Fail(JsError::BadRecordingAction);
 
   HostPtr<IVexaServiceUISink> sink = call.Sink();
   if (!sink) return call.Fail(JsError::Failed);
-  sink.Call(&IVexaServiceUISink::ControlCloudRecording, call, static_cast<uint32_t>(action - kActions));
+  sink.Call(&IVexaServiceUISink::ControlCloudRecording, call, static_cast<uint32_t>(action));
   return call.Ok();
 }
 

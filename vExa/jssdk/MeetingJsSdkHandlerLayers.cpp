@@ -5,14 +5,12 @@
 
 #include "platform/Rect64.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/RenderingRecords.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
-#include "vExa/launcher/QuolAppDataCache.h"
-#include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelperConf.h"
 
@@ -25,23 +23,15 @@ constexpr const char* kIsImmersive = " render type is Immersive.";
 constexpr const char* kNotOverCamera = " currently not in camera rendering context.";
 constexpr const char* kBadParticipant = " Draw Participant parse failed.";
 
-QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
 VexaInterfaceImplV2& Facade() { return VexaInterfaceImplV2::GetInstance(); }
-
-// Fractions are cut off, and what is too large for the picture is as large as can be.
-void ReadNumber(const Json::Value& json, const char* key, int32_t& number) {
-  using Limits = std::numeric_limits<int32_t>;
-  if (double value = 0; Read(json, key, value))
-    number = static_cast<int32_t>(std::clamp<double>(value, Limits::min(), Limits::max()));
-}
 
 template <class Record>
 void ReadPlace(const Json::Value& json, Record& record) {
-  ReadNumber(json, "x", record.x);
-  ReadNumber(json, "y", record.y);
-  ReadNumber(json, "width", record.width);
-  ReadNumber(json, "height", record.height);
-  ReadNumber(json, "zIndex", record.zIndex);
+  ReadPixels(json, "x", record.x);
+  ReadPixels(json, "y", record.y);
+  ReadPixels(json, "width", record.width);
+  ReadPixels(json, "height", record.height);
+  ReadPixels(json, "zIndex", record.zIndex);
 }
 
 // `cutout` stays as it is when the page names none. False for a word that is none.
@@ -239,9 +229,9 @@ int MeetingJsSdkHandler::j2cDrawImage(ApiCall& call) {
   if (!ParseJ2CDrawImageParas(call, image)) return canvas.Refuse(JsError::BadArguments, " DrawImage parse failed.");
   if (!canvas.IsThere()) return canvas.RefuseAsMissing(JsError::Failed);
   int32_t x = 0, y = 0, zIndex = 1;
-  ReadNumber(call.args.Json(), "x", x);
-  ReadNumber(call.args.Json(), "y", y);
-  ReadNumber(call.args.Json(), "zIndex", zIndex);
+  ReadPixels(call.args.Json(), "x", x);
+  ReadPixels(call.args.Json(), "y", y);
+  ReadPixels(call.args.Json(), "zIndex", zIndex);
   const Rect64 place{x, y, int64_t{x} + image.width, int64_t{y} + image.height};
   Text imageId;
   int32_t code = JsError::Failed;
@@ -336,7 +326,7 @@ int MeetingJsSdkHandler::j2cDrawScreen(ApiCall& call) {
   ScreenDrawRecord screen;
   Text scaling;
   ReadPlace(call.args.Json(), screen);
-  ReadNumber(call.args.Json(), "radius", screen.radius);
+  ReadPixels(call.args.Json(), "radius", screen.radius);
   screen.fill = call.args.Read("scaling", scaling) && scaling.CompareNoCase("fill") == 0;
   if (!call.args.IsObject() || screen.width < 0 || screen.height < 0)
     return canvas.Refuse(JsError::BadArguments, " Draw Screen parse failed.");

@@ -21,12 +21,13 @@ int InMeeting(ApiCall& call, int32_t elsewhere, Act&& act) {
 int MeetingJsSdkHandler::j2cStartLVSX(ApiCall& call) {
   return InMeeting(call, JsError::LvsxStartFailed, [&](VexaServiceHelperConf& services) -> int32_t {
     if (!call.Meeting()->IsLvsxFeatureEnabled()) {
-      services.WriteLvsxDiagLog(kDiagFeatureOff, call.appId, "feature disabled on web setting or unsupported meeting");
+      services.Streams().WriteLvsxDiagLog(kDiagFeatureOff, call.appId,
+                                          "feature disabled on web setting or unsupported meeting");
       return JsError::LvsxDisabled;
     }
-    if (services.IsLvsxAppBlocked(call.appId)) {
-      services.WriteLvsxDiagLog(kDiagBlocked, call.appId, "app is blocked for this meeting");
-      services.NotifyLvsxAppStatusToUI(call.appId, kLvsxRefused);
+    if (services.Streams().IsLvsxAppBlocked(call.appId)) {
+      services.Streams().WriteLvsxDiagLog(kDiagBlocked, call.appId, "app is blocked for this meeting");
+      services.Streams().NotifyLvsxAppStatusToUI(call.appId, kLvsxRefused);
       return JsError::BlockedOnWeb;
     }
     return services.StartLvsx(call.appId) ? JsError::Ok : JsError::LvsxStartFailed;
@@ -60,7 +61,7 @@ int MeetingJsSdkHandler::j2cGetLVSXStatus(ApiCall& call) {
   if (!services) return call.Fail(JsError::Failed);
   if (!call.Meeting()) return call.Ok();
   Json::Value answer;
-  answer["lvsxStatus"] = services->GetLvsxStatus(call.appId);
+  answer["lvsxStatus"] = services->Streams().GetLvsxStatus(call.appId);
   return call.Ok(answer);
 }
 

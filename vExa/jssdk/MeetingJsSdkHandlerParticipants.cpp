@@ -54,6 +54,7 @@ bool MeetingJsSdkHandler::GetParticipantList(std::vector<MeetingParticipantInfo>
 Text MeetingJsSdkHandler::BuildParticipantListJson(const std::vector<MeetingParticipantInfo>& participants,
                                                    bool withAvatar) {
   if (participants.empty()) return {};
+  const ModuleLock::Release away;  // a webinar has ten thousand
   Json::Value list;
   list["participants"] = Json::arrayValue;
   for (const MeetingParticipantInfo& participant : participants) {

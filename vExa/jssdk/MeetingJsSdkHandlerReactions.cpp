@@ -18,9 +18,8 @@ uint32_t ReadSkinTone(const CallArgs& args) {
   Text word;
   args.Read("skinTone", word);
   word.Trim();
-  for (uint32_t tone = kDefaultSkinTone; tone <= kDarkestSkinTone; ++tone)
-    if (word.CompareNoCase(kSkinToneNames[tone]) == 0) return tone;
-  return 0;
+  const size_t tone = VexaUtil::IndexOfWord(word, kSkinToneNames);
+  return tone <= kDarkestSkinTone ? static_cast<uint32_t>(tone) : 0;
 }
 
 uint32_t MySkinTone() {

@@ -82,17 +82,23 @@ int PreMeetingJsSdkHandler::j2cAddTab(ApiCall& call) {
 }
 
 bool PreMeetingJsSdkHandler::JoinMeetingFor(const Text& appId, const Text& joinUrl) {
+  TimeOut unlessItBegins(kAnswerIsLostAfterMs, [this] { mPendingLaunch = {}; });
   IPtAppDelegate* client = VexaInterfaceImpl::GetPtAppDelegate();
   const bool isInAnother = client && client->GetMeetingState() == PtMeetingState::kInMeeting;
-  mPendingLaunch = {appId, isInAnother};  // first, because the meeting may be there before the call returns
+  // First, because the meeting may be there before the call returns.
+  mPendingLaunch = {appId, isInAnother, std::move(unlessItBegins)};
   if (client && client->JoinMeeting(joinUrl)) return true;
   mPendingLaunch = {};
   return false;
 }
 
 void PreMeetingJsSdkHandler::OnMeetingStatus(uint32_t status) {
-  if (status == PtMeetingState::kNoMeeting && !mPendingLaunch.leavesAnother) mPendingLaunch = {};
-  mPendingLaunch.leavesAnother = false;
+  if (mPendingLaunch.leavesAnother && status == PtMeetingState::kInMeeting) return;  // still that one
+  const bool leavesAnother = std::exchange(mPendingLaunch.leavesAnother, false);
+  if (status != PtMeetingState::kNoMeeting)
+    mPendingLaunch.unlessItBegins = {};
+  else if (!leavesAnother)
+    mPendingLaunch = {};
 }
 
 int PreMeetingJsSdkHandler::LaunchAppInMeeting(ApiCall& call, ConsentItem item) {

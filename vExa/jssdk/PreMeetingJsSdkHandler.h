@@ -3,6 +3,7 @@
 
 #include <utility>
 
+#include "vExa/core/TimeOut.h"
 #include "vExa/jssdk/ApiCall.h"
 
 namespace quol_apps {
@@ -17,7 +18,7 @@ class PreMeetingJsSdkHandler {
   int ContinueJsCallAfterConsent(ApiCall& call, ConsentItem item, const Text& hostText);
 
   // The app that opens once the meeting which it started or joined is in progress; empty for none.
-  Text TakePendingLaunchAppId() { return std::exchange(mPendingLaunch, {}).appId; }
+  Text TakePendingLaunchAppId() { return mPendingLaunch.leavesAnother ? Text() : std::exchange(mPendingLaunch, {}).appId; }
   // Joins a meeting, or starts one when there is no URL, so that the app opens in it. False when the client refuses.
   bool JoinMeetingFor(const Text& appId, const Text& joinUrl);
   void OnMeetingStatus(uint32_t status);
@@ -30,6 +31,7 @@ class PreMeetingJsSdkHandler {
   struct PendingLaunch {
     Text appId;
     bool leavesAnother = false;  // whose end comes first
+    TimeOut unlessItBegins;      // the user may stay where they are
   };
   PendingLaunch mPendingLaunch;
 };

@@ -38,10 +38,7 @@ void QuolAppJsSdkHandler::OnCallJsSdkApi(const Text& requestId, const JsApiCallI
   if (!api) return DeliverJsSdkCallResult(requestId, JsError::NoSuchApi);
 
   ApiCall call(*this, requestId, info);
-  if (call.params.GetLength() >= VexaUtil::kLongText) {
-    ModuleLock::Release away;
-    call.args.Json();  // keeps what it has read
-  }
+  if (call.params.GetLength() >= VexaUtil::kLongText) call.args.Json();  // now, so that no body calls out by reading them
   if (api->need == JsApiNeed::kNeedsPage && call.IsPageGone()) return call.Finish(call.Fail(JsError::Failed));
   // A page that is no app may ask from everywhere.
   const bool outOfPlace = api->family == JsApiFamily::kMeeting && !IsMeetingEnv(call.runningEnv) && !call.appId.IsEmpty();
@@ -66,6 +63,7 @@ void QuolAppJsSdkHandler::EndCallsInMeeting() {
       Log(kLogInfo, "EndCallsInMeeting") << ", appId:" << call->appId << ", funcName:" << call->funcName;
       DeliverJsSdkCallResult(requestId, JsError::Failed);
     }
+    sdk->ForgetMeetingConsents();  // also for a page that stays
   });
 }
 

@@ -28,9 +28,8 @@ bool FindNewHost(IConfAppDelegate& meeting, JoinLeaveMeetingInfo& info, Text& na
 
 // The word of the list that the text is, whatever its case.
 Text FindWord(const Text& text, std::initializer_list<const char*> words, const char* otherwise) {
-  const auto found =
-      std::find_if(words.begin(), words.end(), [&](const char* word) { return text.CompareNoCase(word) == 0; });
-  return found == words.end() ? otherwise : *found;
+  const size_t found = VexaUtil::IndexOfWord(text, words);
+  return found == words.size() ? otherwise : words.begin()[found];
 }
 
 // Whom the user may invite to the app; 0 for nobody.
@@ -67,14 +66,6 @@ int32_t ReadInvitationDialog(const ApiCall& call, InvitationDialogInfo& info) {
 }
 
 // --- "qxShowActionMenu"
-
-bool ReadCoordinate(const Json::Value& position, const char* key, int32_t& out) {
-  using Limits = std::numeric_limits<int32_t>;
-  double number = 0;
-  if (!Read(position, key, number)) return false;
-  out = static_cast<int32_t>(std::clamp<double>(number, Limits::min(), Limits::max()));
-  return true;
-}
 
 bool MayShare(const ApiCall& call, const Text& appId) {
   if (IsMeetingEnv(call.runningEnv)) {
@@ -119,7 +110,7 @@ bool ReadActionMenu(const ApiCall& call, ActionMenuInfo& menu) {
   const Json::Value* position = FindMember(call.args.Json(), "position");
   const Json::Value* items = FindMember(call.args.Json(), "menuItems");
   return call.args.ReadNonEmpty("appId", menu.appId) && call.args.Read("appName", menu.appName) && position &&
-         ReadCoordinate(*position, "x", menu.x) && ReadCoordinate(*position, "y", menu.y) && items && items->isArray() &&
+         ReadPixels(*position, "x", menu.x) && ReadPixels(*position, "y", menu.y) && items && items->isArray() &&
          std::all_of(items->begin(), items->end(), [&](const Json::Value& item) { return AddMenuItem(call, item, menu); }) &&
          !menu.items.empty();
 }

@@ -38,9 +38,8 @@ int32_t ReadWord(const CallArgs& args, const char* key, const Word (&words)[coun
   Text text;
   args.Read(key, text);
   text.Trim();
-  const auto found =
-      std::find_if(words, words + count, [&](const Word& word) { return text.CompareNoCase(word.word) == 0; });
-  return found == words + count ? 0 : found->value;
+  const size_t found = VexaUtil::IndexOfWord(text, words, &Word::word);
+  return found == count ? 0 : words[found].value;
 }
 
 // Instances of the second kind are listed in a meeting only, and only in some states of its app service.

@@ -45,6 +45,7 @@ int VExaCommonJsSdkHandler::j2cQxDownloadFile(ApiCall& call) {
   if (!call.args.ReadNonEmpty("serverFileId", serverFileId)) return call.Fail(JsError::BadArguments);
   if (Text name; call.args.Read("fileName", name))  // a suggestion that chooses no folder
     dialog.fileName = name.Str().substr(name.Str().rfind('/') + 1);
+  if (dialog.fileName == "." || dialog.fileName == "..") dialog.fileName = {};
   HostPtr<ITolvaWebViewServiceEx> service = Kor::GetTolvaWebViewServiceEx();
   if (!service || !GetTolvaWebViewById(call.webviewId)) return call.Fail(JsError::Failed);
 

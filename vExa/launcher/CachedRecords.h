@@ -79,11 +79,10 @@ struct VexaChatContext {
   Text customPayload;
 };
 
-// An event that waits for its web view.
-struct PendingWebviewEvent {
-  int32_t type = 0;
-  Text eventName;
-  Text eventData;
+// The client's text for an app's next open, until an open brings it there.
+struct HostAppText {
+  Text text;
+  bool isTaken = false;  // that open is under way, or has failed: others that bring a text of their own keep it
 };
 
 // Where a rendering context draws.

@@ -13,11 +13,15 @@ bool NamesConversation(const std::optional<VexaChatContext>& chat) {
 
 }  // namespace
 
-bool OpenData::IsOver() const { return userSerial != 0 && userSerial != VexaInterfaceImpl::UserSerial(); }
+bool OpenData::IsOver() const {
+  return (userSerial != 0 && userSerial != VexaInterfaceImpl::UserSerial()) ||
+         (meetingSerial != 0 && meetingSerial != VexaInterfaceImpl::MeetingSerial());
+}
 
 OpenDataPtr RefreshedOpenData(const OpenDataPtr& former, const OpenDataPtr& brought) {
   if (!former || former == brought || former->IsOver()) return brought;
-  auto data = std::make_shared<OpenData>(brought ? *brought : OpenData{.userSerial = former->userSerial});
+  auto data = std::make_shared<OpenData>(
+      brought ? *brought : OpenData{.userSerial = former->userSerial, .meetingSerial = former->meetingSerial});
   const Text& invitationId = data->launch.invitationId;
   if (data->launch.action.IsEmpty() && (invitationId.IsEmpty() || invitationId == former->launch.invitationId))
     data->launch = former->launch;

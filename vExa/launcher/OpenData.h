@@ -15,7 +15,10 @@ namespace quol_apps {
 // It travels in the app's context to the page, and ends with that. An app may have several pages at once, each opened with
 // something else: another conversation, another invitation.
 struct OpenData {
-  uint64_t userSerial = 0;  // VexaInterfaceImpl::UserSerial, with which it ends; 0 in a meeting, which outlasts a sign-off
+  // With whom it ends: the user, or the meeting, which outlasts a sign-off. The other one is 0.
+  uint64_t userSerial = 0;     // VexaInterfaceImpl::UserSerial
+  uint64_t meetingSerial = 0;  // VexaInterfaceImpl::MeetingSerial
+
   VexaLaunchAction launch;
   std::optional<VexaChatContext> chat;       // this one and the next in the environments of conversations only
   std::optional<Text> openParamText;         // what "qxGetOpenAppParam" answers
@@ -23,7 +26,7 @@ struct OpenData {
   std::optional<VexaJsConfigResult> config;  // came unasked with the context; the page's first "config" takes it
   std::optional<PageRights> rights;          // of the remote page
 
-  bool IsOver() const;  // its user has signed off
+  bool IsOver() const;  // its user has signed off, or its meeting has ended
 };
 using OpenDataPtr = std::shared_ptr<OpenData>;
 

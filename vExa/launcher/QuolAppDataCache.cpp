@@ -14,8 +14,8 @@ namespace {
 
 constexpr size_t kDeliveredImages = 100;
 
-bool IsOfMeeting(const VexaAppEnvKey& key) { return key.runningEnv == kMeetingEnv; }
-bool IsNotOfMeeting(const VexaAppEnvKey& key) { return key.runningEnv != kMeetingEnv; }
+bool IsOfMeeting(const VexaAppEnvKey& key) { return key.isMeetingEnv; }
+bool IsNotOfMeeting(const VexaAppEnvKey& key) { return !key.isMeetingEnv; }
 
 OpenDataPtr OrEmpty(const OpenDataPtr& data) { return data && !data->IsOver() ? data : std::make_shared<OpenData>(); }
 
@@ -28,6 +28,7 @@ bool IsAppTokenValid(const VexaAppTokenInfo& info) {
 }
 
 QuolAppDataCache* QuolAppDataCache::GetInstance() {
+  ModuleLock::Expect();
   static auto* cache = new QuolAppDataCache;  // lives as long as the process
   return cache;
 }
@@ -53,7 +54,10 @@ void QuolAppDataCache::SetCachedVexaToken(const Text& appId, const VexaAppTokenI
 
 void QuolAppDataCache::RemoveCachedVexaToken(const Text& appId, VExaRunningEnv env) { mAppTokens.Erase(appId, env); }
 
-void QuolAppDataCache::ClearMeetingEnvTokens() { mAppTokens.EraseIf(IsOfMeeting); }
+void QuolAppDataCache::ClearMeetingEnvTokens() {
+  ++mMeetingTokenSerial;
+  mAppTokens.EraseIf(IsOfMeeting);
+}
 
 uint32_t QuolAppDataCache::IsPushAppEnabled(const Text& appId, VExaRunningEnv env) const {
   return mAppFeatures.Get(appId, env).enablePushApp;
@@ -85,6 +89,8 @@ OpenDataPtr QuolAppDataCache::GetLatestOpen(const Text& appId, VExaRunningEnv en
 // An open that has failed leaves the record as it was. One whose app has to be installed first is taken up again after that.
 void QuolAppDataCache::SetLatestOpen(VExaRunningEnv env, const VexaContext& context, bool isTaken) {
   if (!context.openData || (!context.HasPage() && context.installUrl.IsEmpty())) return;
+  const HostAppText* host = mHostAppTexts.Find(context.appId, env);
+  if (host && context.HasPage() && host->isTaken) mHostAppTexts.Erase(context.appId, env);
   const bool isRefresh = context.openPurpose == kOpenToRefresh || context.openPurpose == kOpenAgain;
   const auto latest = std::make_shared<OpenData>(
       *RefreshedOpenData(isRefresh ? mLatestOpens.Get(context.appId, env) : nullptr, context.openData));
@@ -100,7 +106,10 @@ void QuolAppDataCache::ClearOpenData(const Text& appId, VExaRunningEnv env, cons
   const auto page = instance->ShownPage();
   if (page->AppId() != appId || page->RunningEnv() != env || !page->Context().openData) return;
   OpenData& data = *page->Context().openData;
-  data = {.userSerial = data.userSerial, .openParamText = data.openParamText, .rights = data.rights};
+  data = {.userSerial = data.userSerial,
+          .meetingSerial = data.meetingSerial,
+          .openParamText = data.openParamText,
+          .rights = data.rights};
 }
 
 void QuolAppDataCache::UpdateConnectedAppStatus(VExaRunningEnv env, const Text& appId, const Text& sourceId,
@@ -140,11 +149,6 @@ void QuolAppDataCache::SavePendingJsEvent(const Text& appId, VExaRunningEnv env,
 
 std::map<Text, Text> QuolAppDataCache::GetPendingJsEvents(const Text& appId, VExaRunningEnv env) const {
   return mPendingJsEvents.Get(appId, env);
-}
-
-void QuolAppDataCache::AddPendingWebviewEvent(const Text& webviewId, const Text& eventName, const Text& eventData,
-                                              int32_t type) {
-  if (!webviewId.IsEmpty() && !eventName.IsEmpty()) mPendingWebviewEvents[webviewId].push_back({type, eventName, eventData});
 }
 
 int32_t QuolAppDataCache::GetJsConfigVerifyRetryCount(const Text& appId) const {
@@ -235,10 +239,9 @@ void QuolAppDataCache::SignOff() {
   mAppFeatures.EraseIf(IsNotOfMeeting);
   mShareLinks.EraseIf(IsNotOfMeeting);
   mHostAppTexts.Clear();
-  mLatestOpens.EraseIf([](const VexaAppEnvKey& key) { return !key.isMeetingEnv; });
+  mLatestOpens.EraseIf(IsNotOfMeeting);
   mConnectStatus.Clear();
   mPendingJsEvents.Clear();
-  mPendingWebviewEvents.clear();
   mLocalAppJsConfigs.clear();
   mLaunchTrackingIds.Clear();
   mRenderedApps.clear();
@@ -255,9 +258,10 @@ void QuolAppDataCache::SignOff() {
 }
 
 void QuolAppDataCache::ResetMeetingEnvData() {
-  mAppTokens.EraseIf(IsOfMeeting);
+  VexaInterfaceImpl::CountMeeting();
+  ClearMeetingEnvTokens();
   mHostAppTexts.EraseIf(IsOfMeeting);
-  mLatestOpens.EraseIf([](const VexaAppEnvKey& key) { return key.isMeetingEnv; });
+  mLatestOpens.EraseIf(IsOfMeeting);
   mAppFeatures.EraseIf(IsOfMeeting);
   mLaunchTrackingIds.EraseIf(IsOfMeeting);
   mShareLinks.EraseIf(IsOfMeeting);
@@ -268,16 +272,7 @@ void QuolAppDataCache::ResetMeetingEnvData() {
 
 void QuolAppDataCache::ClearMeetingEnvState(bool withTokens) {
   if (withTokens) ClearMeetingEnvTokens();
-  RunningApps& apps = VexaInterfaceImpl::GetInstance()->GetRunningApps();
-  const auto isOfMeeting = [](const auto& entry) { return entry.first.runningEnv == kMeetingEnv; };
-  std::erase_if(apps.callVerdicts, isOfMeeting);
-  std::erase_if(apps.urlVerdicts, isOfMeeting);
-  const auto records = apps.Records();
-  for (auto [key, record] : records) {
-    if (key.runningEnv != kMeetingEnv) continue;
-    for (auto& [name, entry] : record.apiList) entry = VexaJsApiEntry{entry.kind, entry.name, 0, {}, 0};
-    apps.Update(key, std::move(record));
-  }
+  VexaInterfaceImpl::GetInstance()->GetRunningApps().ForgetMeetingVerdicts();
 }
 
 }  // namespace quol_apps

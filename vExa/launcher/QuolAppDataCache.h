@@ -67,7 +67,7 @@ class QuolAppDataCache {
 
   // --- Per app and environment
   PerAppEnv<VexaAppTokenInfo> mAppTokens;  // through the operations below, but for a walk over all
-  PerAppEnv<Text> mHostAppTexts;           // of the host, for the next open
+  PerAppEnv<HostAppText> mHostAppTexts;
   PerAppEnv<VexaConnectStatus> mConnectStatus;
   PerAppEnv<VexaAppFeatureInfo> mAppFeatures;
   PerAppEnv<std::map<Text, Text>> mPendingJsEvents;  // name to data
@@ -79,6 +79,8 @@ class QuolAppDataCache {
   void SetCachedVexaToken(const Text& appId, const VexaAppTokenInfo& info, VExaRunningEnv env);  // only a good one is kept
   void RemoveCachedVexaToken(const Text& appId, VExaRunningEnv env);
   void ClearMeetingEnvTokens();
+  // Counts up each time. A token that was asked for before is of no use in the meeting, room or role of now.
+  uint64_t MeetingTokenSerial() const { return mMeetingTokenSerial; }
 
   uint32_t IsPushAppEnabled(const Text& appId, VExaRunningEnv env) const;
   bool HasCollaborateFeatureOption2(const Text& appId, VExaRunningEnv env) const;
@@ -102,11 +104,9 @@ class QuolAppDataCache {
   int32_t GetConnectedAppState(VExaRunningEnv env, const Text& appId) const;
   bool GetConnectedAppStatus(VExaRunningEnv env, const Text& appId, VexaConnectStatus& status) const;
 
-  // --- Events that wait: for an app's page, or for a web view
+  // --- Events that wait for an app's page
   void SavePendingJsEvent(const Text& appId, VExaRunningEnv env, const Text& eventName, const Text& eventData);
   std::map<Text, Text> GetPendingJsEvents(const Text& appId, VExaRunningEnv env) const;
-  void AddPendingWebviewEvent(const Text& webviewId, const Text& eventName, const Text& eventData, int32_t type);
-  std::map<Text, std::vector<PendingWebviewEvent>> mPendingWebviewEvents;  // by web-view id
 
   // --- "config"
   std::map<Text, VexaJsConfigResult> mLocalAppJsConfigs;  // by the request id of the call
@@ -246,6 +246,7 @@ class QuolAppDataCache {
 
   LocalResourceVersionInfo GetLocalResourceVersion(const Text& appId) const;
 
+  uint64_t mMeetingTokenSerial = 0;
   std::map<Text, int32_t> mJsConfigVerifyRetries;
   std::map<Text, GenerateImageRequestInfo> mGenerateImageRequests;
   Text mLocalResourceVersions;  // stands in for the settings while the client has none

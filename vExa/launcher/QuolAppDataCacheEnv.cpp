@@ -4,20 +4,14 @@
 #include <sstream>
 
 #include "platform/Convert.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
-#include "vExa/launcher/QuolAppDataCache.h"
-#include "vExa/meeting/IConfAppDelegate.h"
-#include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/ServiceRecords.h"
 
 namespace quol_apps {
 namespace {
 
 constexpr int32_t kLauncherIndex = 2;  // of the lab environment's own launcher, among its lab apps
-
-IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
-IPtAppDelegate* MainClient() { return VexaInterfaceImpl::GetPtAppDelegate(); }
 
 }  // namespace
 

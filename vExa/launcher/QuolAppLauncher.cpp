@@ -4,19 +4,15 @@
 
 #include "platform/Convert.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/OpenParams.h"
-#include "vExa/launcher/QuolAppDataCache.h"
-#include "vExa/services/IPtAppDelegate.h"
 #include "vExa/webservice/GetAppContextParam.h"
 #include "vExa/webservice/IWebServiceDelegate.h"
 #include "vExa/webservice/QuolAppWebService.h"
 
 namespace quol_apps {
 namespace {
-
-QuolAppDataCache& Cache() { return *QuolAppDataCache::GetInstance(); }
 
 bool IsTrue(const Text& text) { return text.CompareNoCase("true") == 0; }
 
@@ -86,35 +82,35 @@ GetAppContextParam ComposeContextRequest(const OpenAppParam& param) {
   request.meetingNumber = param.Extra(OpenExtra::MeetingNumber);
   request.openData = param.openData;
   // A token's renewal opens no page. It speaks for the app, as that was opened last.
-  const OpenDataPtr data = param.openData ? param.openData : Cache().GetLatestOpen(appId, env);
+  const OpenDataPtr data = param.openData ? param.openData : Cache()->GetLatestOpen(appId, env);
   request.chatContext = data->chat ? *data->chat : BuildChatContext(param);
   request.invitationUUID = param.openData ? data->launch.invitationId : param.invitationId;
   request.isInternalApp = IsTrue(param.Extra(OpenExtra::IsInternalApp));
   if (const Text* check = param.FindExtra(OpenExtra::IsCheckWuxState)) request.isCheckWuxState = IsTrue(*check);
   if (const Text* queue = param.FindExtra(OpenExtra::CcQueueId)) request.passThroughText1 = *queue;
 
-  request.context = Cache().GetUserRecord(env)->contextText;
-  request.envAttribute = Cache().IsMeetingGuestUser(env);
+  request.context = Cache()->GetUserRecord(env)->contextText;
+  request.envAttribute = Cache()->IsMeetingGuestUser(env);
   request.themeMode = GetThemeModeFromUISink(VexaInterfaceImpl::GetInstance()->GetUISink(), env);
   request.hostAppText = param.openParamJson;
   request.targetURL = param.targetURL;
   VexaLabAppInfo labApp;
-  if (request.targetURL.IsEmpty() && Cache().FindLabApp(appId, labApp, env) &&
+  if (request.targetURL.IsEmpty() && Cache()->FindLabApp(appId, labApp, env) &&
       (labApp.options & VexaLabAppInfo::kHasOwnUrl) != 0)
     request.targetURL = labApp.homeUrl;
   // Such an app's page gets the user's access key, and a page may have named the address.
-  if (env == kLabEnv && Cache().FindLabApp(appId, labApp, kMainClientEnv) && labApp.enable &&
+  if (env == kLabEnv && Cache()->FindLabApp(appId, labApp, kMainClientEnv) && labApp.enable &&
       (labApp.options & VexaLabAppInfo::kInternal) != 0 &&
       (request.targetURL.IsEmpty() || VexaUtil::SameHttpsHost(request.targetURL, labApp.homeUrl)))
     request.isInternalApp = 1;
   if (env == kContactCenterEnv) request.passThroughText1 = data->contactCenterText;
-  if (param.openPurpose == kOpenToRefreshToken) request.launchTrackingId = Cache().GetLaunchTrackingId(appId, env);
+  if (param.openPurpose == kOpenToRefreshToken) request.launchTrackingId = Cache()->GetLaunchTrackingId(appId, env);
   return request;
 }
 
 // An app that a room system hands over opens for the room system's user. False when too little is known of that one.
 bool ComposeParamForTransferApp(GetAppContextParam& request) {
-  QHAccessInfo room = Cache().mQHAccessInfo;
+  QHAccessInfo room = Cache()->mQHAccessInfo;
   if (room.userId.IsEmpty() || room.headers.empty()) {
     Log(kLogFailure, "ComposeParamForTransferApp")
         << ", userId IsEmpty:" << room.userId.IsEmpty() << ", headers size:" << room.headers.size();
@@ -149,7 +145,10 @@ QuolAppLauncher::~QuolAppLauncher() = default;
 OpenDataPtr QuolAppLauncher::ComposeOpenData(const OpenAppParam& param) {
   const VExaRunningEnv env = param.runningEnv;
   auto data = std::make_shared<OpenData>();
-  if (!IsMeetingEnv(env)) data->userSerial = VexaInterfaceImpl::UserSerial();
+  if (IsMeetingEnv(env))
+    data->meetingSerial = VexaInterfaceImpl::MeetingSerial();
+  else
+    data->userSerial = VexaInterfaceImpl::UserSerial();
   data->launch = {param.openParamJson, param.invitationId};
   if (IsChatEnv(env)) {
     data->chat = BuildChatContext(param);
@@ -161,7 +160,7 @@ OpenDataPtr QuolAppLauncher::ComposeOpenData(const OpenAppParam& param) {
   }
   data = RefreshedOpenData(param.openData, data);
   if (data->contactCenterText.IsEmpty())
-    data->contactCenterText = Cache().GetLatestOpen(param.appId, env)->contactCenterText;
+    data->contactCenterText = Cache()->GetLatestOpen(param.appId, env)->contactCenterText;
   return data;
 }
 
@@ -172,10 +171,13 @@ bool QuolAppLauncher::OpenApp(const OpenAppParam& param, const Text& requestId) 
     open.openData = nullptr;
   } else {
     open.openData = ComposeOpenData(param);
-    // The client's own text for the app goes along with the next open, and with that one only.
-    if (const Text* text = Cache().mHostAppTexts.Find(param.appId, param.runningEnv)) {
-      open.openParamJson = open.openData->launch.action = *text;
-      Cache().mHostAppTexts.Erase(param.appId, param.runningEnv);
+    // The client's own text for the app goes along until an open brings it there (SetLatestOpen). What comes of a room
+    // system's app is told to others.
+    const HostAppText* host = Cache()->mHostAppTexts.Find(param.appId, param.runningEnv);
+    if (host && (!host->isTaken || param.openParamJson.IsEmpty())) {
+      open.openParamJson = open.openData->launch.action = host->text;
+      Cache()->mHostAppTexts.At(param.appId, param.runningEnv).isTaken = true;
+      if (param.auxFlag) Cache()->mHostAppTexts.Erase(param.appId, param.runningEnv);
     }
   }
   if (OpenStaticResourceApp(open, requestId)) return true;
@@ -238,8 +240,13 @@ bool QuolAppLauncher::OpenInternalApp(const GetAppContextParam& param, const Tex
   head.isInternalApp = VexaAppListItem::kInternalByClient;
   web->UpdateCachedAppHead(head, param.runningEnv, /*opensPage=*/true);
 
-  // Parked before the key is looked at: the refresh may end meanwhile.
-  mPendingWuxOpens[requestId] = {param.runningEnv, context};
+  // Parked before the key is looked at: the refresh may end meanwhile. One that fails leaves the open to the next.
+  TimeOut timeOut(kAnswerIsLostAfterMs, [this, requestId] {
+    if (const auto parked = mPendingWuxOpens.extract(requestId))
+      DeliverFailedOpen(requestId, parked.mapped().context.appId, parked.mapped().context.openPurpose, parked.mapped().env,
+                        parked.mapped().context.passThroughText2);
+  });
+  mPendingWuxOpens[requestId] = {param.runningEnv, context, std::move(timeOut)};
   IWebServiceDelegate* webService = VexaInterfaceImpl::GetWebServiceDelegate();
   const int32_t state = webService ? webService->GetWuxState(IWebServiceDelegate::kWuxKind) : 0;
   Log(kLogInfo, "OpenAppInPt") << "wux state:" << state << ", mWUXReady:" << mWUXReady;

@@ -9,12 +9,12 @@
 #include <functional>
 #include <map>
 #include <memory>
-#include <set>
 #include <vector>
 
 #include "platform/Time.h"
 #include "vExa/core/IVexaCommonInterface.h"
 #include "vExa/core/RunningEnv.h"
+#include "vExa/core/TimeOut.h"
 #include "vExa/launcher/CachedRecords.h"
 #include "vExa/launcher/OpenData.h"
 #include "vExa/services/ServiceRecords.h"
@@ -133,6 +133,7 @@ class QuolAppLauncher {
   struct ParkedOpen {
     VExaRunningEnv env;
     VexaContext context;
+    TimeOut timeOut;
   };
 
   enum PackageAnswer { kOpenFromRemote, kOpenFromPackage, kWaitForPackage };
@@ -166,7 +167,7 @@ class QuolAppLauncher {
   bool mWUXReady = true;                                    // false from the start of a refresh until one succeeds
   Kor::Time mWuxRefreshDeadline;                // of the refresh that is under way; one that takes longer is not counted on
   std::map<Text, ParkedOpen> mPendingWuxOpens;  // by request id
-  std::set<Text> mWuxWaitingJsCalls;            // request ids
+  std::map<Text, TimeOut> mWuxWaitingJsCalls;   // by request id
   uint64_t mLastTicket = 0;
 };
 

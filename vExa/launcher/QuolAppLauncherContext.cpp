@@ -1,12 +1,10 @@
 // The context of the launcher's own pages, and the requests that are made for the meeting once its user's token is there.
 #include "platform/Guid.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/hosting/OpenParams.h"
 #include "vExa/jssdk/ApiCall.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/launcher/QuolAppLauncher.h"
-#include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelperConf.h"
 #include "vExa/webservice/MarketplaceRequests.h"
@@ -15,14 +13,13 @@
 namespace quol_apps {
 namespace {
 
-QuolAppDataCache& Cache() { return *QuolAppDataCache::GetInstance(); }
 VexaWebApiAccessor& Accessor() { return *QuolAppWebService::GetInstance()->GetAccessor(); }
 
 // The launcher's context with the headers of its page.
 VexaContext ComposeLauncherContext(VExaRunningEnv env, const Text& meetingToken) {
-  VexaContext context = Cache().GetEnvLauncherContext(env);
-  const VexaUserRecordPtr user = Cache().GetUserRecord(env);
-  context.headers = Cache().GetLauncherHeaders(user->contextText, user->deviceNonce, env);
+  VexaContext context = Cache()->GetEnvLauncherContext(env);
+  const VexaUserRecordPtr user = Cache()->GetUserRecord(env);
+  context.headers = Cache()->GetLauncherHeaders(user->contextText, user->deviceNonce, env);
   if (env == kMeetingEnv && !meetingToken.IsEmpty()) context.headers["x-quol-app-meeting-token"] = meetingToken;
   return context;
 }
@@ -36,7 +33,7 @@ GetMeetingTokenPurpose TokenPurposeOfAttr(uint32_t kind) {
 }  // namespace
 
 bool QuolAppLauncher::RequestLauncherContext(VExaRunningEnv env, const Text& requestId, VexaContext& context) {
-  context = Cache().GetEnvLauncherContext(env);
+  context = Cache()->GetEnvLauncherContext(env);
   const auto deliver = [this, requestId](const Text& token, uint32_t) {
     DeliverLauncherContext(token, requestId, kMeetingEnv);
   };
@@ -51,11 +48,11 @@ void QuolAppLauncher::DeliverLauncherContext(const Text& token, const Text& requ
 
 LauncherContextAnswer QuolAppLauncher::PrepareLauncherContext(VExaRunningEnv env, const Text& appId, VexaContext& context,
                                                               const Text& requestId, bool refresh) {
-  const VexaUserRecordPtr user = Cache().GetUserRecord(env);
-  if (!Cache().IsLauncherContextAvailable(env) || appId.IsEmpty() || user->launcherUrlTemplate.IsEmpty() ||
+  const VexaUserRecordPtr user = Cache()->GetUserRecord(env);
+  if (!Cache()->IsLauncherContextAvailable(env) || appId.IsEmpty() || user->launcherUrlTemplate.IsEmpty() ||
       user->contextText.IsEmpty())
     return LauncherContextAnswer::None;
-  context = Cache().GetEnvLauncherContextForApp(appId, env);
+  context = Cache()->GetEnvLauncherContextForApp(appId, env);
   if (!refresh) return LauncherContextAnswer::AtHand;
   return RefreshWux(env, appId, requestId, kTokenForAppDetail) || AttachLauncherToken(env, requestId, appId, context)
              ? LauncherContextAnswer::Follows
@@ -64,19 +61,19 @@ LauncherContextAnswer QuolAppLauncher::PrepareLauncherContext(VExaRunningEnv env
 
 bool QuolAppLauncher::AttachLauncherToken(VExaRunningEnv env, const Text& requestId, const Text& appId,
                                           VexaContext& context) {
-  context = Cache().GetEnvLauncherContextForApp(appId, env);
+  context = Cache()->GetEnvLauncherContextForApp(appId, env);
   const auto deliver = [this, appId, requestId](const Text& token, uint32_t) {
     DeliverAppDetailContext(token, appId, requestId, kMeetingEnv);
   };
   if (env == kMeetingEnv && GetMyMeetingUserToken(env, kTokenForAppDetail, deliver)) return true;
-  context = Cache().ComposeLauncherContextWithToken(env, appId, {});
+  context = Cache()->ComposeLauncherContextWithToken(env, appId, {});
   return false;
 }
 
 void QuolAppLauncher::DeliverAppDetailContext(const Text& token, const Text& appId, const Text& requestId,
                                               VExaRunningEnv env) {
-  VexaContext context = Cache().ComposeLauncherContextWithToken(env, appId, token);
-  VexaServiceHelper* helper = Cache().GetServiceHelperByEnv(env);
+  VexaContext context = Cache()->ComposeLauncherContextWithToken(env, appId, token);
+  VexaServiceHelper* helper = Cache()->GetServiceHelperByEnv(env);
   if (appId.IsEmpty() || !helper) return;
   if (helper->TakePendingOpen(requestId)) context.openPurpose = kOpenByDeepLink;
   Log(kLogInfo, "OnGetVexaDetailUrl") << ", appId: " << appId << " reqId: " << requestId << "homeUrl: " << kMasked;
@@ -86,10 +83,10 @@ void QuolAppLauncher::DeliverAppDetailContext(const Text& token, const Text& app
 
 bool QuolAppLauncher::RequestLauncherToken(const Text& token, VExaRunningEnv env, const Text& lobbyToken) {
   const VExaRunningEnv userEnv = IsMeetingEnv(env) ? kMeetingEnv : env;
-  const bool isSignedInUser = Cache().IsAttendeeMeetingTokenAllowed(userEnv) || !Cache().IsMeetingGuestUser(userEnv);
+  const bool isSignedInUser = Cache()->IsAttendeeMeetingTokenAllowed(userEnv) || !Cache()->IsMeetingGuestUser(userEnv);
   return QuolAppWebService::GetInstance()->GetMarketplaceLauncherToken(
-      token, isSignedInUser, Cache().GetUserRecord(env)->contextText, env, Cache().GetAuthFeatureOption(userEnv), lobbyToken,
-      {});
+      token, isSignedInUser, Cache()->GetUserRecord(env)->contextText, env, Cache()->GetAuthFeatureOption(userEnv),
+      lobbyToken, {});
 }
 
 void QuolAppLauncher::LaunchCollaborateOrPushApp(const Text& token, const Text& requestId, const Text& appId, int type,
@@ -145,7 +142,7 @@ void QuolAppLauncher::OnJsCallMeetingTokenDone(const Text& token, const Text& re
 }
 
 bool QuolAppLauncher::GetInstallAppsMetadata(VExaRunningEnv env) {
-  if (!Cache().GetUserRecord(env)->Has(VexaUserRecord::kInstalledAppsMetadata) ||
+  if (!Cache()->GetUserRecord(env)->Has(VexaUserRecord::kInstalledAppsMetadata) ||
       QuolAppWebService::GetInstance()->GetSessionIDText().IsEmpty())
     return false;
   Log(kLogInfo, "GetInstallAppsMetadata") << ", runningEnv=" << env;

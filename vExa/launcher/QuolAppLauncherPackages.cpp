@@ -1,23 +1,19 @@
 // How apps and the launcher open from a package on the disk, and what happens while the package is still to come.
 #include "platform/Convert.h"
 #include "vExa/core/Log.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/NamedTask.h"
-#include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/hosting/WebViews.h"
 #include "vExa/launcher/JsApiIds.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/launcher/QuolAppLauncher.h"
-#include "vExa/services/IPtAppDelegate.h"
 #include "vExa/webservice/QuolAppWebService.h"
 
 namespace quol_apps {
 namespace {
 
 constexpr uint64_t kPackageWaitMs = 60000;  // then the app opens without it
-
-QuolAppDataCache& Cache() { return *QuolAppDataCache::GetInstance(); }
 
 // The configured ids of page APIs: decimal words of 63 bits each, the last word first.
 std::set<Text> DecodeApiNames(const Text& sdkBitArray) {
@@ -55,7 +51,7 @@ bool QuolAppLauncher::OpenStaticResourceApp(const OpenAppParam& param, const Tex
   };
   if (param.forceRemote) return refuse(" force remote");
   if (param.openPurpose == kOpenToRefreshToken) return refuse(" purpose error");
-  if (uint32_t isOn = 0; Cache().GetLocalResourceAppSwitch(param.appId, param.runningEnv, isOn)) {
+  if (uint32_t isOn = 0; Cache()->GetLocalResourceAppSwitch(param.appId, param.runningEnv, isOn)) {
     Log(kLogInfo, "CheckSupportStaticResource") << ", check switch on" << isOn;
     if (isOn == 0) return false;
   } else if (const Text* options = param.FindExtra(OpenExtra::FeatureOptions)) {
@@ -66,7 +62,7 @@ bool QuolAppLauncher::OpenStaticResourceApp(const OpenAppParam& param, const Tex
     if (client && !client->IsStaticResourceFeatureOn(flags)) return refuse(", check featureOptions failed");
   }
   VexaInternalAppConf app;
-  if (!Cache().GetAppRecordOfEnv(param.appId, param.runningEnv, app)) {
+  if (!Cache()->GetAppRecordOfEnv(param.appId, param.runningEnv, app)) {
     Log(kLogInfo, "OpenStaticResourceApp") << " resource error, appid:" << param.appId << "env:" << param.runningEnv;
     return false;
   }
@@ -92,7 +88,7 @@ QuolAppLauncher::PackageAnswer QuolAppLauncher::PrepareStaticResource(const Text
   download.sha256 = conf.fileSHA256;
   download.waiters = {{requestId, 0, env}};
 
-  switch (Cache().CheckLocalVexaResource(appId, env)) {
+  switch (Cache()->CheckLocalVexaResource(appId, env)) {
     case QuolAppDataCache::kPackageIsLatest:
       return kOpenFromPackage;
     case QuolAppDataCache::kPackageIsOlder:
@@ -143,18 +139,18 @@ bool QuolAppLauncher::HandleResourceAppContext(const Text& requestId, const Text
 
 void QuolAppLauncher::DeliverLocalAppContext(const Text& requestId, VExaRunningEnv env, VexaContext context) {
   VexaInternalAppConf app;
-  Cache().GetAppRecordOfEnv(context.appId, env, app);
+  Cache()->GetAppRecordOfEnv(context.appId, env, app);
   context.appResourcePath = VexaUtil::GetAppResourceZipPath(context.appId);
   context.homeUrl = app.staticResourceConf.htmlUrl;
   context.homeUrl.Replace("{version}", app.staticResourceConf.latestVersion.c_str());
   IPtAppDelegate* client = IsMeetingEnv(env) ? nullptr : VexaInterfaceImpl::GetPtAppDelegate();
   if (client) context.homeUrl = client->ResolvePtUrl(context.homeUrl);
   context.HtmlUrl = context.homeUrl;
-  context.indexFileName = Cache().GetLocalIndexFileName(context.appId, env);
-  context.baseUrl = Cache().GetLocalBaseUrl(context.appId, env);
+  context.indexFileName = Cache()->GetLocalIndexFileName(context.appId, env);
+  context.baseUrl = Cache()->GetLocalBaseUrl(context.appId, env);
   context.localFlag = 1;
   VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
-  if (Cache().IsKnownLauncherApp(context.appId, env))
+  if (Cache()->IsKnownLauncherApp(context.appId, env))
     core->PumpMsgOnGetLauncherContextDone(requestId, context);
   else
     core->PumpMsgOnGetAppContextDone(requestId, env, context);
@@ -162,7 +158,7 @@ void QuolAppLauncher::DeliverLocalAppContext(const Text& requestId, VExaRunningE
 
 void QuolAppLauncher::UpdateLocalAppVexaInfo(const Text& appId, VExaRunningEnv env) {
   VexaInternalAppConf app;
-  Cache().GetAppRecordOfEnv(appId, env, app);
+  Cache()->GetAppRecordOfEnv(appId, env, app);
   LocalAppRights rights{VexaUtil::SplitDomains(app.domainAllowList), DecodeApiNames(app.sdkBitArray)};
   Log(kLogInfo, "UpdateLocalAppVexaInfo") << "local appId:" << appId << ", config js list:" << rights.allowedNames.size();
   QuolAppWebService::GetInstance()->SetLocalAppRights(appId, std::move(rights));
@@ -175,13 +171,13 @@ bool QuolAppLauncher::CheckLauncherSupportStaticResource(const OpenLauncherParam
     return false;
   }
   const VExaRunningEnv env = param.runningEnv;
-  const Text launcherId = Cache().GetLauncherAppId(env);
-  if (uint32_t isOn = 0; Cache().GetLocalResourceAppSwitch(launcherId, env, isOn)) {
+  const Text launcherId = Cache()->GetLauncherAppId(env);
+  if (uint32_t isOn = 0; Cache()->GetLocalResourceAppSwitch(launcherId, env, isOn)) {
     Log(kLogInfo, "CheckLauncherSupportStaticResource") << ", check switch on" << isOn;
     if (isOn == 0) return false;
   }
   VexaInternalAppConf launcher;
-  if (launcherId.IsEmpty() || !Cache().GetAppRecordOfEnv(launcherId, env, launcher)) {
+  if (launcherId.IsEmpty() || !Cache()->GetAppRecordOfEnv(launcherId, env, launcher)) {
     Log(kLogInfo, "OpenStaticResourceLauncher") << ", get launcher resource faild";
     return false;
   }

@@ -133,6 +133,7 @@ void QuolAppLauncher::AskForFreshWux(VExaRunningEnv env) {
   IWebServiceDelegate* webService = VexaInterfaceImpl::GetWebServiceDelegate();
   if (!webService || Kor::Time::MM_Now() < mWuxRefreshDeadline) return;
   mWuxRefreshDeadline = Kor::Time::MM_Now() + Kor::TimeDelta::FromMilliseconds(kWuxRefreshMs);
+  Log(kLogWarning, "AskForFreshWux") << ", no valid access key, so the client is asked for one, runningEnv:" << env;
   webService->GetSideService(IsMeetingEnv(env)).Call(&KX_webservice::ISideService::RefreshAccessKey);
 }
 
@@ -140,7 +141,7 @@ bool QuolAppLauncher::GetValidWUX(const Text& requestId, bool& valid, Kor::Time&
   IWebServiceDelegate* webService = VexaInterfaceImpl::GetWebServiceDelegate();
   if (!webService) return false;
   // The call waits before the key is looked at: the refresh may end meanwhile, and has answered it then.
-  mWuxWaitingJsCalls.insert(requestId);
+  mWuxWaitingJsCalls[requestId];
   const int32_t state = webService->GetWuxState(IWebServiceDelegate::kWuxKind);
   valid = state == IWebServiceDelegate::kWuxIsValid && mWUXReady && mWuxWaitingJsCalls.erase(requestId) > 0;
   Log(kLogInfo, "GetValidWUX") << " mWUXReady: " << mWUXReady << "wuxState: " << state << "reqId: " << requestId
@@ -151,6 +152,11 @@ bool QuolAppLauncher::GetValidWUX(const Text& requestId, bool& valid, Kor::Time&
     J2CAPIInfo call;
     VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, call);
     AskForFreshWux(call.runningEnv);
+    TimeOut timeOut(kAnswerIsLostAfterMs, [this, requestId] {
+      if (const auto waiting = mWuxWaitingJsCalls.extract(requestId)) DeliverJsSdkCallResult(requestId, JsError::Failed);
+    });
+    if (const auto waiting = mWuxWaitingJsCalls.find(requestId); waiting != mWuxWaitingJsCalls.end())
+      waiting->second = std::move(timeOut);
   }
   return true;
 }
@@ -195,12 +201,12 @@ Json::Value QuolAppLauncher::ComposeWuxAnswer(const JsApiCallInfo& call, const T
 }
 
 void QuolAppLauncher::AnswerWuxCalls() {
-  const std::set<Text> requestIds = std::exchange(mWuxWaitingJsCalls, {});
+  const std::map<Text, TimeOut> waiting = std::exchange(mWuxWaitingJsCalls, {});
   IWebServiceDelegate* webService = VexaInterfaceImpl::GetWebServiceDelegate();
-  if (requestIds.empty() || !webService) return;
+  if (waiting.empty() || !webService) return;
   Kor::Time expiry;
   const Text key = webService->GetWuxWithExpiry(expiry).c_str();
-  for (const Text& requestId : requestIds) {
+  for (const auto& [requestId, timeOut] : waiting) {
     J2CAPIInfo call;
     if (VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, call))
       DeliverJsSdkCallResult(requestId, JsError::Ok, VexaUtil::JsonToString(ComposeWuxAnswer(call, key, expiry)));

@@ -5,10 +5,8 @@
 #include <tuple>
 
 #include "platform/Time.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
-#include "vExa/launcher/QuolAppDataCache.h"
-#include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/webservice/QuolAppWebService.h"
 
 namespace quol_apps {
@@ -33,7 +31,11 @@ constexpr Step kSteps[] = {
     {kActionStartAgain, kNoAnswer, kStartAgain},
 };
 
-IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
+Step StepFor(uint32_t action, uint32_t status) {
+  if (action == kActionWithdraw && (status == kLvsxRefused || status == kLvsxBlocked)) return {action, kAnswerTaken, kStop};
+  const auto step = std::ranges::find(kSteps, action, &Step::action);
+  return step == std::end(kSteps) ? Step{action, kNoAnswer, kNoState} : *step;
+}
 
 int64_t Now() { return Kor::Time::Now().ToMicroseconds(); }
 
@@ -134,7 +136,7 @@ void LvsxRecordBook::Sync() {
     }
     UpdateLvsxAppInstance(entry.ownerIndex, entry.appId, status, 0, entry.instId, entry.appFeatureOptions);
   }
-  if (Meeting()) Meeting()->GetLvsxAANList(reports);
+  Meeting()->GetLvsxAANList(reports);
   for (const LvsxAppStatusInfo& report : reports) {
     if (!ShouldReportLvsxStatus(report)) continue;
     const uint32_t status = ResolveLvsxAppStatus(report);
@@ -153,15 +155,19 @@ uint32_t LvsxRecordBook::TakeReport(const LvsxAppStatusInfo& report) {
 
 uint32_t LvsxRecordBook::TakeNewOwner(const LvsxAppStatusInfo& report) {
   const uint32_t status = ResolveLvsxAppStatus(report);
-  const auto known = std::ranges::find(mAppRecords, report.appInstId, &LvsxAppRecord::appInstId);
-  if (!report.appInstId || known == mAppRecords.end()) {
+  const auto found = std::ranges::find(mAppRecords, report.appInstId, &LvsxAppRecord::appInstId);
+  if (!report.appInstId || found == mAppRecords.end()) {
     TakeOver(report, status);
     return status;
   }
-  if (auto timer = mStartTimers.extract({known->appId, known->ownerIndex})) {
+  const Text appId = found->appId;
+  const uint32_t former = found->ownerIndex;
+  if (former != report.ownerIndex) Erase(report.ownerIndex, appId);  // what the new owner had asked for is this stream now
+  if (auto timer = mStartTimers.extract({appId, former})) {
     timer.key().second = report.ownerIndex;
     mStartTimers.insert(std::move(timer));
   }
+  LvsxAppRecord* known = Find(former, appId);
   known->ownerIndex = report.ownerIndex;
   known->ownerName = report.ownerName;
   return status;
@@ -181,7 +187,7 @@ LvsxAppRecord LvsxRecordBook::TakeDeletion(uint32_t id, bool isAppInstId) {
 bool LvsxRecordBook::ShouldReportLvsxStatus(const LvsxAppStatusInfo& report) {
   if (!Meeting() || report.state == kReportNothing || report.state == kReportConnects) return false;
   if (report.state != kReportEnded || report.reason != kReasonTimedOut) return true;
-  return IsMine(report.ownerIndex) || (Meeting() && Meeting()->IsMyselfHost());
+  return IsMine(report.ownerIndex) || Meeting()->IsMyselfHost();
 }
 
 void LvsxRecordBook::MapLvsxStateToStatus(uint32_t answer, uint32_t& status) {
@@ -197,7 +203,7 @@ uint32_t LvsxRecordBook::ResolveLvsxAppStatus(const LvsxAppStatusInfo& report) c
   if (report.state == kReportWaits) return kLvsxBlocked;
   if (report.state == kReportRuns) {
     if (StartedByItself(report)) return kLvsxRunningByItself;
-    if (IsMine(report.ownerIndex) && Meeting())
+    if (IsMine(report.ownerIndex))
       for (const LvsxAppListEntry& entry : Meeting()->GetLvsxAppList())
         if (entry.appId == report.appId && entry.secondActive) return kLvsxRunningMine;
     return kLvsxRunning;
@@ -212,7 +218,7 @@ uint32_t LvsxRecordBook::ResolveLvsxAppStatus(const LvsxAppStatusInfo& report) c
 
 // --- What users do
 
-bool LvsxRecordBook::RespondLvsxPermissionRequests(const std::vector<Text>& appIds, uint32_t owner, bool allow) {
+bool LvsxRecordBook::RespondLvsxPermissionRequests(std::vector<Text> appIds, uint32_t owner, bool allow) {
   const uint32_t answer = allow ? kAnswerAllowed : kAnswerDenied;
   bool done = false;
   for (const Text& appId : appIds)
@@ -220,31 +226,29 @@ bool LvsxRecordBook::RespondLvsxPermissionRequests(const std::vector<Text>& appI
   return done;
 }
 
-uint32_t LvsxRecordBook::UpdateLvsxAppState(uint32_t owner, const Text& appId, uint32_t action) {
+uint32_t LvsxRecordBook::UpdateLvsxAppState(uint32_t owner, Text appId, uint32_t action) {
   if (!Meeting()) return 0;
   const bool isMine = IsMine(owner);
-  const bool isHost = Meeting() && Meeting()->IsMyselfHost();
-  if (!isHost && !isMine) return 0;
+  if (!isMine && !Meeting()->IsMyselfHost()) return 0;
 
   const LvsxAppRecord record = FindLvsxAppRecord(owner, appId);
-  Step step{action, kNoAnswer, kNoState};
-  for (const Step& known : kSteps)
-    if (known.action == action) step = known;
-  if (action == kActionWithdraw && (record.status == kLvsxRefused || record.status == kLvsxBlocked)) step.state = kStop;
-  if (step.answer && owner &&
-      !(Meeting() && Meeting()->RespondLvsxAppRequest(owner, appId, record.appFeatureOptions, step.answer)))
+  const Step step = StepFor(action, record.status);
+  if (step.answer && owner && !Meeting()->RespondLvsxAppRequest(owner, appId, record.appFeatureOptions, step.answer))
     return 0;
   const uint32_t reportsBefore = mReportCounts[{appId, owner}];
-  if (!Meeting() || !Meeting()->UpdateLvsxAppStatus(appId, record.appInstId, step.state)) return 0;
-  if ((step.state != kStart && step.state != kStartAgain) || !mListener.listens()) return 1;
-  if (mReportCounts[{appId, owner}] != reportsBefore) return 1;  // the meeting's report was quicker than its return
-
-  // The host starts it for somebody else, whose own client will tell how it goes.
-  const uint32_t status = isHost && !isMine ? kLvsxNotStarted : kLvsxStarting;
-  UpdateLvsxAppInstance(owner, appId, status, GetLvsxAppInstanceId(owner, appId), 0, 0);
-  if (status == kLvsxStarting) StartLvsxStartTimer(appId, owner);
-  mListener.tell(owner, appId, status);
+  if (!Meeting()->UpdateLvsxAppStatus(appId, record.appInstId, step.state)) return 0;
+  const bool isStart = step.state == kStart || step.state == kStartAgain;
+  const bool isReported = mReportCounts[{appId, owner}] != reportsBefore;  // quicker than the meeting's return
+  if (isStart && !isReported && mListener.listens()) OnStartSent(owner, appId, isMine);
   return 1;
+}
+
+// What the host starts for somebody else, that participant's own client will tell how it goes.
+void LvsxRecordBook::OnStartSent(uint32_t owner, const Text& appId, bool isMine) {
+  const uint32_t status = isMine ? kLvsxStarting : kLvsxNotStarted;
+  UpdateLvsxAppInstance(owner, appId, status, GetLvsxAppInstanceId(owner, appId), 0, 0);
+  if (isMine) StartLvsxStartTimer(appId, owner);
+  mListener.tell(owner, appId, status);
 }
 
 void LvsxRecordBook::StartLvsxStartTimer(const Text& appId, uint32_t owner) {
@@ -292,8 +296,8 @@ void LvsxRecordBook::Describe(const std::vector<LvsxAppRecord>& from, bool withE
   std::vector<LvsxAppStatusInfo> reports;
   if (!Meeting()) return;
   Meeting()->GetLvsxAANList(reports);
-  const bool isHost = Meeting() && Meeting()->IsMyselfHost();
-  const uint32_t me = Meeting() ? Meeting()->GetMyUserNodeId() : 0;
+  const bool isHost = Meeting()->IsMyselfHost();
+  const uint32_t me = Meeting()->GetMyUserNodeId();
   const Text linkTemplate = QuolAppDataCache::GetInstance()->GetUserRecord(kMeetingEnv)->launcherUrlTemplate;
   for (const LvsxAppRecord& record : from) {
     LvsxAANAppInfo info;

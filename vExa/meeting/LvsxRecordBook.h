@@ -85,8 +85,8 @@ class LvsxRecordBook : public Kor::CTimerProc {
   LvsxAppRecord TakeDeletion(uint32_t id, bool isAppInstId);
 
   // Carries out an LvsxAction. Only the host and the owner may. 0 when it was refused.
-  uint32_t UpdateLvsxAppState(uint32_t owner, const Text& appId, uint32_t action);
-  bool RespondLvsxPermissionRequests(const std::vector<Text>& appIds, uint32_t owner, bool allow);
+  uint32_t UpdateLvsxAppState(uint32_t owner, Text appId, uint32_t action);
+  bool RespondLvsxPermissionRequests(std::vector<Text> appIds, uint32_t owner, bool allow);
 
   // Writes a record, or makes it. An instance id or options of 0 are not known and change nothing.
   void UpdateLvsxAppInstance(uint32_t owner, const Text& appId, uint32_t status, uint32_t appInstId, uint32_t instId,
@@ -125,6 +125,7 @@ class LvsxRecordBook : public Kor::CTimerProc {
   LvsxAppRecord* Find(uint32_t owner, const Text& appId);  // good until the next call to the host
   void TakeOver(const LvsxAppStatusInfo& report, uint32_t status);
   void SetStatus(LvsxAppRecord& record, uint32_t status);
+  void OnStartSent(uint32_t owner, const Text& appId, bool isMine);
   void FillNames(std::vector<LvsxAppRecord>& from);
   static void Describe(const std::vector<LvsxAppRecord>& from, bool withExtras, std::vector<LvsxAANAppInfo>& apps);
 

@@ -3,18 +3,11 @@
 #include "platform/Guid.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/ModuleLock.h"
-#include "vExa/core/VexaInterfaceImpl.h"
-#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/meeting/ILvsxUISink.h"
 #include "vExa/webservice/QuolAppWebService.h"
 
 namespace quol_apps {
-namespace {
-
-IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
-
-}  // namespace
-
 LvsxServiceHelper::LvsxServiceHelper()
     : mBook({[this] { return mUiSink.Get() != nullptr; },
              [this](uint32_t owner, const Text& appId, uint32_t status) {
@@ -67,9 +60,10 @@ void LvsxServiceHelper::GetLvsxAppList(std::vector<Text>& appIds) {
 // Nobody waits for the answer here; the meeting's helper takes only answers to its own questions.
 bool LvsxServiceHelper::RequestLvsxAppsInfo(const std::vector<Text>& appIds) {
   ModuleLock::Hold hold;
-  if (!Meeting() || appIds.empty() || Meeting()->IsMyselfHost()) return false;
+  const std::vector<Text> ids = appIds;
+  if (!Meeting() || ids.empty() || Meeting()->IsMyselfHost()) return false;
   VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor();
-  return accessor && accessor->GetVexaLvsxInfo(appIds, Kor::KorGUID().ToText());
+  return accessor && accessor->GetVexaLvsxInfo(ids, Kor::KorGUID().ToText());
 }
 
 uint32_t LvsxServiceHelper::GetLvsxMode() {

@@ -25,8 +25,6 @@ class LvsxServiceHelper : public ILvsxService {
   LvsxServiceHelper();
   ~LvsxServiceHelper() override;
 
-  // Takes over what streams already. Without the meeting bridge there is nothing to see: call it again once it is loaded.
-  void LoadMeetingState() { mBook.Sync(); }
   LvsxRecordBook& Records() { return mBook; }  // hears whatever the meeting reports of streams
 
   bool GetLvsxAANListInfo(std::vector<LvsxAANAppInfo>& apps) override;

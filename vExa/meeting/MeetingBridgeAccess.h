@@ -4,15 +4,13 @@
 
 #include "platform/meeting/ConfManager.h"
 #include "vExa/core/ModuleLock.h"
-#include "vExa/core/VexaInterfaceImpl.h"
-#include "vExa/meeting/IConfAppDelegate.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelperConf.h"
 
 namespace quol_apps {
 
 inline VexaServiceHelperConf* GetConfServiceHelper() { return VexaInterfaceImpl::GetMeetingHelper(); }
-inline IConfAppDelegate* GetMeeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
 inline HostPtr<IVexaServiceUISink> GetMeetingUI() {
   VexaServiceHelperConf* helper = GetConfServiceHelper();
   return helper ? helper->GetVexaUISink() : nullptr;

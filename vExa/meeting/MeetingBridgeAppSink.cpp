@@ -12,6 +12,7 @@ namespace quol_apps {
 namespace {
 
 using Share = VexaServiceHelperConf::VexaShareStatus;
+using enum QX_MEETING_BRIDGE::IQXBConfFlowEventSink::Status;
 
 void TellShare(Share status, uint32_t userId) {
   if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->OnShareStatusChange(status, userId);
@@ -54,7 +55,7 @@ void VexaMeetingBridgeVexaSinkHandle::OnMyVideoSizeChange(uint32_t width, uint32
   ModuleLock::Hold hold;
   VexaServiceHelperConf* helper = GetConfServiceHelper();
   if (!helper || !helper->SetMyVideoSize(width, height) || !GetMeetingJsSdkHandler()) return;
-  if (IConfAppDelegate* meeting = GetMeeting()) {
+  if (IConfAppDelegate* meeting = Meeting()) {
     if (meeting->IsVirtualForegroundApiDisabled()) return;
     const bool drawsOnCamera = !QuolAppDataCache::GetInstance()->GetCameraModeAppId().IsEmpty();
     if (drawsOnCamera && !meeting->IsRenderingContextRunning()) return;
@@ -72,51 +73,48 @@ void VexaMeetingBridgeVexaSinkHandle::OnForwardedEvent(uint32_t event, const Tex
 
 // --- The app that everybody is shown
 
+namespace {
+
+// Closing an app for the attendees alone, and its return, change only what they see.
+bool IsNoNews(const VexaShareInfoAttr& before, const VexaShareInfoAttr& now, bool seesAttendeesView) {
+  if (now.kind == kAttrClosedForAttendees) return !seesAttendeesView || !before.kind;
+  if (now.kind == kAttrPushed)
+    return !seesAttendeesView && before.kind == kAttrClosedForAttendees && before.appId == now.appId;
+  return !before.kind && !now.kind;
+}
+
+// One push takes the place of another, which somebody else had begun.
+bool EndsFormerPush(IConfAppDelegate& meeting, const VexaShareInfoAttr& before, const VexaShareInfoAttr& now,
+                    bool seesAttendeesView) {
+  const bool wasShown = before.kind == kAttrPushed || (before.kind == kAttrClosedForAttendees && !seesAttendeesView);
+  if (now.kind != kAttrPushed || !wasShown) return false;
+  if (before.appId != now.appId) return !meeting.IsMyself(before.pusherId);
+  return before.pusherId != now.pusherId && !meeting.IsMyself(now.pusherId);
+}
+
+// What the window hears. An empty attribute ends what the former one began.
+VexaShareInfoAttr EventOf(const VexaShareInfoAttr& before, const VexaShareInfoAttr& now) {
+  if (now.kind > kAttrClosedForOthers) return {};  // a newer client's
+  if (now.kind) return now;
+  if (before.kind != kAttrCollaborate)
+    return {.kind = kAttrClosedForAll, .appId = before.appId, .pusherId = before.pusherId};
+  return {.kind = kAttrEndCollaborate, .appId = before.appId, .pusherId = before.pusherId, .lastNumber = before.lastNumber};
+}
+
+}  // namespace
+
 void VexaMeetingBridgeVexaSinkHandle::OnShareInfoAttrChange(const Text& oldAttr, const Text& newAttr) {
   ModuleLock::Hold hold;
-  IConfAppDelegate* meeting = GetMeeting();
+  IConfAppDelegate* meeting = Meeting();
   if (!meeting || !GetMeetingUI()) return;
-  VexaShareInfoAttr before, now, event;
+  VexaShareInfoAttr before, now;
   ParseVexaShareInfoAttr(oldAttr, before);
   ParseVexaShareInfoAttr(newAttr, now);
-  if (!before.kind && !now.kind) return;
-
   const bool seesAttendeesView = meeting->IsWebinarAttendee();
-  const bool isSameApp = before.appId == now.appId;
-  switch (now.kind) {
-    case 0:
-      event.appId = before.appId;
-      event.pusherId = before.pusherId;
-      event.kind = before.kind == kAttrCollaborate ? kAttrEndCollaborate : kAttrClosedForAll;
-      if (before.kind == kAttrCollaborate) event.lastNumber = before.lastNumber;
-      break;
-    case kAttrPushed:
-      // It was closed for the attendees only: for everybody else nothing changes.
-      if (!seesAttendeesView && before.kind == kAttrClosedForAttendees && isSameApp) return;
-      event = now;
-      break;
-    case kAttrClosedForAttendees:
-      if (!seesAttendeesView || !before.kind) return;
-      event = now;
-      break;
-    case kAttrCollaborate:
-    case kAttrEndCollaborate:
-    case kAttrClosedForAll:
-    case kAttrClosedForOthers:
-      event = now;
-      break;
-    default:
-      break;
-  }
-
-  const bool replaces = now.kind == kAttrPushed &&
-                        (before.kind == kAttrPushed || (before.kind == kAttrClosedForAttendees && !seesAttendeesView));
-  if (replaces) {
-    const bool tellsStop = isSameApp ? !meeting->IsMyself(now.pusherId) && before.pusherId != now.pusherId
-                                     : !meeting->IsMyself(before.pusherId);
-    if (tellsStop)
-      GetMeetingUI().Call(&IVexaServiceUISink::OnShareAppInfoChanged, before.appId, kAttrClosedForAll, now.pusherId, 0);
-  }
+  if (IsNoNews(before, now, seesAttendeesView)) return;
+  if (EndsFormerPush(*meeting, before, now, seesAttendeesView))
+    GetMeetingUI().Call(&IVexaServiceUISink::OnShareAppInfoChanged, before.appId, kAttrClosedForAll, now.pusherId, 0);
+  const VexaShareInfoAttr event = EventOf(before, now);
   GetMeetingUI().Call(&IVexaServiceUISink::OnShareAppInfoChanged, event.appId, event.kind,
                       event.kind == kAttrClosedForAttendees ? event.closerId : event.pusherId, event.lastNumber);
 }
@@ -144,14 +142,13 @@ void VexaMeetingBridgeVexaSinkHandle::OnCollaborationSignal3() {
 void VexaMeetingBridgeVexaSinkHandle::OnCollaborationDataChange(const MeetingCollaborationRecord& oldData,
                                                                 const MeetingCollaborationRecord& newData, uint32_t kind) {
   ModuleLock::Hold hold;
-  IConfAppDelegate* meeting = GetMeeting();
+  IConfAppDelegate* meeting = Meeting();
   if (!GetConfServiceHelper() || !meeting) return;
   const VexaCollaborationData before = VexaServiceHelperConf::ParseCollaborationData(oldData);
   const VexaCollaborationData now = VexaServiceHelperConf::ParseCollaborationData(newData);
-  constexpr uint32_t kEnd = 1;
   const bool endedMine = !before.appId.IsEmpty() && before.appId != now.appId && IsMine(*meeting, before, kind);
   if (VexaServiceHelperConf* helper = GetConfServiceHelper(); helper && endedMine)
-    helper->SendCollaborateChangeEvent(before.appId, kEnd, {});
+    helper->SendCollaborateChangeEvent(before.appId, kCollaborateEnd, {});
   if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->ForgetToastInfo(now.appId);
   GetMeetingUI().Call(&IVexaServiceUISink::OnCollaborationDataUpdated, now.appId, kind);
   TellCollaborationState();
@@ -195,8 +192,7 @@ void VexaMeetingBridgeVexaSinkHandle::OnUserInfoMeetingTokenResult(bool success,
 
 void VexaMeetingBridgeVexaSinkHandle::OnShareSoundChanged(uint32_t shareSourceId) {
   ModuleLock::Hold hold;
-  if (IConfAppDelegate* meeting = GetMeeting())
-    TellShare(Share::kShareSoundChanged, meeting->GetSharerUserId(shareSourceId));
+  if (IConfAppDelegate* meeting = Meeting()) TellShare(Share::kShareSoundChanged, meeting->GetSharerUserId(shareSourceId));
 }
 void VexaMeetingBridgeVexaSinkHandle::OnShareStarted(uint32_t userId) {
   ModuleLock::Hold hold;
@@ -208,7 +204,7 @@ void VexaMeetingBridgeVexaSinkHandle::OnShareStopped(uint32_t userId) {
 }
 void VexaMeetingBridgeVexaSinkHandle::OnShareSourceStarted(uint32_t shareSourceId) {
   ModuleLock::Hold hold;
-  if (IConfAppDelegate* meeting = GetMeeting()) TellShare(Share::kShareStarted, meeting->GetSharerUserId(shareSourceId));
+  if (IConfAppDelegate* meeting = Meeting()) TellShare(Share::kShareStarted, meeting->GetSharerUserId(shareSourceId));
 }
 void VexaMeetingBridgeVexaSinkHandle::OnShareSourceStopped(uint32_t userId) {
   ModuleLock::Hold hold;
@@ -216,7 +212,7 @@ void VexaMeetingBridgeVexaSinkHandle::OnShareSourceStopped(uint32_t userId) {
 }
 void VexaMeetingBridgeVexaSinkHandle::OnShareResized(uint32_t source) {
   ModuleLock::Hold hold;
-  if (IConfAppDelegate* meeting = GetMeeting()) TellShare(Share::kShareResized, meeting->GetSharerUserIdBySource(source));
+  if (IConfAppDelegate* meeting = Meeting()) TellShare(Share::kShareResized, meeting->GetSharerUserIdBySource(source));
 }
 void VexaMeetingBridgeVexaSinkHandle::OnSoundShareStarted(uint32_t userId) {
   ModuleLock::Hold hold;
@@ -228,41 +224,80 @@ void VexaMeetingBridgeVexaSinkHandle::OnSoundShareStopped(uint32_t userId) {
 }
 void VexaMeetingBridgeVexaSinkHandle::OnMySoundShareStarted() {
   ModuleLock::Hold hold;
-  if (IConfAppDelegate* meeting = GetMeeting()) TellShare(Share::kOwnSoundStarted, meeting->GetMyUserId());
+  if (IConfAppDelegate* meeting = Meeting()) TellShare(Share::kOwnSoundStarted, meeting->GetMyUserId());
 }
 void VexaMeetingBridgeVexaSinkHandle::OnMySoundShareStopped() {
   ModuleLock::Hold hold;
-  if (IConfAppDelegate* meeting = GetMeeting()) TellShare(Share::kOwnSoundStopped, meeting->GetMyUserId());
+  if (IConfAppDelegate* meeting = Meeting()) TellShare(Share::kOwnSoundStopped, meeting->GetMyUserId());
 }
 void VexaMeetingBridgeVexaSinkHandle::OnMyShareStarted(uint32_t source) {
   ModuleLock::Hold hold;
-  if (IConfAppDelegate* meeting = GetMeeting())
-    TellShare(Share::kLocalShareStarted, meeting->GetSharerUserIdBySource(source));
+  if (IConfAppDelegate* meeting = Meeting()) TellShare(Share::kLocalShareStarted, meeting->GetSharerUserIdBySource(source));
 }
 void VexaMeetingBridgeVexaSinkHandle::OnMyShareStopped(uint32_t source) {
   ModuleLock::Hold hold;
-  if (IConfAppDelegate* meeting = GetMeeting())
-    TellShare(Share::kLocalShareStopped, meeting->GetSharerUserIdBySource(source));
+  if (IConfAppDelegate* meeting = Meeting()) TellShare(Share::kLocalShareStopped, meeting->GetSharerUserIdBySource(source));
 }
 
 // --- I go from room to room
 
 namespace {
 
-// The room is left behind: what I showed to it goes as well. Once I am back in the main meeting, what is here is not the
-// room's.
+// The room is left behind: what I showed to it goes as well. The client may move me meanwhile, and what is in the main
+// meeting is not the room's.
 void ClearMyThingsInRoom(uint32_t instType) {
-  IConfAppDelegate* meeting = GetMeeting();
-  if (!meeting || meeting->GetConfInstType() != instType) return;
+  IConfAppDelegate* meeting = Meeting();
+  const auto isHere = [&] { return meeting && meeting->GetConfInstType() == instType; };
+  if (!isHere()) return;
   std::map<Text, DynamicIndicatorInfo> indicators;
   if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->GetDynamicIndicatorList(indicators);
   for (const auto& [appId, indicator] : indicators) {
-    if (!meeting->IsMyself(indicator.userId)) continue;
+    if (!meeting->IsMyself(indicator.userId) || !isHere()) continue;
     if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->RemoveAndSendDynamicIndicator(appId);
   }
   VexaCollaborationData collaboration;
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->GetCollaborationData(0, collaboration);
-  if (!collaboration.appId.IsEmpty() && IsMine(*meeting, collaboration, 0)) meeting->SetOrClearMeetingAppRecord({}, true);
+  if (VexaServiceHelperConf* helper = GetConfServiceHelper())
+    helper->GetCollaborationData(kCollaborationHere, collaboration);
+  if (!collaboration.appId.IsEmpty() && IsMine(*meeting, collaboration, kCollaborationHere) && isHere())
+    meeting->SetOrClearMeetingAppRecord({}, true);
+}
+
+void OnRoomBesideLeft(uint32_t status, uint32_t instType) {
+  ClearMyThingsInRoom(instType);
+  VexaInterfaceImplV2::GetInstance().ClearAllRenderingContexts();
+  const bool isNewRoom = instType == kConfInstNewBreakoutRoom;
+  VexaServiceHelperConf* helper = GetConfServiceHelper();
+  if (helper && isNewRoom && status == kLeaving) helper->SetBoReady();
+  if (helper && isNewRoom && status == kLeft) helper->UpdateMainMeetingUUID();
+  if (status != kLeft) return;
+  if (VexaServiceHelperConf* same = GetConfServiceHelper()) same->OnRoomLeft(instType);
+  VexaMeetingBridgeMgr::GetInstance().RemoveMultiConfInsSinkHandler(instType);
+}
+
+// A room that the client enters beside the main meeting.
+void OnRoomBesideChanged(uint32_t status, uint32_t instType) {
+  switch (status) {
+    case kLeaving:
+    case kLeft:
+      return OnRoomBesideLeft(status, instType);
+    case kJoined:
+    case kJoinedAgain:
+      if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->RunDeferredTimerUpdates();
+      if (status == kJoined) VexaMeetingBridgeMgr::GetInstance().AddMultiConfInsSinkHandler(instType);
+      return;
+    case kSwitched:
+      Core()->PumpMsg_OnJoinLeaveGreenRoomOrNewBoForLvsx();
+      if (instType == kConfInstGreenRoom) Core()->PumpMsg_OnLeavedGreenRoomForLvsx();
+      return;
+  }
+}
+
+// Rooms of their own have apps of their own.
+bool BringsOtherApps(uint32_t status) {
+  IConfAppDelegate* meeting = Meeting();
+  if (!meeting) return false;
+  if (status == kJoinedMeeting) return meeting->IsMeetingKindOne();
+  return status == kJoined && IsInRoomOfItsOwn(*meeting);
 }
 
 }  // namespace
@@ -270,35 +305,8 @@ void ClearMyThingsInRoom(uint32_t instType) {
 void VexaMeetingBridgeVexaSinkHandle::OnConfFlowStatusChanged(uint32_t status, uint32_t instType) {
   ModuleLock::Hold hold;
   if (!GetConfServiceHelper()) return;
-  const bool isBeside = instType == kConfInstGreenRoom || instType == kConfInstNewBreakoutRoom;
-  const bool isNewRoom = instType == kConfInstNewBreakoutRoom;
-  VexaMeetingBridgeMgr& bridge = VexaMeetingBridgeMgr::GetInstance();
-
-  if (isBeside && (status == kLeaving || status == kLeft)) {
-    ClearMyThingsInRoom(instType);
-    VexaInterfaceImplV2::GetInstance().ClearAllRenderingContexts();
-    VexaServiceHelperConf* helper = GetConfServiceHelper();
-    if (helper && isNewRoom) status == kLeaving ? helper->SetBoReady() : helper->UpdateMainMeetingUUID();
-    if (status == kLeft) {
-      if (VexaServiceHelperConf* same = GetConfServiceHelper()) same->ForgetDeferredTimerUpdates(instType);
-      bridge.RemoveMultiConfInsSinkHandler(instType);
-    }
-  }
-  if (isBeside && (status == kJoined || status == kJoinedAgain)) {
-    if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->RunDeferredTimerUpdates();
-    if (status == kJoined) bridge.AddMultiConfInsSinkHandler(instType);
-  }
-  if (status == kSwitched) {
-    if (isBeside) VexaInterfaceImpl::GetInstance()->PumpMsg_OnJoinLeaveGreenRoomOrNewBoForLvsx();
-    if (instType == kConfInstGreenRoom) VexaInterfaceImpl::GetInstance()->PumpMsg_OnLeavedGreenRoomForLvsx();
-  }
-
-  IConfAppDelegate* meeting = GetMeeting();
-  if (!meeting) return;
-  const bool otherApps = (status == kJoined && (meeting->IsInBreakoutRoom() || meeting->IsMultiConfStateThree() ||
-                                                meeting->IsMeetingKindThree() || meeting->IsInNewBreakoutRoom())) ||
-                         (status == kJoinedMeeting && meeting->IsMeetingKindOne());
-  if (otherApps) GetMeetingUI().Call(&IVexaServiceUISink::RefreshAppList);
+  if (instType == kConfInstGreenRoom || instType == kConfInstNewBreakoutRoom) OnRoomBesideChanged(status, instType);
+  if (BringsOtherApps(status)) GetMeetingUI().Call(&IVexaServiceUISink::RefreshAppList);
 }
 
 // --- Apps that stream the meeting, or read its content
@@ -337,25 +345,27 @@ void VexaMeetingBridgeVexaSinkHandle::OnCreateLvsxSessionFailed(int64_t code, co
 }
 void VexaMeetingBridgeVexaSinkHandle::OnContentAppListChanged(bool changed) {
   ModuleLock::Hold hold;
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper(); helper && changed) helper->OnLvsxAANListChanged();
+  if (VexaServiceHelperConf* helper = GetConfServiceHelper(); helper && changed)
+    helper->AppsWithContent().OnLvsxAANListChanged();
 }
 void VexaMeetingBridgeVexaSinkHandle::OnContentAppIconPath(bool changed, const Text& appId, const Text& iconPath) {
   ModuleLock::Hold hold;
   if (VexaServiceHelperConf* helper = GetConfServiceHelper(); helper && changed)
-    helper->OnLvsxAANIconPathChanged(appId, iconPath);
+    helper->AppsWithContent().OnLvsxAANIconPathChanged(appId, iconPath);
 }
 void VexaMeetingBridgeVexaSinkHandle::OnContentAppStateChanged() {
   ModuleLock::Hold hold;
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->OnLvsxAANStateChanged();
+  if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->AppsWithContent().OnLvsxAANStateChanged();
 }
 void VexaMeetingBridgeVexaSinkHandle::OnContentAppText(bool changed, const Text& appId, const Text& text) {
   ModuleLock::Hold hold;
   if (VexaServiceHelperConf* helper = GetConfServiceHelper(); helper && changed)
-    helper->OnLvsxAANExtraTextChanged(appId, text);
+    helper->AppsWithContent().OnLvsxAANExtraTextChanged(appId, text);
 }
 void VexaMeetingBridgeVexaSinkHandle::OnUserAppListChanged(const std::set<Text>& appIds, uint32_t ownerIndex) {
   ModuleLock::Hold hold;
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->OnUserPSDKAppListChanged(appIds, ownerIndex);
+  if (VexaServiceHelperConf* helper = GetConfServiceHelper())
+    helper->AppsWithContent().OnUserPSDKAppListChanged(appIds, ownerIndex);
 }
 
 }  // namespace quol_apps

@@ -25,12 +25,12 @@ void TellRooms(uint32_t type, uint32_t subType, std::vector<Text> roomIds) {
 // A page may wait for these rooms; true when it does.
 bool TellWaitingPage(BreakoutRoomsReport report) {
   uint32_t handled = 0;
-  if (IConfAppDelegate* meeting = GetMeeting()) meeting->OnBreakoutRoomsCreated(report, handled);
+  if (IConfAppDelegate* meeting = Meeting()) meeting->OnBreakoutRoomsCreated(report, handled);
   return handled != 0;
 }
 
 void EmitBreakoutRoomUserChange(uint32_t type, const NewBreakoutUser& member) {
-  IConfAppDelegate* meeting = GetMeeting();
+  IConfAppDelegate* meeting = Meeting();
   if (!meeting) return;
   HostPtr users = meeting->GetUserList();
   ConfUser user = users.Call(&IConfUserList::ById, member.userId);

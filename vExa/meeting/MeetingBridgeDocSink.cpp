@@ -36,7 +36,7 @@ bool IsTaken(const FileCollaborationInfo& file, const Text& email) {
 void VexaMeetingBridgeVexaSinkHandle::OnDocPropertyChanged(uint32_t shareSourceId, uint32_t value,
                                                            const CollaborateEntry& document) {
   ModuleLock::Hold hold;
-  IConfAppDelegate* meeting = GetMeeting();
+  IConfAppDelegate* meeting = Meeting();
   if (!GetConfServiceHelper()) return;
   const uint32_t sharerId = meeting ? meeting->GetSharerUserId(shareSourceId) : 0;
   Log(kLogInfo, "OnThirdPartyDocPropertyChanged")
@@ -75,7 +75,7 @@ void VexaMeetingBridgeVexaSinkHandle::OnDocPropertyChanged(uint32_t shareSourceI
 void VexaMeetingBridgeVexaSinkHandle::OnThirdPartyDocCollaborationGrantResult(uint32_t shareSourceId, uint32_t value,
                                                                               bool collaborate, const Text& reason) {
   ModuleLock::Hold hold;
-  IConfAppDelegate* meeting = GetMeeting();
+  IConfAppDelegate* meeting = Meeting();
   if (!GetConfServiceHelper() || !meeting) return;
   const uint32_t sharerId = meeting->GetSharerUserId(shareSourceId);
   Log(kLogInfo, "OnThirdPartyDocCollaborationGrantResult")
@@ -87,7 +87,7 @@ void VexaMeetingBridgeVexaSinkHandle::OnThirdPartyDocCollaborationGrantResult(ui
 void VexaMeetingBridgeVexaSinkHandle::OnThirdPartyDocCollaborationCredentialsRequested(uint32_t shareSourceId,
                                                                                        const Text& url) {
   ModuleLock::Hold hold;
-  IConfAppDelegate* meeting = GetMeeting();
+  IConfAppDelegate* meeting = Meeting();
   if (!GetConfServiceHelper() || !meeting) return;
   const uint32_t sharerId = meeting->GetSharerUserId(shareSourceId);
   Log(kLogInfo, "OnThirdPartyDocCollaborationCredentialsRequested")
@@ -99,7 +99,7 @@ void VexaMeetingBridgeVexaSinkHandle::OnDocCredentialsResponded(uint32_t viewerI
   ModuleLock::Hold hold;
   Log(kLogInfo, "OnThirdPartyDocCollaborationCredentialsResponsed")
       << ", viewer_user_id: " << viewerId << ", doc_url: " << kMasked << ", email: " << kMasked;
-  IConfAppDelegate* meeting = GetMeeting();
+  IConfAppDelegate* meeting = Meeting();
   Text encryptedEmail;
   if (!GetConfServiceHelper() || !meeting || email.IsEmpty()) return;
   if (!meeting->GetEncEmailByUserId(viewerId, encryptedEmail)) return;
@@ -119,9 +119,25 @@ void VexaMeetingBridgeVexaSinkHandle::OnDocCredentialsResponded(uint32_t viewerI
   if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->OnParticipantDetails(email);
 }
 
+namespace {
+
+// By either id, of which a participant may lack one.
+const MeetingInviteeInfo* FindInvitee(const FileCollaborationInfo& file, const Text& encryptedEmail,
+                                      const Text& confUserId) {
+  const auto found = std::ranges::find_if(file.invitees, [&](const MeetingInviteeInfo& known) {
+    return (!encryptedEmail.IsEmpty() && known.encryptedEmail == encryptedEmail) ||
+           (!confUserId.IsEmpty() && known.confUserId == confUserId);
+  });
+  return found == file.invitees.end() ? nullptr : &*found;
+}
+
+}  // namespace
+
+// An invitee has come, or is somebody else now: whose address is unknown is asked for it, and whom the outside service has
+// decided on hears that.
 void VexaMeetingBridgeVexaSinkHandle::HandleOnParticipantChangeForDoc(uint32_t userId) {
   ModuleLock::Hold hold;
-  IConfAppDelegate* meeting = GetMeeting();
+  IConfAppDelegate* meeting = Meeting();
   if (!GetConfServiceHelper() || !meeting) return;
   uint32_t shareSourceId = 0;
   const CollaborateEntry document = meeting->GetMyMeetingAppOwnerEntry(shareSourceId);
@@ -135,21 +151,19 @@ void VexaMeetingBridgeVexaSinkHandle::HandleOnParticipantChangeForDoc(uint32_t u
   Log(kLogInfo, "HandleOnParticipantChangeForDoc")
       << ", encryptedEmail: " << kMasked << ", confUserId: " << kMasked << ", user_id:" << userId;
   const FileCollaborationInfo file = TheFile();
-  auto invitee = std::ranges::find_if(file.invitees, [&](const MeetingInviteeInfo& known) {
-    return (!encryptedEmail.IsEmpty() && known.encryptedEmail == encryptedEmail) ||
-           (!confUserId.IsEmpty() && known.confUserId == confUserId);
-  });
-  if (invitee == file.invitees.end()) return;
-
-  std::vector<uint32_t> nodeIds;
+  const MeetingInviteeInfo* invitee = FindInvitee(file, encryptedEmail, confUserId);
+  if (!invitee) return;
   const Text* url = Find(file.granted, invitee->email);
   const Text* reason = Find(file.denied, invitee->email);
+
+  std::vector<uint32_t> nodeIds;
   if (invitee->email.IsEmpty()) {
     if (!meeting->GetUserByUserEncEmail(encryptedEmail, nodeIds)) return;
     Log(kLogInfo, "HandleOnParticipantChangeForDoc") << ", RequestThirdPartyDocCollaborationCredentials";
     meeting->RequestThirdPartyDocCollaborationCredentials(shareSourceId, nodeIds);
   } else if (invitee->isScheduledUser) {
     VexaServiceHelperConf* helper = GetConfServiceHelper();
+    // Not for an address that is on both lists.
     if (helper && !(url && reason)) helper->OnParticipantDetails(invitee->email);
   } else if ((url || reason) && meeting->GetUserByUserEncEmail(encryptedEmail, nodeIds)) {
     Log(kLogInfo, "HandleOnParticipantChangeForDoc")

@@ -35,7 +35,7 @@ void TellControlRights(IConfAppDelegate& meeting) {
 void TellQueryPrivilege(int32_t id) {
   Json::Value setting;
   setting["id"] = static_cast<uint32_t>(id);
-  setting["description"] = ToJson(GetMeeting() ? GetMeeting()->GetQueryPrivilegeDescription(id) : Text());
+  setting["description"] = ToJson(Meeting() ? Meeting()->GetQueryPrivilegeDescription(id) : Text());
   Trigger("qxOnMeetingQueryPrivilegeSettingChange", setting);
 }
 
@@ -47,7 +47,7 @@ void VexaMeetingBridgeUISinkHandle::OnUserEvent(uint32_t command, uint32_t userI
                                         kRoleChanged, kCoHostChanged, kBotRelationChanged, kControlRightsChanged};
   if (std::ranges::find(kHeard, command) == std::end(kHeard)) return;
   ModuleLock::Hold hold;
-  IConfAppDelegate* meeting = GetMeeting();
+  IConfAppDelegate* meeting = Meeting();
   if (!GetConfServiceHelper() || !meeting || meeting->GetConfStatus() != ConfStatus::kInMeeting) return;
   const bool isMe = meeting->IsMyselfInMainMeeting(userId);
   // Pages read both spellings of a co-host, each with its event.
@@ -78,7 +78,7 @@ void VexaMeetingBridgeUISinkHandle::OnUserEvent(uint32_t command, uint32_t userI
       if (isMe) TellControlRights(*meeting);
       break;
     case kBotRelationChanged:
-      if (GetMeetingUI()) GetConfServiceHelper()->OnBotRelationChange();
+      if (GetMeetingUI()) GetConfServiceHelper()->AppsWithContent().OnBotRelationChange();
       break;
     case kHostChanged:
       if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->OnHostChangeForLvsx();
@@ -91,7 +91,7 @@ void VexaMeetingBridgeUISinkHandle::OnUserEvent(uint32_t command, uint32_t userI
 
 void VexaMeetingBridgeUISinkHandle::OnUserListChange(uint32_t listType, const std::vector<ConfUserListChange>& changes) {
   ModuleLock::Hold hold;
-  IConfAppDelegate* meeting = GetMeeting();
+  IConfAppDelegate* meeting = Meeting();
   if (listType != kWaitingRoomList || !GetConfServiceHelper() || !meeting) return;
   if (!meeting->IsWaitingRoomSupported() || !meeting->HasHostPrivilege()) return;
   for (const ConfUserListChange& change : changes) {
@@ -128,10 +128,10 @@ void VexaMeetingBridgeUISinkHandle::OnConfEvent(uint32_t command, uint64_t value
       }
       break;
     case kOwnerStatesChanged:
-      helper->OnLvsxOwnerStatesChanged();
+      helper->AppsWithContent().OnLvsxOwnerStatesChanged();
       break;
     case kWaitingRoomChanged:
-      if (IsApiListedByAnyRunningApp("onWaitingRoomStateChange") && GetMeeting() && GetMeeting()->HasHostPrivilege()) {
+      if (IsApiListedByAnyRunningApp("onWaitingRoomStateChange") && Meeting() && Meeting()->HasHostPrivilege()) {
         const Text state = VexaServiceHelperConf::ComposeWaitingRoomStateJson();
         if (VexaServiceHelperConf* same = GetConfServiceHelper()) same->TriggerJsEvent("onWaitingRoomStateChange", state);
       }
@@ -153,7 +153,7 @@ void VexaMeetingBridgeUISinkHandle::OnConfEvent(uint32_t command, uint64_t value
 
 void VexaMeetingBridgeUISinkHandle::OnVirtualBackgroundChange(const ConfBackgroundChange& change) {
   ModuleLock::Hold hold;
-  if (!GetConfServiceHelper() || !GetMeetingJsSdkHandler() || !GetMeeting()) return;
+  if (!GetConfServiceHelper() || !GetMeetingJsSdkHandler() || !Meeting()) return;
   if (change.type == VirtualBackgroundSettings::kNone) return TriggerJsEventBroadcastToAll("onRemoveVirtualBackground", {});
 
   Json::Value setting;
@@ -161,7 +161,7 @@ void VexaMeetingBridgeUISinkHandle::OnVirtualBackgroundChange(const ConfBackgrou
     setting["backgroundSetting"] = "blur";
   } else {
     VirtualBackgroundItem item;
-    GetMeeting()->GetVirtualBackgroundItemByPath(change.imagePath, item);
+    Meeting()->GetVirtualBackgroundItemByPath(change.imagePath, item);
     setting["backgroundSetting"] = "background";
     setting["background"] = DescribeBackground(item);
   }
@@ -171,17 +171,17 @@ void VexaMeetingBridgeUISinkHandle::OnVirtualBackgroundChange(const ConfBackgrou
 void VexaMeetingBridgeUISinkHandle::OnVirtualBackgroundAdded(const Text& itemId) {
   ModuleLock::Hold hold;
   VirtualBackgroundItem item;
-  if (!GetConfServiceHelper() || !GetMeetingJsSdkHandler() || !GetMeeting()) return;
-  if (!GetMeeting()->GetVirtualBackgroundItem(itemId, item)) return;
+  if (!GetConfServiceHelper() || !GetMeetingJsSdkHandler() || !Meeting()) return;
+  if (!Meeting()->GetVirtualBackgroundItem(itemId, item)) return;
   TriggerJsEventBroadcastToAll("onAddVirtualBackground",
                                VexaServiceHelperConf::ComposeVirtualBackgroundChangeJson(item, true));
 }
 
 void VexaMeetingBridgeUISinkHandle::OnVirtualBackgroundDeleted(const HostBackgroundItem& deleted) {
   ModuleLock::Hold hold;
-  if (!GetConfServiceHelper() || !GetMeeting()) return;
+  if (!GetConfServiceHelper() || !Meeting()) return;
   VirtualBackgroundItem item;
-  GetMeeting()->ConvertVirtualBackgroundItem(deleted, item);
+  Meeting()->ConvertVirtualBackgroundItem(deleted, item);
   TriggerJsEventBroadcastToAll("onDeleteVirtualBackground",
                                VexaServiceHelperConf::ComposeVirtualBackgroundChangeJson(item, false));
 }

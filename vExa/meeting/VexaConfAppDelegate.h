@@ -1,6 +1,8 @@
 // The delegate that the module builds: it keeps nothing of the meeting and asks the host anew for every answer.
 #pragma once
 
+#include <json/json.h>
+
 #include <memory>
 #include <optional>
 #include <vector>
@@ -420,6 +422,8 @@ class VexaConfAppDelegate : public IConfAppDelegate, private Kor::CTimerProc {
   static HostPtr<IMeetingInfo> GetMeetingInfo();
   static HostPtr<IMeetingApp> GetMeetingApp();
   static HostPtr<IConfUserList> GetBreakoutUsers();
+  HostPtr<IConfUserList> GetNewBreakoutUsers();
+  Json::Value DescribeBreakoutParticipant(const Text& participantUUID);
 
   std::vector<HostBackgroundItem> GetBackgroundItems();
   bool FindBackground(Text HostBackgroundItem::*key, const Text& value, HostBackgroundItem& item);

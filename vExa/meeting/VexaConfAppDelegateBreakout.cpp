@@ -28,6 +28,16 @@ ClassicBreakoutRoomUpdate AsUpdate(const ClassicBreakoutRoom& room) {
   return update;
 }
 
+// With those of its people whom `users` knows.
+ClassicBreakoutRoom AsClassic(const NewBreakoutRoom& room, HostPtr<IConfUserList> users) {
+  ClassicBreakoutRoom classic{
+      Kor::UIntToString(room.id), room.hasDefaultName ? NumberedName(room.namePattern, room.number) : room.name, {}};
+  for (const NewBreakoutUser& member : users ? room.users : std::vector<NewBreakoutUser>())
+    if (const ConfUser user = users.Call(&IConfUserList::ById, member.userId))
+      classic.users.push_back({user.participantUUID, member.state});
+  return classic;
+}
+
 }  // namespace
 
 // --- The kind, the state, the rights
@@ -153,6 +163,7 @@ bool VexaConfAppDelegate::FindClassicBreakoutRoomOfUser(const Text& participantU
   return false;
 }
 
+// Rooms of both kinds are described alike. `roomCount` is a limit for the classic ones.
 bool VexaConfAppDelegate::GetBreakoutRoomsJson(uint32_t roomCount, Text& json) {
   const bool isNewKind = IsNewBreakoutRoomEnabled();
   HostPtr newRooms = isNewKind ? GetNewBreakoutRooms() : nullptr;
@@ -160,69 +171,57 @@ bool VexaConfAppDelegate::GetBreakoutRoomsJson(uint32_t roomCount, Text& json) {
   if (!newRooms && !controller) return false;
 
   const bool showsPeople = CanViewBreakoutRoomParticipants();
-  std::set<Text> assigned;
-  auto describe = [&](const Text& participantUUID, Json::Value& list) -> Json::Value* {
-    MeetingUserInfo user;
-    if (!GetUserInfoByParticipantUUID(participantUUID, user)) return nullptr;
-    Json::Value& entry = list.append(Json::objectValue);
-    entry["participantId"] = user.userId;
-    entry["displayName"] = ToJson(user.screenName);
-    entry["participantUUID"] = ToJson(participantUUID);
-    return &entry;
-  };
-  auto addMember = [&](const Text& participantUUID, uint32_t state, Json::Value& room) {
-    Json::Value* entry = describe(participantUUID, room["participants"]);
-    if (!entry) return;
-    (*entry)["participantStatus"] = state == BreakoutUserState::kIn ? "joined" : "assigned";
-    assigned.insert(participantUUID);
-  };
-  Json::Value rooms(Json::arrayValue);
-  auto addRoom = [&](const Text& id, const Text& name) -> Json::Value& {
-    Json::Value& room = rooms.append(Json::objectValue);
-    room["name"] = ToJson(name);
-    room["breakoutRoomId"] = ToJson(id);
-    room["participants"] = Json::arrayValue;
-    return room;
-  };
-
-  HostPtr<IConfUserList> everybody;
-  uint32_t state = 0;
-  if (isNewKind) {
-    HostPtr users = GetUserList();
-    for (const NewBreakoutRoom& room : newRooms.Call(&INewBreakoutRooms::NewRooms)) {
-      Json::Value& entry =
-          addRoom(Kor::UIntToString(room.id), room.hasDefaultName ? NumberedName(room.namePattern, room.number) : room.name);
-      if (!showsPeople) continue;
-      for (const NewBreakoutUser& member : room.users)
-        if (const ConfUser user = users.Call(&IConfUserList::ById, member.userId))
-          addMember(user.participantUUID, member.state, entry);
-    }
-    HostPtr secondary = Next(GetConfMgrAPI(), &IKorConfMgrAPI::SecondaryInstances);
-    everybody = Next(Next(secondary, &ISecondaryInstances::NewBreakoutEntry), &INewBreakoutEntry::EntryUsers);
-    state = newRooms.Call(&INewBreakoutRooms::NewRoomsState);
-  } else {
-    for (const ClassicBreakoutRoom& room : controller.Call(&IBreakoutController::Rooms)) {
-      if (rooms.size() == roomCount) break;
-      Json::Value& entry = addRoom(room.id, room.name);
-      if (!showsPeople) continue;
-      for (const ClassicBreakoutUser& member : room.users) addMember(member.participantUUID, member.state, entry);
-    }
-    everybody = GetBreakoutUsers();
-    state = controller.Call(&IBreakoutController::RoomsState);
-  }
+  std::vector<ClassicBreakoutRoom> rooms = controller.Call(&IBreakoutController::Rooms);
+  if (rooms.size() > roomCount) rooms.resize(roomCount);
+  HostPtr users = isNewKind && showsPeople ? GetUserList() : nullptr;
+  for (const NewBreakoutRoom& room : newRooms.Call(&INewBreakoutRooms::NewRooms)) rooms.push_back(AsClassic(room, users));
   if (rooms.empty()) return true;
 
-  Json::Value unassigned(Json::arrayValue);
-  if (showsPeople && CanManageBreakoutRooms())
-    for (const ConfUser& user : everybody.Call(&IConfUserList::All))
-      if (!assigned.count(user.participantUUID)) describe(user.participantUUID, unassigned);
-
   Json::Value result;
-  result["rooms"] = std::move(rooms);
-  result["unassigned"] = std::move(unassigned);
+  std::set<Text> assigned;
+  for (const ClassicBreakoutRoom& room : rooms) {
+    Json::Value& entry = result["rooms"].append(Json::objectValue);
+    entry["name"] = ToJson(room.name);
+    entry["breakoutRoomId"] = ToJson(room.id);
+    entry["participants"] = Json::arrayValue;
+    for (const ClassicBreakoutUser& member : showsPeople ? room.users : std::vector<ClassicBreakoutUser>()) {
+      Json::Value person = DescribeBreakoutParticipant(member.participantUUID);
+      if (person.isNull()) continue;
+      person["participantStatus"] = member.state == BreakoutUserState::kIn ? "joined" : "assigned";
+      entry["participants"].append(person);
+      assigned.insert(member.participantUUID);
+    }
+  }
+  result["unassigned"] = Json::arrayValue;
+  if (showsPeople && CanManageBreakoutRooms()) {
+    HostPtr everybody = isNewKind ? GetNewBreakoutUsers() : GetBreakoutUsers();
+    for (const ConfUser& user : everybody.Call(&IConfUserList::All)) {
+      if (assigned.contains(user.participantUUID)) continue;
+      if (const Json::Value person = DescribeBreakoutParticipant(user.participantUUID); !person.isNull())
+        result["unassigned"].append(person);
+    }
+  }
+  const uint32_t state =
+      isNewKind ? newRooms.Call(&INewBreakoutRooms::NewRoomsState) : controller.Call(&IBreakoutController::RoomsState);
   result["state"] = state == BreakoutRoomsState::kOpen ? "open" : "closed";
   json = VexaUtil::JsonToString(result);
   return true;
+}
+
+// Null for somebody whom the meeting doesn't know.
+Json::Value VexaConfAppDelegate::DescribeBreakoutParticipant(const Text& participantUUID) {
+  MeetingUserInfo user;
+  if (!GetUserInfoByParticipantUUID(participantUUID, user)) return {};
+  Json::Value person;
+  person["participantId"] = user.userId;
+  person["displayName"] = ToJson(user.screenName);
+  person["participantUUID"] = ToJson(participantUUID);
+  return person;
+}
+
+HostPtr<IConfUserList> VexaConfAppDelegate::GetNewBreakoutUsers() {
+  HostPtr secondary = Next(GetConfMgrAPI(), &IKorConfMgrAPI::SecondaryInstances);
+  return Next(Next(secondary, &ISecondaryInstances::NewBreakoutEntry), &INewBreakoutEntry::EntryUsers);
 }
 
 // --- Who is in a classic room

@@ -226,10 +226,14 @@ bool AutoOpenStore::TakeOverOlderList(Lists& lists) {
 
 bool AutoOpenStore::GetRecords(std::vector<AutoOpenAppInfo>& records) {
   if (!Load()) return false;
-  if (!mWereRecordsRead) mWereRecordsRead = mLists.older.empty() || Change(TakeOverOlderList);
+  const bool isMoved = !mWereRecordsRead && !mLists.older.empty() && Change(TakeOverOlderList);
+  mWereRecordsRead = mWereRecordsRead || isMoved || mLists.older.empty();
   Lists lists = mLists;
   if (!mWereRecordsRead) TakeOverOlderList(lists);  // when the settings have refused it, for the answer only
   records = std::move(lists.records);
+  if (isMoved)  // the meeting may have copied it before
+    SendToConf(ProcessMessage::GetUserDataResult,
+               ComposeVexaUserDataJson({{}, UserData::kGetAutoOpenedInMeeting, JoinStringList(lists.older), mUser.id}));
   return true;
 }
 

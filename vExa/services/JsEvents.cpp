@@ -28,13 +28,11 @@ void TriggerJsEventBroadcastToAll(const Text& eventName, const Text& eventData) 
     registry->TriggerJsEventBroadcast({}, eventName, eventData);
 }
 
-Text TriggerJsEventToListener(IVexaServiceUISink* sink, const Text& appId, const Text& eventName, const Text& eventData,
-                              const Text& preferred) {
-  const Text app = appId, name = eventName, data = eventData, first = preferred;
+Text TriggerJsEventToListener(IVexaServiceUISink* sink, Text appId, Text eventName, Text eventData, Text preferred) {
   std::vector<VexaAppInstanceInfo> pages = ListAppInstances(sink);
-  std::ranges::stable_partition(pages, [&](const VexaAppInstanceInfo& page) { return page.webviewId == first; });
+  std::ranges::stable_partition(pages, [&](const VexaAppInstanceInfo& page) { return page.webviewId == preferred; });
   for (const VexaAppInstanceInfo& page : pages)
-    if (page.appId == app && TriggerJsEventToApp(page, name, data)) return page.webviewId;
+    if (page.appId == appId && TriggerJsEventToApp(page, eventName, eventData)) return page.webviewId;
   return {};
 }
 

@@ -21,8 +21,7 @@ void TriggerJsEventByEnv(const Text& eventName, const Text& eventData, VExaRunni
 void TriggerJsEventBroadcastToAll(const Text& eventName, const Text& eventData);
 // To one page of the app: the one in the `preferred` web view, else the first that the client shows, if they take the event.
 // Answers the page's web view; nothing when none takes it.
-Text TriggerJsEventToListener(IVexaServiceUISink* sink, const Text& appId, const Text& eventName, const Text& eventData,
-                              const Text& preferred = {});
+Text TriggerJsEventToListener(IVexaServiceUISink* sink, Text appId, Text eventName, Text eventData, Text preferred = {});
 void TriggerJsEventSendAppInvitation(IVexaServiceUISink* sink, const Text& appId, const Text& eventData);
 
 // Has a running app configured the API or event?

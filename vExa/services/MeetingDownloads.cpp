@@ -1,21 +1,19 @@
 #include "vExa/services/MeetingDownloads.h"
 
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
-#include "vExa/meeting/IConfAppDelegate.h"
 
 namespace quol_apps {
 namespace {
 
-constexpr size_t kMostAtOnce = 20;
 constexpr size_t kMostOfOneSender = 10;
-
-IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
+constexpr size_t kManyAtOnce = 20;  // from then on each sender has one at a time
 
 }  // namespace
 
 bool MeetingDownloads::HasPlaceFor(uint32_t senderId) const {
-  return mSenders.size() < kMostAtOnce && mSenders.count(senderId) < kMostOfOneSender;
+  const size_t own = mSenders.count(senderId);
+  return own == 0 || (own < kMostOfOneSender && mSenders.size() < kManyAtOnce);
 }
 
 bool MeetingDownloads::Start(SharedVBOffer source, TempFilePtr file, std::function<void(bool isThere)> done) {
@@ -43,8 +41,11 @@ bool MeetingDownloads::Finish(const Text& downloadId, bool success) {
 }
 
 void MeetingDownloads::Close() {
-  mRequests.FinishAll(End::kFailed);
   mLost.clear();
+  mRequests.FinishAll(End::kLost);
+  // For as long as the meeting may still write them.
+  if (!mLost.empty())
+    PostNamedTask("LateDownloadsOnce", kAnswerIsLostAfterMs, kOnce, 0, [late = std::exchange(mLost, {})] {});
 }
 
 }  // namespace quol_apps

@@ -13,8 +13,8 @@
 
 namespace quol_apps {
 
-// Participants choose the addresses. So each of them has a share of the places only, and a download that the meeting never
-// reports gives its place back.
+// Participants choose the addresses. So each of them has a share of the places only, the others find one however many are
+// taken, and a download that the meeting never reports gives its place back.
 class MeetingDownloads {
  public:
   bool HasPlaceFor(uint32_t senderId) const;

@@ -6,13 +6,12 @@
 #include "platform/Guid.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/NamedTask.h"
 #include "vExa/core/TempFile.h"
-#include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/JsError.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
-#include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/JsEvents.h"
 #include "vExa/services/VexaPipeMgr.h"
@@ -46,7 +45,8 @@ struct VexaPhotoRequest {
     kSaving,
     kSaved,
     kBadFrame,
-    kReady,  // waits for its upload
+    kReady,         // waits for its upload
+    kBeginsUpload,  // the meeting has yet to name it
     kUploading,
     kDone,
   };
@@ -114,8 +114,6 @@ VexaPhotoMsg ParseVexaPhotoMsg(const Text& text) {
   return message;
 }
 
-IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
-
 bool IsMyVideoOn() {
   bool isOn = false, hasCamera = false;
   return GetMyVideoState(isOn, hasCamera) && isOn && hasCamera;
@@ -130,6 +128,15 @@ bool IsUnwanted(const VexaPhotoRequest& photo) {
   if (photo.isForMyPage) return VexaInterfaceImpl::GetInstance()->IsGone(photo.page);
   uint32_t userId = 0;
   return !Meeting() || !Meeting()->ResolveUserId(photo.userId, userId);
+}
+
+bool IsBeingUploaded(const std::shared_ptr<VexaPhotoRequest>& photo) {
+  return photo->state == kBeginsUpload || photo->state == kUploading;
+}
+
+// Its end cannot be told from another's, so no other begins meanwhile.
+bool HasUnnamedUpload(const std::shared_ptr<VexaPhotoRequest>& photo) {
+  return IsBeingUploaded(photo) && photo->uploadId.IsEmpty();
 }
 
 bool HaveOneAsker(const VexaPhotoRequest& one, const VexaPhotoRequest& other) {
@@ -163,6 +170,7 @@ void ParticipantPhotos::Close() {
   mIsClosed = true;
   EndPhotoTask();
   mPhotosOfMe.clear();
+  mOfferedUploads.clear();
   mPictures.clear();
   mPhotoRequestIds.clear();
   mDownloads.Close();
@@ -191,7 +199,7 @@ bool ParticipantPhotos::TakeParticipantPhotos(const J2CAPIInfo& call, const Text
   }
   for (const uint32_t userId : userIds) {
     if (!Meeting() || Meeting()->IsUserUnavailable(userId)) continue;
-    if (Meeting() && Meeting()->IsMyself(userId))
+    if (Meeting()->IsMyself(userId))
       TakeMyPhoto(call);
     else
       Send(request, userId);
@@ -347,6 +355,7 @@ void ParticipantPhotos::Advance(const Photo& photo) {
       return;
     case kAsksUser:
     case kSaving:
+    case kBeginsUpload:
     case kDone:
       return;
   }
@@ -403,38 +412,64 @@ void ParticipantPhotos::HandOver(VexaPhotoRequest& photo) {
        photo.userId);
 }
 
-// One after the other, because the host does not say whose upload has ended.
 void ParticipantPhotos::Upload(VexaPhotoRequest& photo) {
-  if (std::ranges::count(mPhotosOfMe, kUploading, &VexaPhotoRequest::state)) return;
-  photo.state = kUploading;
+  if (std::ranges::any_of(mPhotosOfMe, HasUnnamedUpload)) return;
+  photo.state = kBeginsUpload;
   photo.deadline = Kor::Time::MM_Now() + kLongestUpload;
   Text uploadId;
   const bool isStarted =
       Meeting() && Meeting()->UploadMeetingFile(photo.file->path, photo.userId, kChatParticipants, uploadId);
   photo.uploadId = uploadId;
-  if (!isStarted) photo.state = kDone;
+  if (photo.state == kBeginsUpload) photo.state = isStarted ? kUploading : kDone;
+  for (const UploadEnd& end : std::exchange(mEarlyEnds, {})) {
+    const bool isItsEnd = uploadId.IsEmpty() || uploadId == end.uploadId;
+    if (photo.state != kUploading || !isItsEnd) continue;
+    const Text message = FinishUpload(photo, end);  // which the host has not been given
+    if (!message.IsEmpty() && Meeting()) Meeting()->TakeParticipantPhoto(message, photo.userId);
+  }
+}
+
+// What its receiver is told. Empty when the photo could not be uploaded.
+Text ParticipantPhotos::FinishUpload(VexaPhotoRequest& photo, const UploadEnd& end) {
+  photo.state = kDone;
+  if (!end.success) return {};
+  return ComposePhotoRequestJson({.type = VexaPhotoMsg::kImage,
+                                  .appId = photo.appId,
+                                  .appUid = photo.requestId,
+                                  .allow = true,
+                                  .url = end.url,
+                                  .alg = end.alg,
+                                  .generateKey = end.generateKey,
+                                  .width = photo.width,
+                                  .height = photo.height});
+}
+
+void ParticipantPhotos::OnUploadOffered(const Text& uploadId, const Text& url) {
+  if (std::ranges::none_of(mPhotosOfMe, IsBeingUploaded)) mOfferedUploads.clear();
+  mOfferedUploads[url] = uploadId;
 }
 
 bool ParticipantPhotos::OnUploaded(bool success, const Text& url, uint32_t alg, uint32_t generateKey, Text& json,
                                    uint32_t& receiverId) {
-  const Text offered = std::exchange(mOfferedUpload, {});
-  const auto uploading = std::ranges::find(mPhotosOfMe, kUploading, &VexaPhotoRequest::state);
-  if (uploading == mPhotosOfMe.end()) return false;
-  VexaPhotoRequest& photo = **uploading;
-  const bool isKnown = !offered.IsEmpty() && !photo.uploadId.IsEmpty();
-  if (isKnown && offered != photo.uploadId) return false;  // the end of a file that is no photo
-  photo.state = kDone;
-  if (!success) return false;
-  json = ComposePhotoRequestJson({.type = VexaPhotoMsg::kImage,
-                                  .appId = photo.appId,
-                                  .appUid = photo.requestId,
-                                  .allow = true,
-                                  .url = url,
-                                  .alg = alg,
-                                  .generateKey = generateKey,
-                                  .width = photo.width,
-                                  .height = photo.height});
-  receiverId = photo.userId;
+  const auto offered = mOfferedUploads.extract(success ? url : Text());
+  const UploadEnd end{offered ? offered.mapped() : Text(), success, url, alg, generateKey};
+  const bool isNamed = !end.uploadId.IsEmpty();
+  // Nobody gets a photo that may be meant for somebody else.
+  if (!isNamed && std::ranges::count_if(mPhotosOfMe, IsBeingUploaded) > 1) return false;
+  auto uploading = mPhotosOfMe.end();
+  if (isNamed) uploading = std::ranges::find(mPhotosOfMe, end.uploadId, &VexaPhotoRequest::uploadId);
+  if (uploading == mPhotosOfMe.end())
+    uploading = std::ranges::find_if(mPhotosOfMe, isNamed ? HasUnnamedUpload : IsBeingUploaded);
+  if (uploading == mPhotosOfMe.end() || !IsBeingUploaded(*uploading)) return false;
+  const Photo photo = *uploading;
+  if (photo->state == kBeginsUpload && isNamed) {
+    mEarlyEnds.push_back(end);
+    return false;
+  }
+  const Text message = FinishUpload(*photo, end);
+  if (message.IsEmpty()) return false;
+  json = message;
+  receiverId = photo->userId;
   return true;
 }
 

@@ -38,8 +38,8 @@ class ParticipantPhotos {
   void OnConsent(uint32_t userId, const Text& appId, bool allowed);
   void OnMessage(uint32_t senderId, const Text& json);  // from another participant's client
   bool OnFrame(const VexaCameraFrame* frame);
-  // An upload has ended that may be a photo's. If it is, OnUploaded comes next, and doesn't say which upload it means.
-  void OnUploadOffered(const Text& uploadId) { mOfferedUpload = uploadId; }
+  // An upload has ended that may be a photo's. If it is, OnUploaded comes, which names the URL alone.
+  void OnUploadOffered(const Text& uploadId, const Text& url);
   // The photo has been uploaded: what the host sends to its receiver. False when there is nothing to send.
   bool OnUploaded(bool success, const Text& url, uint32_t alg, uint32_t generateKey, Text& json, uint32_t& receiverId);
   bool OnDownloaded(const Text& downloadId, bool success) { return mDownloads.Finish(downloadId, success); }
@@ -47,6 +47,14 @@ class ParticipantPhotos {
  private:
   // A photo of me. Shared, so that whoever works on it still has it after a call to the host.
   using Photo = std::shared_ptr<VexaPhotoRequest>;
+  // Of a photo, or of any other file: the meeting names all.
+  struct UploadEnd {
+    Text uploadId;  // empty when it was not named
+    bool success = false;
+    Text url;
+    uint32_t alg = 0;
+    uint32_t generateKey = 0;
+  };
   // One of somebody else, which their client has uploaded.
   struct Picture {
     SharedVBOffer source;
@@ -68,14 +76,16 @@ class ParticipantPhotos {
   bool StopCamera();
   void HandOver(VexaPhotoRequest& photo);
   void Upload(VexaPhotoRequest& photo);
+  static Text FinishUpload(VexaPhotoRequest& photo, const UploadEnd& end);
   void DownloadPictures();
 
   std::function<HostPtr<IVexaServiceUISink>()> mSink;
   std::map<Text, PageRef> mPhotoRequestIds;  // whose photos they are
   std::vector<Photo> mPhotosOfMe;            // in the order in which they were asked for
   Photo mTakeMyPhotoPipeState;               // the camera's pipe serves one at a time
-  Text mOfferedUpload;
-  std::vector<Picture> mPictures;  // they wait for a place among the downloads
+  std::map<Text, Text> mOfferedUploads;      // ids, by the URL; empty for those that have failed
+  std::vector<UploadEnd> mEarlyEnds;         // one may be the photo's, whose upload has no id yet
+  std::vector<Picture> mPictures;            // they wait for a place among the downloads
   MeetingDownloads mDownloads;
   std::shared_ptr<QuolTask> mPhotoTask;
   bool mIsClosed = false;

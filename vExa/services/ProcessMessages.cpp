@@ -100,6 +100,13 @@ void ForgetAwaitedAnswers() {
     if (timeout) timeout->Stop(0);
 }
 
+void FailAwaitedAnswers() {
+  for (const auto& [requestId, timeout] : std::exchange(AwaitedAnswers(), {})) {
+    if (timeout) timeout->Stop(0);
+    DeliverJsSdkCallResult(requestId, JsError::Failed);
+  }
+}
+
 bool ParseMessage(const Text& text, const char* reader, Json::Value& json) {
   if (VexaUtil::ParseJsonData(text, json, true)) return true;
   Log(kLogFailure, reader) << ", fail to parse json data";
@@ -111,6 +118,7 @@ Text ComposeVexaUserDataJson(const UserDataMessage& message) {
   json["reqId"] = ToJson(message.reqId);
   json["type"] = ToJson(message.type);
   json["settingValue"] = ToJson(message.settingValue);
+  if (!message.userId.IsEmpty()) json["userId"] = ToJson(message.userId);
   return VexaUtil::JsonToString(json);
 }
 
@@ -120,6 +128,7 @@ void ParseVexaUserDataJson(const Text& text, UserDataMessage& message) {
   Read(json, "reqId", message.reqId);
   Read(json, "type", message.type);
   Read(json, "settingValue", message.settingValue);
+  Read(json, "userId", message.userId);
 }
 
 Text ComposeVexaHeadJson(const VexaHead& head, const Text& iconUrl) {

@@ -79,6 +79,7 @@ bool OnAnswerOfOtherProcess(const Text& requestId);
 void OnOtherProcessGone();
 // The user signed off: nobody waits any more.
 void ForgetAwaitedAnswers();
+void FailAwaitedAnswers();
 
 // Reads a message. False, with a line in the log, when it is no JSON object.
 bool ParseMessage(const Text& text, const char* reader, Json::Value& json);
@@ -91,6 +92,9 @@ struct UserDataMessage {
   Text reqId;
   Text type;  // one of UserData
   Text settingValue;
+  // Whose settings they are. The main client says so, and the meeting repeats it with a change, which may arrive after a
+  // sign-off; empty when it isn't known.
+  Text userId;
 };
 Text ComposeVexaUserDataJson(const UserDataMessage& message);
 // Leaves out what is missing or of another type.
@@ -110,6 +114,7 @@ inline constexpr const char* kGetAutoOpenAppsInfo = "getAutoOpenAppsInfo";
 inline constexpr const char* kGetAutoOpenAppsFeature = "getAutoOpenAppsFeature";
 inline constexpr const char* kGetInstallList = "getInstallList";
 inline constexpr const char* kGetHead = "getHead";
+inline constexpr const char* kSignedOff = "signedOff";  // unasked: what came before this was a former user's
 }  // namespace UserData
 
 // An app's head; the icon's URL is given apart, because a head may know the file only.

@@ -101,7 +101,9 @@ class VexaServiceHelper : public IVexaService {
   void RemoveRunningAppRecord(const Text& appId, const Text& webviewId) override;
   // The app's last page in `env` has closed, and what is kept for the app there ends with it. Once more does no harm. All
   // environments of a meeting are one place.
-  virtual void EndApp(const Text& appId, VExaRunningEnv env);
+  virtual void EndApp(Text appId, VExaRunningEnv env);
+  // A service has pages in several environments. `own` for a page that is gone.
+  static VExaRunningEnv EnvOfPage(const Text& appId, const Text& webviewId, VExaRunningEnv own);
   int32_t TriggerJsEventOnMessage(const J2CAPIInfo& call) override;
 
   // --- Events for pages
@@ -193,7 +195,7 @@ class VexaServiceHelper : public IVexaService {
   static bool ParseAIGenerateVB(const Text& json, AIGenerateVBResult& result);
   static void TriggerJsEventOnTextToImage(const AIGenerateVBResult& result);
   static void OnGetMeetingTokenFail(const Text& appId, VExaRunningEnv runningEnv, uint32_t openPurpose);
-  static void OnIconDownloaded(const Text& appId, const Text& path);
+  static void OnIconDownloaded(Text appId, Text path);
 
  protected:
   HostPtr<IVexaServiceUISink> Sink() const { return mUISink; }

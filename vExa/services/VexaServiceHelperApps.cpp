@@ -4,12 +4,10 @@
 #include "platform/Guid.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/DesktopLinkNames.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
-#include "vExa/meeting/IConfAppDelegate.h"
-#include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/ProcessMessages.h"
 #include "vExa/services/VexaServiceHelper.h"
@@ -23,15 +21,43 @@ namespace {
 constexpr int32_t kPurposeWithoutWebview = 22;  // its context alone is wanted
 constexpr int32_t kDefaultAppLocation = 1;
 
-VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
-QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
-
 // What the caller's variable still holds may be the id of a request that is under way.
 void GiveId(Text& requestId) { requestId = Kor::KorGUID().ToText(); }
 
 bool IsPushOrCollaborateLink(const VexaCollaborationData& data, const Text& appId) {
   return !data.appId.IsEmpty() && data.appId == appId &&
          (data.feature & kCollaborationOpened || !(data.feature & kCollaborationUnconfirmed));
+}
+
+// Where an app's context leads, by what the app is opened for.
+enum class OpenRoad {
+  Nowhere,
+  LauncherPage,  // a link leads to an app that isn't there yet, or can't open
+  DetailPage,
+  OfferedFirst,  // the host decides where it shows
+  AsLinked,      // a link or the meeting has opened it
+  AsAsked,
+};
+
+OpenRoad RoadOf(const VexaContext& context, bool isAwaited) {
+  switch (context.openPurpose) {
+    case kOpenByDeepLink:
+      return context.errorCode != 0 || !context.installUrl.IsEmpty() ? OpenRoad::LauncherPage : OpenRoad::AsLinked;
+    case kOpenForCollaboration:
+    case kOpenAfterAuthorization:
+    case kOpenForPush:
+      return OpenRoad::AsLinked;
+    case kOpenById:
+    case kOpenToRefresh:
+    case kOpenAgain: {
+      const bool isDetail = context.launchMode == kLaunchModeDetail || context.launchMode == kLaunchModeBrowserDetail;
+      return isDetail ? OpenRoad::DetailPage : OpenRoad::OfferedFirst;
+    }
+    case kPurposeWithoutWebview:
+      return OpenRoad::Nowhere;
+    default:
+      return isAwaited ? OpenRoad::AsAsked : OpenRoad::Nowhere;
+  }
 }
 
 }  // namespace
@@ -172,13 +198,13 @@ bool VexaServiceHelper::CheckMtgFromCollaborateOrPushApp(const Text& appId, cons
   GetShareInfoMeetingAttr(share);
   uint32_t type = share.kind;
   VexaCollaborationData data;
-  GetCollaborationData(0, data);
+  GetCollaborationData(kCollaborationHere, data);
   bool isSecond = false;
   if (IsPushOrCollaborateLink(data, appId)) {
     type = kAttrCollaborate;
   } else {
     data = {};
-    GetCollaborationData(1, data);
+    GetCollaborationData(kCollaborationOfMainMeeting, data);
     isSecond = IsPushOrCollaborateLink(data, appId);
     if (isSecond) type = kAttrCollaborate;
   }
@@ -200,38 +226,30 @@ bool VexaServiceHelper::OnGetAppContextDone(const Text& requestId, VExaRunningEn
     return true;
   }
   if (!Sink() || runningEnv != mRunningEnv) return false;
-  const Text id = requestId;
-  OpenAppParam param(context.appId, context.openPurpose, runningEnv, context.invitationUUID);
-  switch (context.openPurpose) {
-    case kOpenByDeepLink:
-      if (context.errorCode != 0 || !context.installUrl.IsEmpty()) {
-        VexaContext detail = Cache()->ComposeLauncherContextWithToken(runningEnv, context.appId, meetingToken);
-        detail.openPurpose = kOpenByDeepLink;
-        Sink().Call(&IVexaServiceUISink::OnOpenAppContextReady, context.appId, detail, id);
-        return false;
-      }
-      [[fallthrough]];
-    case kOpenForCollaboration:
-    case kOpenAfterAuthorization:
-    case kOpenForPush:
+  OpenAppParam fromContext(context.appId, context.openPurpose, runningEnv, context.invitationUUID);
+  const OpenAppParam& asked = pending ? pending.mapped().param : fromContext;
+  switch (RoadOf(context, pending && !staysClosed)) {
+    case OpenRoad::Nowhere:
+      return false;
+    case OpenRoad::LauncherPage: {
+      VexaContext launcher = Cache()->ComposeLauncherContextWithToken(runningEnv, context.appId, meetingToken);
+      launcher.openPurpose = kOpenByDeepLink;
+      Sink().Call(&IVexaServiceUISink::OnOpenAppContextReady, context.appId, launcher, requestId);
+      return false;
+    }
+    case OpenRoad::DetailPage:
+      ShowAppDetail(context, runningEnv);
+      return false;
+    case OpenRoad::OfferedFirst:
+      return OfferAppContext(requestId, context, meetingToken, context.openPurpose == kOpenById ? asked : fromContext);
+    case OpenRoad::AsLinked:
       if (runningEnv == kContactCenterEnv)
-        param.SetExtra(OpenExtra::CcQueueId, context.openData ? context.openData->contactCenterText : Text());
-      return OpenInPreparedWebview(id, context, param);
-
-    case kOpenById:
-    case kOpenToRefresh:
-    case kOpenAgain:
-      if (context.launchMode == kLaunchModeDetail || context.launchMode == kLaunchModeBrowserDetail) {
-        ShowAppDetail(context, runningEnv);
-        return false;
-      }
-      if (pending && context.openPurpose == kOpenById) param = pending.mapped().param;
-      return OfferAppContext(id, context, meetingToken, param);
-
-    default:
-      if (context.openPurpose == kPurposeWithoutWebview || !pending || staysClosed) return false;
-      return OpenInPreparedWebview(id, context, pending.mapped().param);
+        fromContext.SetExtra(OpenExtra::CcQueueId, context.openData ? context.openData->contactCenterText : Text());
+      return OpenInPreparedWebview(requestId, context, fromContext);
+    case OpenRoad::AsAsked:
+      return OpenInPreparedWebview(requestId, context, asked);
   }
+  return false;
 }
 
 // The host decides where it shows, once it knows whether the app can run already or has to be installed first.
@@ -461,16 +479,15 @@ void VexaServiceHelper::OnGetMeetingTokenFail(const Text& appId, VExaRunningEnv 
     HostPtr<IVexaServiceUISink>(sink).Call(&IVexaServiceUISink::OnGetMeetingTokenFail, appId, openPurpose);
 }
 
-void VexaServiceHelper::OnIconDownloaded(const Text& appId, const Text& path) {
-  const Text app = appId, file = path;
-  Log(kLogInfo, "OnIconDownloaded") << ", appId: " << app << "iconDownloadPath: " << LengthForLog(file);
+void VexaServiceHelper::OnIconDownloaded(Text appId, Text path) {
+  Log(kLogInfo, "OnIconDownloaded") << ", appId: " << appId << "iconDownloadPath: " << LengthForLog(path);
   std::vector<IVexaServiceUISink*> sinks;
   for (const auto& [env, helper] : Cache()->mServiceHelpers) sinks.push_back(helper->GetVexaUISink());
   for (IVexaServiceUISink* sink : sinks)
-    HostPtr<IVexaServiceUISink>(sink).Call(&IVexaServiceUISink::OnIconDownloaded, app, file);
+    HostPtr<IVexaServiceUISink>(sink).Call(&IVexaServiceUISink::OnIconDownloaded, appId, path);
   Json::Value event;
-  event["appId"] = ToJson(app);
-  event["icon"] = ToJson(file);
+  event["appId"] = ToJson(appId);
+  event["icon"] = ToJson(path);
   Core()->SendAppBridgeEvent(kEvOnDownloadAppIcon, VexaUtil::JsonToString(event));
 }
 

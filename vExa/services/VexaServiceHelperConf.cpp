@@ -5,14 +5,13 @@
 #include "platform/Convert.h"
 #include "platform/meeting/ConfManager.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/DesktopLinkNames.h"
 #include "vExa/jssdk/EmojiCatalogue.h"
 #include "vExa/jssdk/JsError.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
-#include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/meeting/VexaMeetingBridgeMgr.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/webservice/IWebServiceDelegate.h"
@@ -20,10 +19,6 @@
 
 namespace quol_apps {
 namespace {
-
-VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
-QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
-IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
 
 const VexaLabAppInfo* FindEnabledLabApp(const VexaUserRecordPtr& record, int32_t index) {
   const auto found = record->labApps.find(index);
@@ -46,26 +41,32 @@ int32_t FindParticipant(const Text& participantUUID, ConfUser& user) {
 
 // --- Its life
 
-VexaServiceHelperConf::VexaServiceHelperConf() : VexaServiceHelper(kMeetingService) {}
+VexaServiceHelperConf::VexaServiceHelperConf()
+    : VexaServiceHelper(kMeetingService), mPendingMeetingRequests(kAnswerIsLostAfterMs, JsError::Failed) {}
 
 VexaServiceHelperConf::~VexaServiceHelperConf() { Retire(); }
 
 void VexaServiceHelperConf::Start() {
   VexaServiceHelper::Start();
-  mLvsxService.LoadMeetingState();
+  mStreams.Sync();
 }
 
 void VexaServiceHelperConf::Retire() {
   ModuleLock::Hold hold;
   const bool wasRetired = std::exchange(mIsRetired, true);
-  mLvsxService.RemoveLvsxUISink();
+  mStreams.WindowService().RemoveLvsxUISink();
   VexaServiceHelper::Retire();
   if (wasRetired) return;
   OnOtherProcessGone();
   if (IWebServiceDelegate* webService = VexaInterfaceImpl::GetWebServiceDelegate())
     webService->GetSideService(true).Call(&KX_webservice::ISideService::Stop);
   if (VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor()) accessor->ClearPendingRequests(true);
-  Cache()->mBoMeetingConfId = {};
+  Cache()->ResetMeetingEnvData();
+  // Its pages may close later, when nobody here hears of it any more.
+  const auto isOfMeeting = [](const VexaAppEnvKey& key) { return key.isMeetingEnv; };
+  Cache()->mPendingJsEvents.EraseIf(isOfMeeting);
+  Cache()->mConnectStatus.EraseIf(isOfMeeting);
+  Cache()->mRenderedApps.clear();
   Cache()->mAuthFeatureOptionCount = 0;
   Core()->SetKeptAppId({});
   Core()->SetBoReady(false);
@@ -78,7 +79,7 @@ void VexaServiceHelperConf::Retire() {
   mPendingMeetingRequests.FinishAll(JsError::Failed);
   if (MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler()) handler->Cleanup();
   if (QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler()) dispatcher->EndCallsInMeeting();
-  Core()->EndMeetingTokenRequests();
+  Core()->EndMeeting();
 }
 
 uint32_t VexaServiceHelperConf::InitVexaService() {
@@ -89,8 +90,7 @@ uint32_t VexaServiceHelperConf::InitVexaService() {
   Log(kLogInfo, "InitVexaService") << ", LoadMeetingBridgeModule: " << isLoaded;
   if (isLoaded) {  // without the bridge the meeting shows neither its streams nor the size of my picture
     if (uint32_t width = 0, height = 0; Cache()->GetMeetingRenderSize(width, height)) SetMyVideoSize(width, height);
-    mLvsxService.LoadMeetingState();
-    SyncLvsxAppInstances();
+    mStreams.Sync();
   }
   return isLoaded;
 }
@@ -129,6 +129,11 @@ void VexaServiceHelperConf::UpdateMainMeetingUUID() {
   ModuleLock::Hold hold;
   // The meeting may say late that I left a room, and names the place where I am by then.
   Cache()->mBoMeetingConfId = IsConfInBreakoutRoom() ? Meeting()->GetMainMeetingUUID() : Text();
+}
+
+void VexaServiceHelperConf::OnRoomLeft(uint32_t confInstType) {
+  mDeferredTimerUpdates.Forget(confInstType);
+  mStreams.OnRoomLeft(confInstType);
 }
 
 void VexaServiceHelperConf::SetBoReady() {
@@ -261,7 +266,7 @@ void VexaServiceHelperConf::ClearMeetingEnvTokens() {
 void VexaServiceHelperConf::OnGetVexaHead(const Text& requestId, const VexaHead& head) {
   ModuleLock::Hold hold;
   VexaServiceHelper::OnGetVexaHead(requestId, head);
-  ReplayPendingLvsxStatus(head);
+  mStreams.ReplayPendingLvsxStatus(head);
 }
 
 // --- Apps that draw into the meeting's picture
@@ -292,17 +297,16 @@ void VexaServiceHelperConf::RemoveRunningAppRecord(const Text& appId, const Text
   if (MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler()) handler->RemovePendingSpotlightRequests(app, webview);
 }
 
-void VexaServiceHelperConf::EndApp(const Text& appId, VExaRunningEnv env) {
-  const Text app = appId;
-  VexaServiceHelper::EndApp(app, env);
+void VexaServiceHelperConf::EndApp(Text appId, VExaRunningEnv env) {
+  VexaServiceHelper::EndApp(appId, env);
   if (!IsMeetingEnv(env)) return;  // the waiting room's page, which this helper serves too, has nothing in the meeting
-  Cache()->RemoveRenderedAppRecord(app);
-  Cache()->SetJsConfigVerifyRetryCount(app, 0);
-  if (MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler()) handler->RemoveCollaborateInvitationTimer(app);
+  Cache()->RemoveRenderedAppRecord(appId);
+  Cache()->SetJsConfigVerifyRetryCount(appId, 0);
+  if (MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler()) handler->RemoveCollaborateInvitationTimer(appId);
   // Its indicator would stay in front of everybody with nobody to change it.
   DynamicIndicatorInfo indicator;
-  if (FindDynamicIndicator(app, indicator) && Meeting() && Meeting()->IsMyself(indicator.userId))
-    SendDynamicIndicatorRequest(app, {});
+  if (FindDynamicIndicator(appId, indicator) && Meeting() && Meeting()->IsMyself(indicator.userId))
+    SendDynamicIndicatorRequest(appId, {});
 }
 
 // --- To the meeting's window, its bridge and the main client

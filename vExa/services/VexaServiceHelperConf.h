@@ -11,8 +11,10 @@
 #include "platform/Time.h"
 #include "vExa/core/HostRequests.h"
 #include "vExa/core/RunLoopTimer.h"
-#include "vExa/meeting/LvsxServiceHelper.h"
 #include "vExa/meeting/MeetingRecords.h"
+#include "vExa/services/ContentApps.h"
+#include "vExa/services/DeferredReports.h"
+#include "vExa/services/MediaStreamApps.h"
 #include "vExa/services/ParticipantPhotos.h"
 #include "vExa/services/ProcessMessages.h"
 #include "vExa/services/SharedBackgrounds.h"
@@ -72,7 +74,7 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   void ClearVexaConnectProp(const Text& appId) override;
   bool PostMessageToConnectApp(const Text& appId, const Text& payloadJson) override;
   void RemoveRunningAppRecord(const Text& appId, const Text& webviewId) override;
-  void EndApp(const Text& appId, VExaRunningEnv env) override;
+  void EndApp(Text appId, VExaRunningEnv env) override;
 
   // --- IVexaService: settings, which the main client keeps, and the meeting's own
   bool GetToastInfo(const Text& appId, Text& toast, Text& requestId) override;
@@ -241,6 +243,7 @@ class VexaServiceHelperConf : public VexaServiceHelper {
     kLocalShareStopped = 12,
   };
   void OnShareStatusChange(uint32_t status, uint32_t userId);
+  void OnRoomLeft(uint32_t confInstType);
   void OnMeetingQueryStatusChange(uint32_t status, bool isSummary);
   void OnQuerySummarySwitchChange(bool isSummary, bool enabled);
   void OnHostCohostChange();
@@ -286,53 +289,43 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   bool SendDynamicIndicatorRequest(const Text& appId, const Text& requestId);  // removes the app's indicator
   bool RemoveDynamicIndicatorOfApp(const Text& appId, int32_t& code);          // may I?
   bool CanUpdateTimerSetting(const Text& appId, int32_t& code);
-  bool FindDynamicIndicator(const Text& appId, DynamicIndicatorInfo& indicator);
+  bool FindDynamicIndicator(Text appId, DynamicIndicatorInfo& indicator);
   Text ComposeDynamicIndicatorStr(const DynamicIndicatorInfo& info, int32_t previousAction, uint64_t value,
                                   uint64_t extendTime, bool overtime);
   Text ComposeDynamicIndicatorJson(const Text& appId);
   void OnVexasTimerUpdateIndication(const tqv::timer_update_data_t& previous, const tqv::timer_update_data_t& current,
                                     uint32_t confInstType);
-  void RunDeferredTimerUpdates();                           // I am in another conference instance now
-  void ForgetDeferredTimerUpdates(uint32_t confInstType) {  // I have left it
-    std::erase_if(mDeferredTimerUpdates, [=](const auto& update) { return update.second == confInstType; });
-  }
+  void RunDeferredTimerUpdates();  // I am in another conference instance now
   void AddIndicatorPage(const PageRef& page);
 
   ParticipantPhotos& Photos() { return mPhotos; }
 
   // --- Backgrounds
   SharedBackgrounds& Backgrounds() { return mBackgrounds; }
-  Text ComposeVirtualBackgroundListJson();
+  static Text ComposeVirtualBackgroundListJson();
   static Text ComposeVirtualBackgroundChangeJson(const VirtualBackgroundItem& item, bool added);
 
-  // --- Live media streams to apps
-  bool IsLvsxAppBlocked(const Text& appId);
-  Json::Value GetLvsxStatus(const Text& appId);  // for the app's pages: one object for each of its streams
-  void WriteLvsxDiagLog(int32_t code, const Text& appId, const Text& reason) {
-    mLvsxService.WriteLvsxDiagLog(code, appId, reason);
+  // --- Apps that get the meeting's media or content
+  MediaStreamApps& Streams() { return mStreams; }
+  void OnLeavedGreenRoomForLvsx() { mStreams.OnLeavedGreenRoomForLvsx(); }
+  void OnHostChangeForLvsx() { mStreams.OnHostChangeForLvsx(); }
+  void OnLvsxHostSettingChanged(uint32_t setting) { mStreams.OnLvsxHostSettingChanged(setting); }
+  void OnLvsxAppStatusChange(const LvsxAppStatusInfo& info) { mStreams.OnLvsxAppStatusChange(info); }
+  void OnLVSXAppInstanceOwnerIndexUpdated(const LvsxAppStatusInfo& info) {
+    mStreams.OnLVSXAppInstanceOwnerIndexUpdated(info);
   }
-  void SyncLvsxAppInstances();
-  bool RefreshLvsxAppStatus(const Text& appId, uint32_t owner);  // starts it; false when no start is under way
-  void NotifyLvsxAppStatusToUI(const Text& appId, uint32_t status);
-  void ReplayPendingLvsxStatus(const VexaHead& head);
-  void OnLeavedGreenRoomForLvsx();
-  void RunDeferredLvsxResults();
-  void OnLvsxAppStatusChange(const LvsxAppStatusInfo& info);
-  void OnLVSXAppInstanceOwnerIndexUpdated(const LvsxAppStatusInfo& info);
-  void OnLVSXAppPermissionRequestReceived(const KorLVSXRequestInfo& request, uint32_t confInstType);
-  void OnLVSXAppPermissionResultReceived(const KorLVSXRequestInfo& request, uint32_t confInstType);
-  void OnLVSXAppDataDeleted(uint32_t id, bool isAppInstId);
-  void OnLVSXAppInstanceEnded(const LvsxAppStatusInfo& info);
-  void OnLvsxHostSettingChanged(uint32_t setting);
-  void OnCreateLVSXSessionFailed(int64_t errorCode, const Text& appId);
-  void OnLvsxAANListChanged();
-  void OnLvsxAANIconPathChanged(const Text& appId, const Text& path);
-  void OnLvsxAANExtraTextChanged(const Text& appId, const Text& text);
-  void OnLvsxAANStateChanged();
-  void OnLvsxOwnerStatesChanged();
-  void OnUserPSDKAppListChanged(const std::set<Text>& appIds, uint32_t owner);
-  void OnBotRelationChange();
-  void OnHostChangeForLvsx();
+  void OnLVSXAppInstanceEnded(const LvsxAppStatusInfo& info) { mStreams.OnLVSXAppInstanceEnded(info); }
+  void OnLVSXAppDataDeleted(uint32_t id, bool isAppInstId) { mStreams.OnLVSXAppDataDeleted(id, isAppInstId); }
+  void OnCreateLVSXSessionFailed(int64_t errorCode, const Text& appId) {
+    mStreams.OnCreateLVSXSessionFailed(errorCode, appId);
+  }
+  void OnLVSXAppPermissionRequestReceived(const KorLVSXRequestInfo& request, uint32_t confInstType) {
+    mStreams.OnLVSXAppPermissionRequestReceived(request, confInstType);
+  }
+  void OnLVSXAppPermissionResultReceived(const KorLVSXRequestInfo& request, uint32_t confInstType) {
+    mStreams.OnLVSXAppPermissionResultReceived(request, confInstType);
+  }
+  ContentApps& AppsWithContent() { return mContentApps; }
 
   // --- The main client's requests
   bool SendJsCallResultToPt(const Text& requestId, const J2CAPIInfo& call, const JsSdkApiResult& result);
@@ -383,7 +376,6 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   void OnSendIpcToCheckVB(const Text& text);
   void OnSendIpcToSetVB(const Text& text);
   void OnSendIpcToHandleVB(const Text& text);
-  int32_t HandleBackground(int32_t action, const Text& data, uint32_t location, Text& answer);
   void OnSendIpcToLeaveOrJoinMeeting(const Text& text);
   void OnSendIpcToCheckLeaveOrJoinMeetingInfo(const Text& text);
   void OnSendIpcToOpenTransferredApp(const Text& text);
@@ -403,6 +395,7 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   void HandleOnGetInstalledAppList(const UserDataMessage& answer);
   void HandleOnGetHead(const UserDataMessage& answer);
   bool AskUserData(ProcessMessage message, const char* type, const Text& value, Text& requestId);
+  UserDataMessage ReadUserData(const Text& text);
   uint32_t GetPromptState(const char* key, bool& state);
   void SetPromptState(const char* key, bool& state);
   // True when the main client waits for this call about a virtual background; it is answered then.
@@ -438,6 +431,7 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   std::vector<AutoOpenAppInfo> mAutoOpenInfos;
   bool mAutoOpenInfosReceived = false;
   bool mSyncedAppIdListReceived = false;
+  Text mSettingsUserId;                              // whose they are
   void ContinueAutoOpenCall(const Text& requestId);  // it has waited for the list
   std::map<Text, int32_t> mVBRequestsFromPt;         // the main client's request id -> what it asked for
   bool mCollapseToolTipPromptState = false;
@@ -464,7 +458,7 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   bool mLauncherRefreshPending = false;
 
   HostRequests<uint32_t, int32_t> mPendingMeetingRequests;  // about indicators; answered with a code
-  std::vector<std::pair<tqv::timer_update_data_t, uint32_t>> mDeferredTimerUpdates;  // with their conference instance
+  DeferredReports<tqv::timer_update_data_t> mDeferredTimerUpdates;
   struct UploadedFile {
     Text url;  // empty when it failed
     uint32_t alg = 0;
@@ -495,38 +489,18 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   HostRequests<uint32_t, Text> mEmailShareRequests;  // answered with the meeting token
   HostRequests<Text, UploadedFile> mPendingChatFileShares;
 
-  // The apps that stream the meeting's media. The meeting's window has a book of its own, with the service.
-  enum LvsxInfoPurpose : uint32_t { kShowLvsxInfo = 1, kAskHostForLvsx = 2, kStartLvsx = 3 };
-  bool RequestLvsxAppsInfoForPurpose(const std::vector<Text>& appIds, LvsxInfoPurpose purpose);
-  void OpenLvsxApps(const std::vector<AutoOpenAppEntry>& apps);  // those that open by themselves
+  void OpenAppsOfMeetingOrUser(IConfAppDelegate& meeting);
   void OpenLvsxApp(const Text& appId);
-  uint32_t GetLvsxAppStartMode(const Text& appId);
-  bool IsLvsxAppStartMode2(const Text& appId);  // it starts without the host's approval
-  bool StartLvsxWithApproval(const Text& appId, uint32_t me);
-  void AskHostForLvsx(const std::vector<VexaLvsxAppInfo>& apps);
-  bool ControlLvsx(const Text& appId, uint32_t action, const std::set<uint32_t>& from);
-  void TellLvsxBooks(const std::function<void(LvsxRecordBook& book)>& tell);
-  void TellLvsxStatus(uint32_t owner, const Text& appId, uint32_t status);
-  void TriggerJsEventOnLVSXStatusChange(const LvsxAppStatusInfo& info, uint32_t status, bool resumed);
-  void UpdateVideoTile(uint32_t owner);
-  LvsxAppRecord* FindAANRecord(const LvsxAppRecord& like);
-  std::set<Text> mLvsxAutoOpenRequests;  // ids of our questions
-  std::map<Text, LvsxInfoPurpose> mLvsxInfoRequests;
-  uint32_t mLvsxHostMode = 0;  // forbidden, allowed, or allowed app by app; 0 until it is known
-  std::vector<std::pair<KorLVSXRequestInfo, uint32_t>> mDeferredLvsxPermissionResults;  // with their conference instance
-  std::vector<LvsxAppRecord> mLvsxAANRecords;      // apps with access to the meeting's content
-  std::vector<LvsxAppRecord> mLvsxUserAppRecords;  // apps that participants have
-  LvsxRecordBook mLvsxAppRecords{
-      {[this] { return static_cast<bool>(Sink()); },
-       [this](uint32_t owner, const Text& appId, uint32_t status) { TellLvsxStatus(owner, appId, status); }}};
-  LvsxServiceHelper mLvsxService;
+  void OpenLvsxApps(const std::vector<AutoOpenAppEntry>& apps);  // those that open by themselves
+  Text mLvsxAutoOpenRequest;                                     // the id of our latest question
+  MediaStreamApps mStreams{*this};
+  ContentApps mContentApps{[this] { return Sink(); }};
 };
 
 // The user's client account and the meeting's are not the same.
 bool IsUnauthenticatedUser();
 // A user id of one conference instance in another. False without a meeting.
 bool GetConfInstUserAttr(uint32_t confInstType, uint32_t kind, uint32_t userId, uint32_t& converted);
-uint32_t GetLvsxOwnerStatusCode(uint32_t owner);
 
 // The entries of meeting attributes, which every participant's client reads.
 Text FormatMeetingAttrEntry(const Text& appId, uint32_t flags);

@@ -8,21 +8,14 @@
 #include "platform/HostContext.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/ApiCall.h"
-#include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/JsEvents.h"
 #include "vExa/services/VexaServiceHelperConf.h"
 
 namespace quol_apps {
-namespace {
-
-IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
-
-}  // namespace
-
 // --- The foreground
 
 uint32_t VexaServiceHelperConf::GetPersistentVirtualForeground() {
@@ -80,7 +73,7 @@ bool VexaServiceHelperConf::HandleVexaMeetingRequest(bool success, const Text& i
   // A share outlasts a failure: the same upload may still succeed.
   if (success ? mPendingVBShares.Finish(uploadId, uploaded) : mPendingVBShares.IsWaiting(uploadId)) return true;
   if (mPendingChatFileShares.Finish(uploadId, uploaded)) return true;
-  mPhotos.OnUploadOffered(uploadId);
+  mPhotos.OnUploadOffered(uploadId, uploaded.url);
   return false;
 }
 
@@ -126,7 +119,7 @@ Text VexaServiceHelperConf::ComposeVirtualBackgroundListJson() {
   Json::Value json;
   json["backgrounds"] = Json::arrayValue;
   for (const VirtualBackgroundItem& item : items) json["backgrounds"].append(DescribeBackground(item));
-  if (Meeting() && Meeting()->GetCurrentVirtualBackground(current)) {
+  if (Meeting()->GetCurrentVirtualBackground(current)) {
     json["currentBackgroundSetting"] = current.isNone ? "none" : current.isBlur ? "blur" : "background";
     if (!current.isNone && !current.isBlur) json["currentBackgroundId"] = ToJson(current.id);
   }

@@ -8,10 +8,9 @@
 #include "platform/MessageQueue.h"
 #include "platform/meeting/ConfManager.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
-#include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelperConf.h"
 #include "vExa/webservice/QuolAppWebService.h"
@@ -23,10 +22,6 @@ namespace {
 enum Audience : uint32_t { kNotTold = 0, kAttendees = 1, kAll = 15 };
 
 constexpr int32_t kRefusedByMeeting = -1;  // in place of the marketplace's code, which has accepted the attribute
-
-VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
-QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
-IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
 
 // "app-id flags;"
 void ParseCollaborationAttrEntry(const Text& text, Text& appId, uint32_t& flags) {
@@ -126,6 +121,19 @@ bool VexaServiceHelperConf::CanCollaborate(const Text& appId) {
   IConfAppDelegate* meeting = Meeting();
   return meeting && IsRunningEnvReady() && IsAppInCollaborationList(app) && !meeting->IsWebinar() &&
          meeting->IsCollaborationEnabled();
+}
+
+uint32_t VexaServiceHelperConf::GetMyCollaborationRole() {
+  ModuleLock::Hold hold;
+  enum Role : uint32_t { kNone = 0, kStarter = 1, kStarterWithOption = 2 };
+  VexaCollaborationData data;
+  uint32_t starter = 0;
+  if (!GetCollaborationData(kCollaborationHere, data) || !data.hasContent) return kNone;
+  IConfAppDelegate* meeting = Meeting();
+  if (!meeting || !GetConfInstUserAttr(meeting->GetConfInstType(), kCollaborationHere, data.contentActorId, starter) ||
+      !meeting->IsMyself(starter))
+    return kNone;
+  return data.feature & kCollaborationAppOption ? kStarterWithOption : kStarter;
 }
 
 bool VexaServiceHelperConf::GetCollaborativeAppsListInfo(std::vector<VexaHead>& known) {
@@ -266,7 +274,7 @@ bool VexaServiceHelperConf::UpdateShareInfoMeetingAttr(const Text& appId, uint32
   share.kind = kind;
   if (kind == kAttrClosedForAttendees)
     share.closerId = me;
-  else if (kind == kAttrClosedForAll && Meeting() && Meeting()->IsMyself(share.pusherId))
+  else if (kind == kAttrClosedForAll && Meeting()->IsMyself(share.pusherId))
     share.suppressed = 1;
   else
     share.pusherId = me;
@@ -401,7 +409,7 @@ bool VexaServiceHelperConf::SendAppInvitationToAll(const VexaShareInfo& info, co
   if (!IsRunningEnvReady() || !Meeting() || invitation.appId.IsEmpty() || Meeting()->IsMeetingChatBlocked() ||
       target > kChatPanelists)
     return false;
-  const bool isWebinar = Meeting() && Meeting()->IsWebinar();
+  const bool isWebinar = Meeting()->IsWebinar();
   if (isWebinar && target == kChatEveryone) {  // attendees have no chat: the app is pushed to them
     if (!CanUpdateShareInfoAttr(invitation.appId, kAttrPushed)) return false;
     if (!invitation.dialog.thumbnailPath.IsEmpty()) Core()->PumpMsg_DelThumbnailPath(invitation.dialog.thumbnailPath);
@@ -446,7 +454,7 @@ bool VexaServiceHelperConf::SendAppInvitationToIndividuals(uint32_t target, cons
       failed.push_back(userId);
   }
   if (target == kChatAttendees) count += GetInvitedUserCount(target);
-  const char* mode = Meeting() && Meeting()->IsWebinar() ? "individual" : "";
+  const char* mode = Meeting()->IsWebinar() ? "individual" : "";
   TriggerJsEventSendAppInvitation(Sink().Get(), invitation.appId,
                                   ComposeAppInvitationJson(invitation.invitationUUID, count, mode));
   return true;

@@ -3,14 +3,13 @@
 
 #include "platform/Convert.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/AppCommonInst.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/EmojiCatalogue.h"
 #include "vExa/jssdk/JsError.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
-#include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/DynamicIndicator.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/MediaPolicies.h"
@@ -21,10 +20,6 @@ namespace {
 
 // What the window reports besides the views themselves.
 enum ViewSwitch : int32_t { kFullScreenOn = 4, kFullScreenOff = 5, kHostsOrderOn = 21, kHostsOrderOff = 22 };
-
-VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
-QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
-IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
 
 // To all apps of the meeting.
 void Send(const char* eventName, const Json::Value& data) {
@@ -139,6 +134,7 @@ void VexaServiceHelperConf::TriggerJsEventOnPtStatusChange(uint32_t status, cons
   if (isLogin || status == kLogout) {
     if (!isLogin) mLauncherRefreshPending = false;
     ForgetAutoOpenLists();
+    Core()->ForgetUserOfMeeting();
     Send("qxOnPtStatusChange", data);
   }
   for (const std::shared_ptr<AppCommonInst>& app : VexaInterfaceImplV2::GetInstance().GetAppCommonInsts())
@@ -377,9 +373,8 @@ void VexaServiceHelperConf::TriggerJsEventOnActiveSpeakerChange(const std::vecto
   }
   if (!Meeting()) return;
 
-  const bool isMe = std::any_of(speakers.begin(), speakers.end(), [](const ActiveSpeakerInfo& speaker) {
-    return Meeting() && Meeting()->IsMyself(speaker.userId);
-  });
+  const bool isMe = std::any_of(speakers.begin(), speakers.end(),
+                                [](const ActiveSpeakerInfo& speaker) { return Meeting()->IsMyself(speaker.userId); });
   std::vector<VexaAppInstanceInfo> targets;
   Core()->GetMeetingAppTargets(targets);
   const Text data = ComposeMyActiveSpeakerJson(isMe);
@@ -421,7 +416,7 @@ bool VexaServiceHelperConf::GetMeetingInviteesNodeIds(const Text& confUserId, co
   if (!Meeting()) return false;
   Text email = encryptedEmail;
   if (email.IsEmpty() && (confUserId.IsEmpty() || !Meeting()->GetEncEmailByConfUserID(confUserId, email))) return false;
-  return Meeting() && Meeting()->GetUserByUserEncEmail(email, nodeIds);
+  return Meeting()->GetUserByUserEncEmail(email, nodeIds);
 }
 
 // --- Reactions

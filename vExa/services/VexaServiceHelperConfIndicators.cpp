@@ -3,11 +3,9 @@
 
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/ApiCall.h"
-#include "vExa/launcher/QuolAppDataCache.h"
-#include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/DynamicIndicator.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/JsEvents.h"
@@ -15,8 +13,6 @@
 
 namespace quol_apps {
 namespace {
-
-IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
 
 void AddText(Json::Value& object, const char* name, const Text& text) {
   if (!text.IsEmpty()) object[name] = ToJson(text);
@@ -75,11 +71,10 @@ bool VexaServiceHelperConf::GetDynamicIndicatorList(std::map<Text, DynamicIndica
   return true;
 }
 
-bool VexaServiceHelperConf::FindDynamicIndicator(const Text& appId, DynamicIndicatorInfo& indicator) {
-  const Text id = appId;
+bool VexaServiceHelperConf::FindDynamicIndicator(Text appId, DynamicIndicatorInfo& indicator) {
   std::map<Text, DynamicIndicatorInfo> indicators;
   GetDynamicIndicatorList(indicators);
-  const auto found = indicators.find(id);
+  const auto found = indicators.find(appId);
   if (found == indicators.end()) return false;
   indicator = found->second;
   return true;
@@ -255,7 +250,7 @@ void VexaServiceHelperConf::OnVexasTimerUpdateIndication(const tqv::timer_update
   const bool hasRooms = meeting->IsWebinar() || meeting->IsNewBreakoutRoomEnabled();
   if (const uint32_t here = meeting->GetConfInstType(); hasRooms && here != confInstType) {
     Log(kLogInfo, "OnVexasTimerUpdateIndication") << ", confinst type:" << here << ", confinst_type:" << confInstType;
-    mDeferredTimerUpdates.emplace_back(record, confInstType);
+    mDeferredTimerUpdates.Add(record, confInstType);
     return;
   }
   if (meeting->IsMeetingKindThree()) return;
@@ -299,9 +294,8 @@ void VexaServiceHelperConf::TriggerJsEventToIndicatorPages(const Text& appId, co
     VexaInterfaceImpl::GetInstance()->TriggerJsEventToPage(page, event, data);
 }
 
-// Any of them may be put off once more.
 void VexaServiceHelperConf::RunDeferredTimerUpdates() {
-  for (const auto& [record, confInstType] : std::exchange(mDeferredTimerUpdates, {}))
+  for (const auto& [record, confInstType] : mDeferredTimerUpdates.TakeAll())
     OnVexasTimerUpdateIndication({}, record, confInstType);
 }
 

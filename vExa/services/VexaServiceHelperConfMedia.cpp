@@ -4,11 +4,10 @@
 #include "platform/Guid.h"
 #include "platform/Policy.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/ApiCall.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
-#include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/MediaPolicies.h"
 #include "vExa/services/VexaServiceHelperConf.h"
@@ -58,8 +57,6 @@ constexpr AudioProfile kAudioProfiles[] = {{"quolOptimizedAudio", kToOptimizedAu
                                            {kAudioIsolation, kToAudioIsolation, "audio isolation"}};
 const std::vector<Text> kNoiseSuppressions = {"auto", "low", "medium", "high"};
 
-IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
-
 struct DeviceKind {
   const char* name;
   uint32_t selection;  // as GetSelectedAudioDevice takes it
@@ -74,7 +71,7 @@ std::vector<AudioDeviceRecord> ListDevices(const DeviceKind& kind) {
   if (!Meeting()) return {};
   (Meeting()->*kind.list)(handedOut);
   std::vector<AudioDeviceRecord> devices = handedOut;
-  if (Meeting()) Meeting()->ReleaseDeviceList(handedOut);
+  Meeting()->ReleaseDeviceList(handedOut);
   return devices;
 }
 
@@ -113,8 +110,7 @@ bool ReadChoice(const Json::Value& json, const char* key, const std::vector<Text
   Text text;
   if (!Read(json, key, text)) return false;
   text.Trim();
-  choice = std::find_if(allowed.begin(), allowed.end(), [&](const Text& word) { return word.CompareNoCase(text) == 0; }) -
-           allowed.begin();
+  choice = VexaUtil::IndexOfWord(text, allowed);
   return choice < allowed.size();
 }
 
@@ -467,7 +463,7 @@ int VexaServiceHelperConf::ApplyVideoSettings(ApiCall& call) {
   if (wanted.camera) {
     CameraDeviceRecord camera;
     if (const int32_t code = FindLiveCamera(wanted.camera->deviceId, camera); code != JsError::Ok) return call.Fail(code);
-    if (Meeting()) Meeting()->SelectCamera(camera.deviceId, camera.deviceName, kSaveChoice);
+    Meeting()->SelectCamera(camera.deviceId, camera.deviceName, kSaveChoice);
     tell(kStateCamera);
   }
   if (wanted.hideNonVideoParticipants) {
@@ -477,7 +473,7 @@ int VexaServiceHelperConf::ApplyVideoSettings(ApiCall& call) {
   }
   if (wanted.hdVideo) {
     Sink().Call(&IVexaServiceUISink::OnSetHDVideo, call.requestId, call);
-    if (Meeting()) Meeting()->SetHDVideo(*wanted.hdVideo);
+    Meeting()->SetHDVideo(*wanted.hdVideo);
     tell(kStateHDVideo);
   }
   if (wanted.displayParticipantNames) {
@@ -486,11 +482,11 @@ int VexaServiceHelperConf::ApplyVideoSettings(ApiCall& call) {
     tell(kStateParticipantNames);
   }
   if (wanted.mirrorMyVideo) {
-    if (!Meeting() || !Meeting()->SetMirrorMyVideo(*wanted.mirrorMyVideo)) return call.Fail(JsError::Failed);
+    if (!Meeting()->SetMirrorMyVideo(*wanted.mirrorMyVideo)) return call.Fail(JsError::Failed);
     tell(kStateMirrorVideo);
   }
   if (wanted.originalRatio) {
-    if (Meeting()) Meeting()->SetOriginalRatio(*wanted.originalRatio);
+    Meeting()->SetOriginalRatio(*wanted.originalRatio);
     tell(kStateOriginalRatio);
   }
   return call.Ok();

@@ -5,13 +5,12 @@
 #include "platform/Guid.h"
 #include "platform/meeting/HostRecords.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/DesktopLinkNames.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
-#include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/AutoOpenStore.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/MediaPolicies.h"
@@ -22,13 +21,6 @@
 #include "vExa/webservice/VexaApiParser.h"
 
 namespace quol_apps {
-namespace {
-
-VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
-QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
-IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
-
-}  // namespace
 
 struct VexaServiceHelperConf::MessageHandler {
   ProcessMessage type;
@@ -111,7 +103,7 @@ void VexaServiceHelperConf::OnVexaNotifyMarketplaceSettingsFromPt(const Text& te
     case PushEffect::Removal:
       webService->RemoveCachedAppHead(appId);
       std::erase_if(mAutoOpenInfos, [&](const AutoOpenAppInfo& app) { return app.appId == appId; });
-      Cache()->RemoveCachedVexaToken(appId, Env());
+      for (const VExaRunningEnv env : kMeetingEnvs) Cache()->RemoveCachedVexaToken(appId, env);
       webService->UpdateCollaborativeApp(appId, false, Env());
       break;
     case PushEffect::Notice:
@@ -281,9 +273,15 @@ void VexaServiceHelperConf::HandlePolicyFromPt(const Text& text) {
   if (!video.empty()) SendToPt(ProcessMessage::VideoSettingsChanged, ComposeVideoSettingsJson(video));
 }
 
+UserDataMessage VexaServiceHelperConf::ReadUserData(const Text& text) {
+  UserDataMessage message;
+  ParseVexaUserDataJson(text, message);
+  if (!message.userId.IsEmpty()) mSettingsUserId = message.userId;
+  return message;
+}
+
 void VexaServiceHelperConf::HandleSetUserDataResult(const Text& text) {
-  UserDataMessage answer;
-  ParseVexaUserDataJson(text, answer);
+  const UserDataMessage answer = ReadUserData(text);
   if (answer.type == UserData::kGetClearCacheTime) {
     Sink().Call(&IVexaServiceUISink::OnUserSettingResult, answer.reqId, answer.settingValue, kSettingClearCacheTime);
   } else if (answer.type == UserData::kSetKeepAppsOpen) {
@@ -336,13 +334,14 @@ void VexaServiceHelperConf::HandleOnSetAutoOpenAppInfo(const UserDataMessage& an
     TriggerJsEventOnAutoOpenStateChange(appId, openType == kAutoOpenAlways);
   }
   if (OnAnswerOfOtherProcess(answer.reqId))
-    DeliverJsSdkCallResult(answer.reqId, isSet ? JsError::Ok : JsError::AutoOpenFailed);
+    DeliverJsSdkCallResult(answer.reqId, isSet                                             ? JsError::Ok
+                                         : MaySetAutoOpen(mAutoOpenInfos, appId, openType) ? JsError::AutoOpenFailed
+                                                                                           : JsError::AutoOpenRefused);
   Sink().Call(&IVexaServiceUISink::OnAutoOpenAppInfoChanged, appId, openType, answer.reqId, isSet);
 }
 
 void VexaServiceHelperConf::HandleGetUserDataResult(const Text& text) {
-  UserDataMessage answer;
-  ParseVexaUserDataJson(text, answer);
+  const UserDataMessage answer = ReadUserData(text);
   static const std::map<Text, uint32_t> kSettings = {{UserData::kGetClearCacheTime, kSettingClearCacheTime},
                                                      {UserData::kGetKeepAppsOpen, kSettingKeepAppsOpen},
                                                      {UserData::kGetAutoOpenAppsFeature, kSettingAutoOpenFeature}};
@@ -360,6 +359,9 @@ void VexaServiceHelperConf::HandleGetUserDataResult(const Text& text) {
     HandleOnGetInstalledAppList(answer);
   } else if (answer.type == UserData::kGetHead) {
     HandleOnGetHead(answer);
+  } else if (answer.type == UserData::kSignedOff) {
+    ForgetAutoOpenLists();
+    FailAwaitedAnswers();  // the next list is the next user's
   }
 }
 
@@ -367,7 +369,9 @@ void VexaServiceHelperConf::HandleOnGetAutoOpenAppsInfo(const UserDataMessage& a
   mAutoOpenInfos = ParseAutoOpenAppsJson(answer.settingValue);
   mAutoOpenInfosReceived = true;
   const std::vector<AutoOpenAppEntry> apps = ConvertAutoOpenAppInfos(mAutoOpenInfos);
-  const bool opensLvsxApps = mLvsxAutoOpenRequests.erase(answer.reqId) && Meeting();
+  const bool opensLvsxApps =
+      !answer.reqId.IsEmpty() && answer.reqId == mLvsxAutoOpenRequest && Meeting() && !Meeting()->IsInBreakoutRoom();
+  if (opensLvsxApps) mLvsxAutoOpenRequest = {};
   if (OnAnswerOfOtherProcess(answer.reqId)) ContinueAutoOpenCall(answer.reqId);
   Sink().Call(&IVexaServiceUISink::OnAutoOpenAppsInfoResult, apps, answer.reqId);
   if (opensLvsxApps) OpenLvsxApps(apps);
@@ -515,7 +519,74 @@ bool VexaServiceHelperConf::FinishVBRequestFromPt(const Text& requestId, int32_t
   return true;
 }
 
+namespace {
+
+// What a page of the main client wants of the backgrounds here. Each body answers a code, and fills in what the page gets.
+struct BackgroundCall {
+  VExaCommonJsSdkHandler& common;
+  IConfAppDelegate& meeting;
+  Json::Value args;
+  uint32_t location;
+  Text answer;
+};
+
+int32_t ListBackgrounds(BackgroundCall& call) {
+  if (const int32_t code = CheckCanSetVirtualBackground()) return code;
+  call.answer = VexaServiceHelperConf::ComposeVirtualBackgroundListJson();
+  return JsError::Ok;
+}
+
+int32_t DescribeCurrentBackground(BackgroundCall& call) {
+  if (const int32_t code = CheckCanSetVirtualBackground()) return code;
+  return call.common.ComposeCurrentVirtualBackgroundJson(call.answer) ? JsError::Ok : JsError::Failed;
+}
+
+int32_t FindBackgroundFiles(BackgroundCall& call) {
+  Text id, thumbnail, image;
+  if (!Read(call.args, "vbId", id) || !call.meeting.GetVirtualBackgroundItemInfo(id, thumbnail, image))
+    return JsError::BadArguments;
+  Json::Value files;
+  files["thumbnailFilePath"] = ToJson(thumbnail);
+  files["imageFilePath"] = ToJson(image);
+  call.answer = VexaUtil::JsonToString(files);
+  return JsError::Ok;
+}
+
+int32_t AddBackground(BackgroundCall& call) {
+  Text path, name;
+  if (!Read(call.args, "vbPath", path)) return JsError::BadArguments;
+  Read(call.args, "vbName", name);
+  if (!call.common.AddVirtualBackground(path, name, call.location)) return JsError::Failed;
+  Core()->PumpMsg_DelThumbnailPath(path);
+  return JsError::Ok;
+}
+
+int32_t DeleteBackground(BackgroundCall& call) {
+  Text id;
+  return Read(call.args, "vbId", id) ? call.common.DeleteVirtualBackground(id) : int32_t{JsError::BadArguments};
+}
+
+// The page asks the user by that name.
+int32_t NameBackgroundToDelete(BackgroundCall& call) {
+  Text id, name;
+  if (const int32_t code = call.meeting.CheckCanRemoveVirtualBackground(false)) return code;
+  if (!ReadNonEmpty(call.args, "backgroundId", id) || !call.meeting.GetVirtualBackgroundItemData(id, name))
+    return JsError::BadArguments;
+  call.answer = ComposeMember("vbName", ToJson(name));
+  return JsError::Ok;
+}
+
+}  // namespace
+
 void VexaServiceHelperConf::OnSendIpcToHandleVB(const Text& text) {
+  static const std::map<int32_t, int32_t (*)(BackgroundCall&)> kBodies = {
+      {VexaServiceHelperPt::kListVB, ListBackgrounds},
+      {VexaServiceHelperPt::kGetCurrentVB, DescribeCurrentBackground},
+      {VexaServiceHelperPt::kGetVBData, FindBackgroundFiles},
+      {VexaServiceHelperPt::kAddVB, AddBackground},
+      {VexaServiceHelperPt::kDeleteVB, DeleteBackground},
+      {VexaServiceHelperPt::kCheckDeleteVB, NameBackgroundToDelete},
+  };
   Json::Value json;
   Text requestId, data;
   int32_t action = 0, location = 0;
@@ -523,50 +594,14 @@ void VexaServiceHelperConf::OnSendIpcToHandleVB(const Text& text) {
   Read(json, "action", action);
   Read(json, "jsonData", data);
   Read(json, "location", location);
-  if (action < VexaServiceHelperPt::kListVB || action > VexaServiceHelperPt::kCheckDeleteVB) return;
-  Text answer;
-  const int32_t code = HandleBackground(action, data, static_cast<uint32_t>(location), answer);
-  SendJsCallUIResultToPt(requestId, answer, action, code);
-}
-
-int32_t VexaServiceHelperConf::HandleBackground(int32_t action, const Text& data, uint32_t location, Text& answer) {
+  const auto body = kBodies.find(action);
+  if (body == kBodies.end()) return;
   QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler();
-  if (!dispatcher || !Meeting()) return JsError::Failed;
-  Json::Value json;
-  Text id, path, name;
-  switch (action) {
-    case VexaServiceHelperPt::kListVB:
-      if (const int32_t code = CheckCanSetVirtualBackground(); code != JsError::Ok) return code;
-      answer = ComposeVirtualBackgroundListJson();
-      return JsError::Ok;
-    case VexaServiceHelperPt::kGetCurrentVB:
-      if (const int32_t code = CheckCanSetVirtualBackground(); code != JsError::Ok) return code;
-      return dispatcher->CommonHandler().ComposeCurrentVirtualBackgroundJson(answer) ? JsError::Ok : JsError::Failed;
-    case VexaServiceHelperPt::kCheckDeleteVB:
-      if (const int32_t code = Meeting()->CheckCanRemoveVirtualBackground(false); code != JsError::Ok) return code;
-      if (!ParseJ2CVirtualBackgroundId(data, id) || !Meeting()->GetVirtualBackgroundItemData(id, name))
-        return JsError::BadArguments;
-      answer = ComposeMember("vbName", ToJson(name));
-      return JsError::Ok;
-  }
-
-  if (!VexaUtil::ParseJsonData(data, json, true)) return JsError::BadArguments;
-  if (action == VexaServiceHelperPt::kAddVB) {
-    if (!Read(json, "vbPath", path)) return JsError::BadArguments;
-    Read(json, "vbName", name);
-    if (!dispatcher->CommonHandler().AddVirtualBackground(path, name, location)) return JsError::Failed;
-    Core()->PumpMsg_DelThumbnailPath(path);
-    return JsError::Ok;
-  }
-  if (!Read(json, "vbId", id)) return JsError::BadArguments;
-  if (action == VexaServiceHelperPt::kDeleteVB) return dispatcher->CommonHandler().DeleteVirtualBackground(id);
-  Text thumbnail;
-  if (!Meeting()->GetVirtualBackgroundItemInfo(id, thumbnail, path)) return JsError::BadArguments;
-  Json::Value files;
-  files["thumbnailFilePath"] = ToJson(thumbnail);
-  files["imageFilePath"] = ToJson(path);
-  answer = VexaUtil::JsonToString(files);
-  return JsError::Ok;
+  if (!dispatcher || !Meeting()) return SendJsCallUIResultToPt(requestId, {}, action, JsError::Failed);
+  BackgroundCall call{dispatcher->CommonHandler(), *Meeting(), {}, static_cast<uint32_t>(location), {}};
+  VexaUtil::ParseJsonData(data, call.args, true);
+  const int32_t code = body->second(call);
+  SendJsCallUIResultToPt(requestId, call.answer, action, code);
 }
 
 void VexaServiceHelperConf::OnSendIpcToLeaveOrJoinMeeting(const Text& text) {
@@ -619,6 +654,22 @@ void VexaServiceHelperConf::OnSendIpcToCheckLeaveOrJoinMeetingInfo(const Text& t
 
 // --- Answers to calls of the meeting's pages
 
+namespace {
+
+// The main client doesn't know the addresses that guests have told us themselves. They keep them, unless the address is
+// another invitee's by now.
+std::vector<MeetingInviteeInfo> AddToldAddresses(std::vector<MeetingInviteeInfo> invitees) {
+  for (const MeetingInviteeInfo& told : Cache()->mFileCollaborationInfo.invitees) {
+    const auto isTold = [&](const Text& email) { return email.CompareNoCase(told.email) == 0; };
+    const auto guest = std::ranges::find(invitees, told.encryptedEmail, &MeetingInviteeInfo::encryptedEmail);
+    if (told.encryptedEmail.IsEmpty() || guest == invitees.end() || !guest->email.IsEmpty()) continue;
+    if (std::ranges::none_of(invitees, isTold, &MeetingInviteeInfo::email)) guest->email = told.email;
+  }
+  return invitees;
+}
+
+}  // namespace
+
 void VexaServiceHelperConf::HandleOnGetEmails(const Text& text) {
   Json::Value json;
   Text requestId, api;
@@ -644,7 +695,7 @@ void VexaServiceHelperConf::HandleOnGetEmails(const Text& text) {
     invitees.push_back(std::move(invitee));
   }
   const bool isForDetails = api == "qxGetMeetingInviteesDetails";
-  if (isForDetails) Cache()->mFileCollaborationInfo.invitees = invitees;
+  if (isForDetails) Cache()->mFileCollaborationInfo.invitees = AddToldAddresses(invitees);
   if (!isForDetails && api != "qxGetUserEmails") return DeliverJsSdkCallResult(requestId, JsError::Ok);
   Json::Value answer;
   Json::Value& participants = answer["participants"] = Json::arrayValue;

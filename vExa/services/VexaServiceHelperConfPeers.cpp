@@ -4,10 +4,9 @@
 #include "platform/Convert.h"
 #include "platform/Guid.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/WebViews.h"
-#include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelperConf.h"
 #include "vExa/webservice/MarketplaceRequests.h"
@@ -46,8 +45,6 @@ constexpr const char* kEmailAnswerTexts[] = {
 // A participant's questions for my address, each of another app. A prompt that is closed without an answer is not reported.
 constexpr std::ptrdiff_t kMostEmailPromptsOfOne = 10;
 constexpr Kor::TimeDelta kEmailPromptLife = Kor::TimeDelta::FromSeconds(300);
-
-IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
 
 Text ValueOf(const std::map<Text, Text>& command, const char* key) {
   const auto found = command.find(key);
@@ -235,7 +232,7 @@ void VexaServiceHelperConf::HandleJ2cShareMyEmailRequestResult(uint32_t requeste
   }
   // The marketplace passes the address on; it wants to know from the meeting that I am in it.
   Text identity;
-  if (!Meeting() || !Meeting()->GetUserEmailText(requesterId, identity) || identity.IsEmpty()) return;
+  if (!Meeting()->GetUserEmailText(requesterId, identity) || identity.IsEmpty()) return;
   const auto report = [requesterId, app, identity](const Text& token) {
     if (token.IsEmpty() || !Meeting()) return;
     Log(kLogInfo, "ReportShareMyEmailRequestResult") << ", start";

@@ -1,17 +1,14 @@
 // Joining and leaving for an app, and results for the main client's pages.
 #include "platform/Convert.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/ApiCall.h"
 #include "vExa/jssdk/ApiRecords.h"
-#include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelperConf.h"
 
 namespace quol_apps {
 namespace {
-
-IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
 
 bool Leave() { return Meeting() && Meeting()->LeaveConference(); }
 

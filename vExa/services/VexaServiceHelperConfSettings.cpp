@@ -4,11 +4,10 @@
 #include "platform/Convert.h"
 #include "platform/Guid.h"
 #include "platform/Settings.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/ApiCall.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
-#include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/AutoOpenStore.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelperConf.h"
@@ -22,8 +21,6 @@ constexpr const char* kSection = "QuolApps";
 constexpr const char* kCollapsePrompt = "com.quol.client.vexa.meeting.collapse.toolTipPromptState";
 constexpr const char* kCollaboratePrompt = "com.quol.client.vexa.meeting.collaborate.toolTipPromptState";
 
-IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
-QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
 HostPtr<Kor::PropDataApi> Settings() { return Kor::GetQuolAppPropDataApi(); }
 
 Text ComposeAutoOpenWish(const Text& appId, int32_t openType) {
@@ -38,7 +35,7 @@ Text ComposeAutoOpenWish(const Text& appId, int32_t openType) {
 // The answer comes to HandleSetUserDataResult or HandleGetUserDataResult under the request's id.
 bool VexaServiceHelperConf::AskUserData(ProcessMessage message, const char* type, const Text& value, Text& requestId) {
   if (requestId.IsEmpty()) requestId = Kor::KorGUID().ToText();
-  if (SendToPt(message, ComposeVexaUserDataJson({requestId, type, value}))) return true;
+  if (SendToPt(message, ComposeVexaUserDataJson({requestId, type, value, mSettingsUserId}))) return true;
   requestId = {};
   return false;
 }
@@ -85,6 +82,7 @@ void VexaServiceHelperConf::SignOff() {
   ModuleLock::Hold hold;
   VexaServiceHelper::SignOff();
   ForgetAutoOpenLists();
+  mToastRequestsInFlight.clear();  // their answers are dropped
 }
 
 // --- The apps that open by themselves
@@ -94,6 +92,9 @@ void VexaServiceHelperConf::ForgetAutoOpenLists() {
   mAutoOpenInMeeting.clear();
   mAutoOpenInfos.clear();
   mAutoOpenInMeetingReceived = mAutoOpenInfosReceived = mSyncedAppIdListReceived = false;
+  mLvsxAutoOpenRequest = {};
+  mSettingsUserId = {};
+  QuolAppWebService::GetInstance()->ForgetUsersLists();
 }
 
 bool VexaServiceHelperConf::SetAutoOpenedInMeeting(const Text& appId, bool opens, Text& requestId) {
@@ -151,11 +152,13 @@ void VexaServiceHelperConf::QueueAutoOpenStateCall(const J2CAPIInfo&, const Text
 
 int VexaServiceHelperConf::SetAutoOpenState(ApiCall& call, int32_t type) {
   const auto ask = [&](ProcessMessage message, const char* subject, const Text& value) {
-    const bool isAsked = AskPt(call.requestId, message, ComposeVexaUserDataJson({call.requestId, subject, value}));
+    const Text question = ComposeVexaUserDataJson({call.requestId, subject, value, mSettingsUserId});
+    const bool isAsked = AskPt(call.requestId, message, question);
     return isAsked ? call.Later() : call.Fail(JsError::AutoOpenFailed);
   };
   if (!mAutoOpenInfosReceived) return ask(ProcessMessage::GetUserData, UserData::kGetAutoOpenAppsInfo, {});
-  if (!MaySetAutoOpen(mAutoOpenInfos, call.appId, type)) return call.Fail(JsError::AutoOpenRefused);
+  // Only the main client knows whether the older list still has the app.
+  if (type != kAutoOpenOff && !MaySetAutoOpen(mAutoOpenInfos, call.appId, type)) return call.Fail(JsError::AutoOpenRefused);
   return ask(ProcessMessage::SetUserData, UserData::kSetAutoOpenAppInfo, ComposeAutoOpenWish(call.appId, type));
 }
 

@@ -2,7 +2,7 @@
 #include "platform/MeetingStates.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/AppCommonInst.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
@@ -13,20 +13,13 @@
 #include "vExa/services/VexaServiceHelper.h"
 
 namespace quol_apps {
-namespace {
 
-VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
-QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
-
-// A service has pages in several environments. `own` for a page that is gone.
-VExaRunningEnv EnvOfPage(const Text& appId, const Text& webviewId, VExaRunningEnv own) {
+VExaRunningEnv VexaServiceHelper::EnvOfPage(const Text& appId, const Text& webviewId, VExaRunningEnv own) {
   for (const auto& [key, record] : Core()->GetRunningApps().Records())
     if (key.appId == appId && key.webviewId == webviewId) return key.runningEnv;
   const auto instance = VexaInterfaceImplV2::GetInstance().GetAppCommonInst(webviewId);
   return instance && instance->AppId() == appId ? instance->RunningEnv() : own;
 }
-
-}  // namespace
 
 void VexaServiceHelper::UpdateConnectedAppStatus(const Text& appId, const Text& srcId, const Text& targetId,
                                                  const Text& curUrl, int32_t state) {
@@ -127,16 +120,15 @@ void VexaServiceHelper::RemoveRunningAppRecord(const Text& appId, const Text& we
   if (!facade.HasOtherPage(app, env, webview)) EndApp(app, env);
 }
 
-void VexaServiceHelper::EndApp(const Text& appId, VExaRunningEnv env) {
-  const Text app = appId;
+void VexaServiceHelper::EndApp(Text appId, VExaRunningEnv env) {
   std::span<const VExaRunningEnv> place(&env, 1);
   if (IsMeetingEnv(env)) place = kMeetingEnvs;
   QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler();
   for (const VExaRunningEnv here : place) {
-    if (dispatcher) dispatcher->ForgetConsents(here, app);
-    Cache()->RemoveCachedVexaToken(app, here);
+    if (dispatcher) dispatcher->ForgetConsents(here, appId);
+    Cache()->RemoveCachedVexaToken(appId, here);
   }
-  if (IsEnvIn(mRunningEnv, place) && IsAppConnected(app)) ClearVexaConnectProp(app);
+  if (IsEnvIn(mRunningEnv, place) && IsAppConnected(appId)) ClearVexaConnectProp(appId);
 }
 
 // --- What they tell each other
@@ -173,10 +165,10 @@ int32_t VexaServiceHelper::TriggerJsEventOnMessage(const J2CAPIInfo& call) {
 }
 
 void VexaServiceHelper::TriggerJsEventOnMessageToInstance(const Text& appId, const Json::Value& payload, Text& webviewId) {
-  VexaAppInstanceInfo instance;
-  if (!FindAppInstance(Sink().Get(), appId, instance)) return;
-  TriggerJsEventToApp(instance, "onMessage", ComposeMember("payload", payload));
-  webviewId = instance.webviewId;
+  VexaConnectStatus connection;
+  GetConnectedAppStatus(appId, connection);
+  webviewId = TriggerJsEventToListener(Sink().Get(), appId, "onMessage", ComposeMember("payload", payload),
+                                       IsConfService() ? connection.sourceId : connection.targetId);
 }
 
 }  // namespace quol_apps

@@ -2,12 +2,10 @@
 #include "platform/Guid.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/AuthResult.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
-#include "vExa/meeting/IConfAppDelegate.h"
-#include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/ProcessMessages.h"
 #include "vExa/services/VexaServiceHelper.h"
@@ -15,12 +13,6 @@
 #include "vExa/webservice/QuolAppWebService.h"
 
 namespace quol_apps {
-namespace {
-
-VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
-
-}  // namespace
-
 void VexaServiceHelper::TriggerJsEvent(const Text& eventName, const Text& eventData) {
   TriggerJsEventByEnv(eventName, eventData, mRunningEnv);
 }

@@ -5,8 +5,8 @@
 #include "platform/Convert.h"
 #include "platform/WebView.h"
 #include "vExa/core/Log.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/RunningApps.h"
-#include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/hosting/WebViews.h"
@@ -15,7 +15,6 @@
 #include "vExa/jssdk/PreMeetingJsSdkHandler.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/services/AutoOpenStore.h"
-#include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/MediaPolicies.h"
 #include "vExa/webservice/QuolAppWebService.h"
@@ -25,10 +24,6 @@ namespace {
 
 constexpr int64_t kMicrosecondsPerSecond = 1000000;
 constexpr int32_t kStaticResourceRequest = 10;  // of the web-view framework's private service
-
-VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
-QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
-IPtAppDelegate* MainClient() { return VexaInterfaceImpl::GetPtAppDelegate(); }
 
 // A page that was opened for a connection tells the meeting itself: when it is ready, or when it closes before that.
 bool IsLoadingToConnect(const Text& appId) {
@@ -96,7 +91,8 @@ void VexaServiceHelperPt::SignOff() {
   mPendingHeadRequests.clear();
   mAppBridgeEventHandler.OnSignOff();
   mGlobalNavApps.clear();
-  // The meeting goes on, and its pages count on connections that are forgotten here.
+  // The meeting goes on with copies of the user's settings, and its pages count on connections that are forgotten here.
+  SendToConf(ProcessMessage::GetUserDataResult, ComposeVexaUserDataJson({{}, UserData::kSignedOff, {}}));
   for (const VexaConnectStatus& connection : connections) TellConfOfEnd(connection);
 }
 
@@ -213,7 +209,7 @@ void VexaServiceHelperPt::NotifyRefreshingWUX() { OnRefreshingWUX(); }
 // --- The user's settings. The meeting gets every change.
 
 void VexaServiceHelperPt::SendUserData(ProcessMessage message, const Text& requestId, const char* type, const Text& value) {
-  SendToConf(message, ComposeVexaUserDataJson({requestId, type, value}));
+  SendToConf(message, ComposeVexaUserDataJson({requestId, type, value, GetCurrentUserId()}));
 }
 
 int64_t VexaServiceHelperPt::GetClearCacheTime(Text& requestId) {
@@ -356,12 +352,13 @@ void VexaServiceHelperPt::TellConfOfEnd(const VexaConnectStatus& connection) {
   SendToConf(ProcessMessage::ClearConnectProp, json);
 }
 
-void VexaServiceHelperPt::EndApp(const Text& appId, VExaRunningEnv env) {
-  const Text app = appId;
-  VexaServiceHelper::EndApp(app, env);
-  // While a page for the connection is being asked for, that answer decides.
-  if (env == Env() && GetConnectedAppState(app) != VexaConnectStatus::kNotConnected && !IsBeingOpened(app, kOpenByConnect))
-    ResetConnectedAppStatus(app);
+void VexaServiceHelperPt::EndApp(Text appId, VExaRunningEnv env) {
+  VexaServiceHelper::EndApp(appId, env);
+  // The connection's page may be one in a chat, and while a page for it is being asked for, that answer decides.
+  const VexaConnectStatus connection = Cache()->mConnectStatus.Get(appId, Env());
+  if (env == Env() && connection.state != VexaConnectStatus::kNotConnected &&
+      EnvOfPage(appId, connection.targetId, env) == env && !IsBeingOpened(appId, kOpenByConnect))
+    ResetConnectedAppStatus(appId);
 }
 
 uint32_t VexaServiceHelperPt::HandleConnectJsApi(const Text& appId, const Text& webviewId, const Text& url) {
@@ -526,19 +523,17 @@ bool VexaServiceHelperPt::SendIpcToConfToSetVB(const Text& requestId, int32_t ac
   return AskConf(requestId, ProcessMessage::SetVB, json);
 }
 
-bool VexaServiceHelperPt::SendIpcToConfToHandleVB(const Text& requestId, const Text& jsonData, int32_t action,
-                                                  const Text& webviewId) {
-  const Text id = requestId, data = jsonData;
+bool VexaServiceHelperPt::SendIpcToConfToHandleVB(Text requestId, Text jsonData, int32_t action, const Text& webviewId) {
   OpenPurposeInfo purpose;
   if (!VexaInterfaceImplV2::GetInstance().GetAppOpenPurpose(webviewId, purpose))
     Sink().Call(&IVexaServiceUISink::GetWebviewOpenPurpose, webviewId, purpose);
   Log(kLogInfo, "SendIpcToConfToHandleVB") << ", appLocation:" << purpose.appLocation;
   Json::Value json;
-  json["reqId"] = ToJson(id);
+  json["reqId"] = ToJson(requestId);
   json["action"] = action;
-  json["jsonData"] = ToJson(data);
+  json["jsonData"] = ToJson(jsonData);
   json["location"] = purpose.appLocation;
-  return AskConf(id, ProcessMessage::HandleVB, json);
+  return AskConf(requestId, ProcessMessage::HandleVB, json);
 }
 
 }  // namespace quol_apps

@@ -49,7 +49,7 @@ class VexaServiceHelperPt : public VexaServiceHelper {
   void OnGetInstallAppsListInfo(const std::vector<VexaHead>& apps, const Text& pageBody, bool lastPage) override;
   void OnUpdateGlobalNavAppsList(const std::vector<VexaNavAppItem>& apps, const Text& lastBody) override;
   void ResetConnectedAppStatus(const Text& appId) override;
-  void EndApp(const Text& appId, VExaRunningEnv env) override;
+  void EndApp(Text appId, VExaRunningEnv env) override;
   void OnGetVexaHead(const Text& requestId, const VexaHead& head) override;
   bool OnGetAppContextDone(const Text& requestId, VExaRunningEnv runningEnv, const VexaContext& context,
                            const Text& meetingToken, int32_t code) override;
@@ -84,7 +84,7 @@ class VexaServiceHelperPt : public VexaServiceHelper {
   virtual bool SendIpcToCheckJoinMeetingInfo(const Text& requestId, const Text& guid, const Text& joinURL,
                                              const Text& funcName);
   virtual bool SendIpcToConfToSetVB(const Text& requestId, int32_t action, const JsCallConsentRequest& request);
-  virtual bool SendIpcToConfToHandleVB(const Text& requestId, const Text& jsonData, int32_t action, const Text& webviewId);
+  virtual bool SendIpcToConfToHandleVB(Text requestId, Text jsonData, int32_t action, const Text& webviewId);
 
   bool SendConnectStateToConf(const Text& appId, const Text& targetWebviewId, bool connected);
 

@@ -6,23 +6,19 @@
 #include "platform/Convert.h"
 #include "platform/Guid.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/PreMeetingJsSdkHandler.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
 #include "vExa/services/AutoOpenStore.h"
-#include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelperPt.h"
 #include "vExa/webservice/QuolAppWebService.h"
 
 namespace quol_apps {
 namespace {
-
-VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
-QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
 
 // Whose question the meeting answers. False when that page doesn't wait any more.
 bool TakeWaitingCall(const Json::Value& answer, Text& requestId, J2CAPIInfo& call) {
@@ -107,21 +103,22 @@ void VexaServiceHelperPt::HandleSetUserData(const Text& text) {
     SendUserData(ProcessMessage::SetUserDataResult, request.reqId, type, value);
   };
   Text requestId;
+  const bool isOfPresentUser = request.userId.IsEmpty() || request.userId == GetCurrentUserId();
   if (request.type == UserData::kSetClearCacheTime) {
     int64_t seconds = 0;
-    if (!StoreClearCacheTimeNow(seconds)) seconds = GetClearCacheTime(requestId);
+    if (!isOfPresentUser || !StoreClearCacheTimeNow(seconds)) seconds = GetClearCacheTime(requestId);
     answer(UserData::kGetClearCacheTime, Kor::Int64ToString(seconds));
   } else if (request.type == UserData::kSetKeepAppsOpen) {
     bool keep = false;
     Kor::StringToBool(request.settingValue, keep);
-    SetKeepAppsOpen(keep, requestId);
+    if (isOfPresentUser) SetKeepAppsOpen(keep, requestId);
     answer(UserData::kSetKeepAppsOpen, Kor::BoolToString(GetKeepAppsOpen(requestId)));
   } else if (request.type == UserData::kSetAutoOpenedInMeeting) {
     const std::vector<Text> words = VexaUtil::SplitString(request.settingValue, " ");
     if (words.size() < 2) return;
     bool opens = false;
     Kor::StringToBool(words[1], opens);
-    const bool isSet = SetAutoOpenedInMeeting(words[0], opens, requestId);
+    const bool isSet = isOfPresentUser && SetAutoOpenedInMeeting(words[0], opens, requestId);
     answer(UserData::kSetAutoOpenedInMeeting, words[0] + " " + Kor::BoolToString(isSet) + " " + words[1]);
   } else if (request.type == UserData::kSetAutoOpenAppInfo) {
     Json::Value json;
@@ -133,7 +130,7 @@ void VexaServiceHelperPt::HandleSetUserData(const Text& text) {
     // The meeting has judged by its own copy, and a page here may have been quicker.
     std::vector<AutoOpenAppInfo> records;
     GetAutoOpenRecords(records);
-    if (openType == kAutoOpenAlways && !MaySetAutoOpen(records, appId, openType))
+    if (!isOfPresentUser || (openType == kAutoOpenAlways && !MaySetAutoOpen(records, appId, openType)))
       return TellConfOfAutoOpen(request.reqId, appId, openType, false);
     requestId = request.reqId;
     SetAutoOpenAppInfo(appId, openType, requestId);  // answers itself

@@ -4,10 +4,9 @@
 #include "platform/Convert.h"
 #include "platform/HostContext.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/services/AutoOpenStore.h"
-#include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelperPt.h"
 #include "vExa/webservice/MarketplaceCodes.h"
@@ -17,10 +16,6 @@ namespace quol_apps {
 namespace {
 
 constexpr size_t kMaxInvitationId = 100;
-
-VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
-QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
-IPtAppDelegate* MainClient() { return VexaInterfaceImpl::GetPtAppDelegate(); }
 
 bool IsMarketplacePush(const Text& name) {
   static const std::set<Text> kNames = {"/quolapps/disable",
@@ -35,7 +30,7 @@ bool IsMarketplacePush(const Text& name) {
 }
 
 bool IsAnyWord(const Text& text, std::initializer_list<const char*> words) {
-  return std::any_of(words.begin(), words.end(), [&](const char* word) { return text.CompareNoCase(word) == 0; });
+  return VexaUtil::IndexOfWord(text, words) < words.size();
 }
 
 // Enough of an app's id to tell the client's own apps apart.

@@ -4,11 +4,10 @@
 #include "platform/FileName.h"
 #include "platform/Guid.h"
 #include "platform/HostContext.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/AppCommonInst.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
-#include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelper.h"
 #include "vExa/webservice/QuolAppWebService.h"
@@ -19,9 +18,6 @@ namespace {
 constexpr const char* kAppContextSection = "QuolSDKChat";
 constexpr const char* kLifetimeNames[] = {"LIFETIME_MEETING", "LIFETIME_APP", "LIFETIME_FOREVER", "LIFETIME_NONE",
                                           "LIFETIME_INVALID"};
-
-VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
-QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
 
 }  // namespace
 
@@ -58,7 +54,7 @@ uint32_t VexaServiceHelper::HasCollaborateFeatureOption2(const Text& appId) {
   ModuleLock::Hold hold;
   const Text app = appId;
   VexaCollaborationData data;
-  if (GetCollaborationData(0, data) && data.appId == app) return data.feature & kCollaborationAppOption;
+  if (GetCollaborationData(kCollaborationHere, data) && data.appId == app) return data.feature & kCollaborationAppOption;
   return Cache()->HasCollaborateFeatureOption2(app, mRunningEnv);
 }
 
@@ -170,9 +166,9 @@ bool VexaServiceHelper::DeleteVirtualForegroundCustomFile(const Text& name) {
 }
 
 uint32_t VexaServiceHelper::GetPersistenceLifetime(const Text& word) {
-  if (word.CompareNoCase("meeting") == 0) return VexaImageParas::kForMeeting;
-  if (word.CompareNoCase("app") == 0) return VexaImageParas::kForApp;
-  return word.CompareNoCase("save") == 0 ? VexaImageParas::kSaved : VexaImageParas::kInvalid;
+  static constexpr const char* kWords[] = {"meeting", "app", "save"};  // by VexaImageParas::Lifetime
+  const size_t lifetime = VexaUtil::IndexOfWord(word, kWords);
+  return lifetime < std::size(kWords) ? static_cast<uint32_t>(lifetime) : uint32_t{VexaImageParas::kInvalid};
 }
 
 Text VexaServiceHelper::GetLifetimeName(uint32_t lifetime) {

@@ -2,20 +2,13 @@
 #include "platform/Guid.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/services/VexaServiceHelper.h"
 #include "vExa/webservice/IWebServiceDelegate.h"
 #include "vExa/webservice/QuolAppWebService.h"
 
 namespace quol_apps {
-namespace {
-
-VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
-QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
-
-}  // namespace
-
 bool VexaServiceHelper::ParseAIGenerateVB(const Text& text, AIGenerateVBResult& result) {
   Json::Value json;
   if (!VexaUtil::ParseJsonData(text, json, false)) {
@@ -58,6 +51,7 @@ void VexaServiceHelper::TriggerJsEventOnTextToImage(const AIGenerateVBResult& re
     for (const PageRef& page : generation.pages) Core()->TriggerJsEventToPage(page, "qxOnTextToImage", data);
     return;
   }
+  if (!generation.pendingDownloads.empty()) return;  // the web service may tell it twice
   IWebServiceDelegate* downloads = VexaInterfaceImpl::GetWebServiceDelegate();
   if (!downloads) return;
 

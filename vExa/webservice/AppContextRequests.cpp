@@ -167,7 +167,7 @@ void VexaWebApiAccessor::OnGetOpenAppContext(KX_webservice::MarketplaceVexaGetAp
   context.passThroughText2 = request.mRefText;
   context.marketplaceErrorMsg = request.mWebErrorMsg;
   const uint64_t user = VexaInterfaceImpl::UserSerial();
-  const bool parsed = request.mSuccess && ParseAppContext(env, request.mResponseBody, request.mAppId, item, context);
+  const bool parsed = request.mSuccess && ParseAppContext(request, item, context);
   if (user != VexaInterfaceImpl::UserSerial()) {
     Log(kLogInfo, "OnGetOpenAppContext") << ", the user has signed off, appId:" << request.mAppId;
     return;
@@ -188,7 +188,9 @@ void VexaWebApiAccessor::OnGetOpenAppContext(KX_webservice::MarketplaceVexaGetAp
   const bool disabled = !request.mSuccess && request.mAppStatusError;
   const bool isReported = disabled && purpose != kOpenQuietly && !CheckConfOpenAppResultCode(openKey, context);
   if (purpose == kOpenToRefreshToken) {
-    if (request.mSuccess) {
+    if (request.BringsFormerToken()) {
+      RenewForPendingRequests(request.mAppId, env);
+    } else if (request.mSuccess) {
       ResendPendingRequests(request.mAppId, env);
     } else {
       Log(kLogFailure, "OnGetOpenAppContext", MemoryLabel{"2D5xEY7hu9d"})
@@ -220,15 +222,16 @@ VexaContext VexaWebApiAccessor::NewContext(const MarketplaceRequest& request) {
   return context;
 }
 
-bool VexaWebApiAccessor::ParseAppContext(VExaRunningEnv env, const Text& body, const Text& appId, VexaAppListItem& item,
-                                         VexaContext& context) {
+bool VexaWebApiAccessor::ParseAppContext(const MarketplaceRequest& request, VexaAppListItem& item, VexaContext& context) {
+  const VExaRunningEnv env = request.mRunningEnv;
+  const Text& appId = request.mAppId;
   QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
   QuolAppWebService* web = QuolAppWebService::GetInstance();
   const bool opensPage = context.openPurpose != kOpenToRefreshToken;
   VexaAppTokenInfo token;
   VexaAppFeatureInfo features;
   AppContextExtras extras;
-  if (!VexaApiParser::ParseAppContext(body, item, context, token, features, extras)) {
+  if (!VexaApiParser::ParseAppContext(request.mResponseBody, item, context, token, features, extras)) {
     cache->RemoveCachedVexaToken(appId, env);
     return false;
   }
@@ -254,15 +257,15 @@ bool VexaWebApiAccessor::ParseAppContext(VExaRunningEnv env, const Text& body, c
   if (context.openPurpose == kOpenForCollaboration) cache->mOpenPurposeCid = extras.cid;
   if (IsMeetingEnv(env)) item.launchMode = context.launchMode;
 
-  if (context.installUrl.IsEmpty() && !context.homeUrl.IsEmpty()) {
+  const bool hasPage = context.installUrl.IsEmpty() && !context.homeUrl.IsEmpty();
+  if (hasPage) {
     web->UpdateCachedAppHead(item, env, opensPage);
     VexaServiceHelper* helper = cache->GetServiceHelperByEnv(env);
     if (helper && !appId.IsEmpty() && !context.launchTrackingId.IsEmpty())
       cache->mLaunchTrackingIds.Set(appId, helper->GetVExaRunningEnv(), context.launchTrackingId);
-    cache->SetCachedVexaToken(appId, token, env);
-  } else if (context.installUrl.IsEmpty() && !opensPage) {
-    cache->SetCachedVexaToken(appId, token, env);  // all that was asked for
   }
+  const bool isTokenOnly = context.installUrl.IsEmpty() && !opensPage;
+  if ((hasPage || isTokenOnly) && !request.BringsFormerToken()) cache->SetCachedVexaToken(appId, token, env);
   web->UpdateCollaborativeApp(appId, features.startCollaborateV2, env);
   return true;
 }
@@ -348,12 +351,15 @@ void VexaWebApiAccessor::OnGetMarketplaceLauncherToken(KX_webservice::Marketplac
   if (request.mWebErrorCode == kRoomSystemTokenExpired) web->OnProductTokenExpired(kRoomSystemToken);
   if (request.mWebErrorCode == kOtherTokenExpired) web->OnProductTokenExpired(kOtherToken);
 
+  if (request.BringsFormerToken()) return RenewForPendingRequests(request.mAppId, env);
   const bool renewed = IsAppTokenValid(token);
   if (renewed) {
     QuolAppDataCache::GetInstance()->SetCachedVexaToken(request.mAppId, token, env);
     ResendPendingRequests(request.mAppId, env);
   } else {
     Log(kLogFailure, "OnGetMarketplaceLauncherToken") << ", req failed";
+    if (request.mSuccess)
+      Log(kLogFailure, "Refused") << ", the launcher's token is missing, unreadable or ends within three minutes";
     FailPendingRequests(request.mAppId, request.mTrackingId, request.mHttpRetCode, request.mClientErrorCode, env);
   }
   VexaInterfaceImpl::GetInstance()->ResetTokenRefreshRetry(request.mAppId, renewed, env);

@@ -209,13 +209,15 @@ void QuolAppWebService::OnVexaIconDownloaded(const Text& downloadId, const Text&
   Log(kLogInfo, "OnVexaIconDownloaded") << ", reqId: " << downloadId << ", appId: " << appId
                                         << ", localFilePath: " << kMasked << ", res: " << result;
   const auto cached = mVexas.find(appId);
-  if (cached != mVexas.end() && cached->second.icon.CompareNoCase(ended.mapped().url) != 0) {
+  if (cached == mVexas.end()) {
+    if (result == 0) RemoveFile(localPath);  // the app went, or its user has signed off
+  } else if (cached->second.icon.CompareNoCase(ended.mapped().url) != 0) {
     // The app has another icon by now, which may have the same file name.
     if (result == 0) RemoveFile(localPath);
     mRequestedIcons.insert(appId);
   } else {
     const Text path = result == 0 ? localPath : Text();
-    if (cached != mVexas.end()) cached->second.iconDownloadPath = path;
+    cached->second.iconDownloadPath = path;
     VexaServiceHelper::OnIconDownloaded(appId, path);
   }
   StartDownloadVexaIcon();

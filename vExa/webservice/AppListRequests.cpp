@@ -21,9 +21,8 @@ namespace {
 int32_t IndexOf(const Json::Value& object, const char* key, std::initializer_list<const char*> words) {
   Text word;
   if (!Read(object, key, word)) return 0;
-  const auto found =
-      std::find_if(words.begin(), words.end(), [&](const char* known) { return word.CompareNoCase(known) == 0; });
-  return found == words.end() ? 0 : static_cast<int32_t>(found - words.begin()) + 1;
+  const size_t found = VexaUtil::IndexOfWord(word, words);
+  return found == words.size() ? 0 : static_cast<int32_t>(found) + 1;
 }
 
 // The whole list so far is told each time, so not after every page: that would grow with its square.

@@ -88,16 +88,15 @@ void VexaWebApiAccessor::OnUpgradeRequestMeta(KX_webservice::MarketplaceVexaUpgr
 
 void VexaWebApiAccessor::OnUpgradeRequest(KX_webservice::MarketplaceVexaUpgradeRequest& request) {
   Log(kLogInfo, "OnUpgradeRequest") << ReplyForLog{request};
-  enum { kOther = 0, kError = 1, kSuccess = 2, kWarning = 3 };
+  enum { kOther = 0, kError = 1 };
+  static constexpr const char* kTypes[] = {"other", "error", "success", "warning"};
   VexaUpgradeResult result;
   result.resultType = kError;
   Json::Value root;
   if (Text word; request.mSuccess && ParseReply("ParseUpgradeRequest", request.mResponseBody, root) &&
                  Read(root, "result_type", word)) {
-    result.resultType = word.CompareNoCase("success") == 0   ? kSuccess
-                        : word.CompareNoCase("error") == 0   ? kError
-                        : word.CompareNoCase("warning") == 0 ? kWarning
-                                                             : kOther;
+    const size_t type = VexaUtil::IndexOfWord(word, kTypes);
+    result.resultType = type < std::size(kTypes) ? static_cast<int32_t>(type) : kOther;
     Read(root, "type", result.type);
     Read(root, "content", result.content);
     Read(root, "link", result.link);

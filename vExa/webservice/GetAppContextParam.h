@@ -5,7 +5,7 @@
 
 #include "platform/KorString.h"
 #include "vExa/core/RunningEnv.h"
-#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/launcher/OpenData.h"
 
 namespace quol_apps {
 

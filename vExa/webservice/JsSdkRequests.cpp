@@ -65,8 +65,7 @@ std::optional<WaitingCall> TakeWaitingCall(const Text& guid, const char* handler
 void KeepVerdict(WaitingCall& waiting, const JsApiControl& verdict) {
   VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
   core->SetPendingJsCallState(waiting.requestId, verdict.popup, waiting.call);
-  core->UpdateJsCallVerifyCache(waiting.call.appId, waiting.call.webviewId, waiting.call.runningEnv, waiting.call.funcName,
-                                verdict);
+  core->KeepVerdict(waiting.call, verdict);
 }
 
 }  // namespace

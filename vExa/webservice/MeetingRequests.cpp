@@ -34,7 +34,7 @@ void VexaWebApiAccessor::OnLaunchCollaborateOrPushApp(KX_webservice::Marketplace
   VexaContext context = NewContext(request);
   if (request.mLaunchType == kAttrCollaborate) context.openPurpose = kOpenForCollaboration;
   if (request.mLaunchType == kAttrPushed) context.openPurpose = kOpenForPush;
-  if (request.mSuccess) ParseAppContext(request.mRunningEnv, request.mResponseBody, request.mAppId, item, context);
+  if (request.mSuccess) ParseAppContext(request, item, context);
   if (request.mUserSerial != VexaInterfaceImpl::UserSerial()) return;
 
   const Text& openKey = request.mTokenRequestId.IsEmpty() ? request.mVexaGuid : request.mTokenRequestId;

@@ -68,8 +68,7 @@ void QuolAppWebService::SignOff() {
   mCollaborativeAppIds.clear();
   mIsGettingCollaborativeApps = 0;
   mNeedSyncCollaborativeAppsFromServer = 1;
-  mIconDownloads.clear();
-  mRequestedIcons.clear();
+  mRequestedIcons.clear();  // those on their way go on: the next user's icons have the same file names
   mResourceDownloads.clear();
   mOverduePackages.clear();
   QuolAppDataCache::GetInstance()->mInstallAppsFetchingEnvs.clear();

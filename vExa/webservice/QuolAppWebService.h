@@ -31,6 +31,7 @@ class QuolAppWebService {
   VexaWebApiAccessor* GetAccessor() { return mAccessor.get(); }
   // Forgets all that belonged to the user. Replies that are still on their way come to nothing.
   void SignOff();
+  void EndDownloads() { mIconDownloads.clear(); }  // the module ends, and nobody tells their ends any more
 
   // Asks for the context with which an app opens. It comes to VexaInterfaceImpl::OnGetAppContextDone under
   // param.tokenRequestId, or under `guid` when that is empty. False: nothing was sent and nothing will come.
@@ -66,6 +67,12 @@ class QuolAppWebService {
   void SetLocalAppRights(const Text& appId, LocalAppRights rights);  // its local form opens
   void RemoveCachedAppHead(const Text& appId);
   std::vector<VexaHead> GetInstalledAppHeads() const;
+  // In a meeting, whose user has changed: the next one's are asked for anew.
+  void ForgetUsersLists() {
+    for (auto& [appId, app] : mVexas) app.isInstalled = 0;
+    mCollaborativeAppIds.clear();
+    mNeedSyncCollaborativeAppsFromServer = 1;
+  }
 
   // The apps that can be used together in a meeting.
   bool GetCollaborativeAppsListInfo(VExaRunningEnv env, std::vector<VexaHead>& heads);

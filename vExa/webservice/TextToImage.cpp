@@ -20,20 +20,19 @@ constexpr int32_t kGenerationFailed = 10274;  // the message is all that the pag
 using Generation = qWebService_Biz::qGenerateVBImageRequestHandler;
 
 // The web service has accepted the generation, or refused it. The pictures come later.
-void OnGenerationAnswered(const Generation& answer) {
-  ModuleLock::Hold lock;
-  if (!answer.answered) return DeliverJsSdkCallResult(answer.jsCallId, JsError::Failed);
+void OnGenerationAnswered(const Text& requestId, const Generation& answer) {
+  if (!answer.answered) return DeliverJsSdkCallResult(requestId, JsError::Failed);
   if (answer.webErrorCode != 0) {
     Text message;
     message.Format("[error from web: code:%d, msg:'%s']", answer.webErrorCode, answer.webErrorMsg.c_str());
-    return DeliverJsSdkCallResult(answer.jsCallId, {kGenerationFailed, {}, message});
+    return DeliverJsSdkCallResult(requestId, {kGenerationFailed, {}, message});
   }
   const Text generationId = answer.result.kind == 1 && answer.result.present ? answer.result.id : Text();
   J2CAPIInfo call;
-  VexaInterfaceImpl::GetInstance()->GetPendingJsCall(answer.jsCallId, call);
+  VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, call);
   Json::Value reply;
   reply["requestId"] = ToJson(generationId);
-  DeliverJsSdkCallResult(answer.jsCallId, JsError::Ok, VexaUtil::JsonToString(reply));
+  DeliverJsSdkCallResult(requestId, JsError::Ok, VexaUtil::JsonToString(reply));
 
   const auto timeOut = std::make_shared<TimeOut>(kAnswerIsLostAfterMs, [generationId] {
     AIGenerateVBResult lost;
@@ -49,7 +48,7 @@ void OnGenerationAnswered(const Generation& answer) {
   cache->AddGenerateImageRequest(generationId, generation);
 }
 
-// One event, unless the pictures are too large for one.
+// One event, unless the pictures are too large for one. A single picture may be too large for any.
 std::vector<Text> ComposeEvents(const Text& generationId, const std::vector<TempFilePtr>& pictures) {
   std::vector<Text> events;
   Json::Value images(Json::arrayValue);
@@ -77,7 +76,10 @@ std::vector<Text> ComposeEvents(const Text& generationId, const std::vector<Temp
     image["imageData"] = ToJson(content);
     QuolAppDataCache::GetInstance()->AddDeliveredImageId(digest);
   }
-  if (!images.empty() || events.empty()) finishEvent();
+  if (!images.empty() || pictures.empty()) finishEvent();
+  if (events.empty())
+    events.push_back(QuolAppWebService::GetInstance()->ComposeQxOnTextToImage(JsError::TextOf(JsError::Failed),
+                                                                              JsError::Failed, generationId));
   return events;
 }
 
@@ -99,9 +101,18 @@ bool VexaWebServiceDelegate::RequestGenerateVBImage(const Text& appId, int32_t m
   request->isMeeting = meetingFlag;
   request->appId = appId;
   request->jsCallId = param.requestId;
-  request->callback = OnGenerationAnswered;
+  request->callback = [](const Generation& answer) {
+    ModuleLock::Hold lock;
+    if (IWebServiceDelegate* delegate = VexaInterfaceImpl::GetWebServiceDelegate())
+      static_cast<VexaWebServiceDelegate*>(delegate)->mGenerations.Finish(answer.jsCallId, answer);
+  };
   HostPtr<qWebService_Biz::IImageService> images = api.Call(&IKXWebServiceAPI::GetImageService, meetingFlag);
-  const bool sent = images.Call(&qWebService_Biz::IImageService::Emit, request) != 0;
+  const bool sent = mGenerations.Start(
+      [&](Text& id) {
+        id = request->jsCallId;
+        return images.Call(&qWebService_Biz::IImageService::Emit, request) != 0;
+      },
+      [requestId = param.requestId](const Generation& answer) { OnGenerationAnswered(requestId, answer); });
   Log(sent ? kLogInfo : kLogFailure, "RequestGenerateVBImage") << (sent ? "Emit request:" : "Failed to emit request");
   return sent;
 }

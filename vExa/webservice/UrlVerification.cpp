@@ -35,29 +35,6 @@ bool IsSameDomain(const Text& appId, const Text& a, const Text& b) {
   return false;
 }
 
-enum class Verdict { Allowed, Refused, Unknown };
-
-// What the marketplace's last word on the host says now; this counts as one use of it. Unknown: it has to be asked again.
-Verdict UseVerdict(JsApiControl& control) {
-  const Kor::Time now = Kor::Time::Now();  // as the marketplace dates its windows
-  if (auto& window = control.cacheControl; window.IsOpen(now)) {
-    if (window.Use() < window.validCount) return Verdict::Allowed;
-    if (window.onValidCountExceeded == JsApiControl::Window::ClientRateLimitType_Throttle) return Verdict::Refused;
-  }
-  if (auto& window = control.rateLimit; window.IsOpen(now) && window.Use() >= window.validCount) return Verdict::Refused;
-  return Verdict::Unknown;
-}
-
-void KeepUrlVerdict(const VexaRunningAppKey& key, const Text& hostAndPort, const JsApiControl& verdict) {
-  auto& verdicts = VexaInterfaceImpl::GetInstance()->GetRunningApps().urlVerdicts[key];
-  const auto [entry, isNew] = verdicts.emplace(hostAndPort, verdict);
-  if (isNew) return;
-  if (!verdict.cacheControl.validFor.IsZero()) entry->second.cacheControl = verdict.cacheControl;
-  // A limit counts to its end.
-  if (!verdict.rateLimit.validFor.IsZero() && !entry->second.rateLimit.IsOpen(Kor::Time::Now()))
-    entry->second.rateLimit = verdict.rateLimit;
-}
-
 }  // namespace
 
 void QuolAppWebService::VerifyUrl(const VerifyUrlInfo& info, uint32_t& state, JsApiControl& control, const Text& requestId) {
@@ -92,10 +69,11 @@ void QuolAppWebService::VerifyUrl(const VerifyUrlInfo& info, uint32_t& state, Js
     return;
   }
 
-  const Verdict verdict = UseVerdict(control);
-  if (verdict == Verdict::Refused) Log(kLogInfo, "VerifyUrl") << ", tempType is ClientRateLimitType_Throttle";
-  if (verdict != Verdict::Unknown) {
-    state = verdict == Verdict::Allowed ? kUrlAllowed : kUrlRefused;
+  using enum JsApiControl::Answer;
+  const JsApiControl::Answer verdict = control.Use(Kor::Time::Now(), JsApiControl::kNavigations);
+  if (verdict == Refused) Log(kLogInfo, "VerifyUrl") << ", tempType is ClientRateLimitType_Throttle";
+  if (verdict != AskAgain) {
+    state = verdict == Allowed ? kUrlAllowed : kUrlRefused;
     return;
   }
   if (mAccessor->CheckDomain(info, requestId)) state = kUrlPending;
@@ -159,8 +137,9 @@ void VexaWebApiAccessor::AnswerDomainChecks(const Text& appId, const Text& url, 
     Text host;
     VexaUtil::GetHttpsHostAndPort(redirectUrl, host);
     host.MakeLower();
+    RunningApps& apps = VexaInterfaceImpl::GetInstance()->GetRunningApps();
     for (const PendingDomainCheck& check : answered) {
-      if (!host.IsEmpty()) KeepUrlVerdict({appId, check.runningEnv, check.webviewId}, host, control);
+      if (!host.IsEmpty()) apps.KeepUrlVerdict({appId, check.runningEnv, check.webviewId}, host, control);
       Log(kLogInfo, "OnDomainChecked") << ",Js Api Call response done, reqId: " << check.requestId << ",verified " << allowed
                                        << ", appId:" << appId;
       if (!allowed)

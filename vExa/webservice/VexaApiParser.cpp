@@ -113,6 +113,10 @@ void ParseJsConfig(const Json::Value& root, VexaJsConfigResult& out) {
   ParseBatchRatelimit(root, out.apiControls);
 }
 
+// By their numbers.
+constexpr const char* kLaunchModes[] = {"launch", "basic",          "install",    "in_client_install", "code",
+                                        "detail", "browser_detail", "error_page", "session_install"};
+
 // The domains of a list that an app may be given: no address and nothing on this machine.
 template <class Take>
 void ForEachDomain(const Json::Value& root, const char* key, const char* complaint, Take&& take) {
@@ -168,10 +172,12 @@ bool VexaApiParser::ParseVerifyJsSdkConfigResult(const Text& body, VexaJsConfigR
 }
 
 int32_t VexaApiParser::LaunchModeFromString(const Text& word) {
-  static constexpr const char* kWords[] = {"launch", "basic",          "install",    "in_client_install", "code",
-                                           "detail", "browser_detail", "error_page", "session_install"};
-  const auto found = std::find(std::begin(kWords), std::end(kWords), word);
-  return found == std::end(kWords) ? kLaunchModeUnknown : static_cast<int32_t>(found - kWords);
+  const auto found = std::ranges::find(kLaunchModes, word);
+  return found == std::end(kLaunchModes) ? kLaunchModeUnknown : static_cast<int32_t>(found - kLaunchModes);
+}
+
+const char* VexaApiParser::LaunchModeWord(int32_t mode) {
+  return mode >= 0 && size_t(mode) < std::size(kLaunchModes) ? kLaunchModes[mode] : "";
 }
 
 bool VexaApiParser::ParseAppContext(const Text& body, VexaAppListItem& item, VexaContext& context, VexaAppTokenInfo& token,
@@ -189,13 +195,16 @@ bool VexaApiParser::ParseAppContext(const Text& body, VexaAppListItem& item, Vex
   // An app that has to be installed first has nothing else to tell.
   if (Read(root, "install_url", context.installUrl)) {
     Log(kLogInfo, "ParseAppContext") << ", installUrl:" << LengthForLog(context.installUrl);
+    Log(kLogInfo, "Refused") << ", the user has to install the app first, appId:" << item.appId;
     return true;
   }
 
   const int32_t purpose = context.openPurpose;
   if (!Read(root, "home_url", context.homeUrl) && purpose != kOpenToRefreshToken && purpose != kOpenToRefresh &&
-      purpose != kOpenAgain)
+      purpose != kOpenAgain) {
+    Log(kLogFailure, "Refused") << ", the app's context has no home_url, appId:" << item.appId;
     return false;
+  }
   item.homeUrl = context.homeUrl;
   Log(kLogInfo, "ParseAppContext") << ", homeUrl:" << LengthForLog(context.homeUrl);
   if (Text host; VexaUtil::GetHttpsHostAndPort(context.homeUrl, host)) item.allowedDomains.push_back(host);
@@ -203,6 +212,7 @@ bool VexaApiParser::ParseAppContext(const Text& body, VexaAppListItem& item, Vex
   Text signedContext;
   if (!Read(root, "context", signedContext) && context.launchMode == kLaunchModeLaunch) {
     context.homeUrl = Text();  // the app does not open without it
+    Log(kLogFailure, "Refused") << ", the app's context has no signed \"context\", appId:" << item.appId;
     return false;
   }
   context.headers["x-quol-app-context"] = signedContext;

@@ -58,6 +58,7 @@ void ParseRatelimit(const Json::Value& root, JsApiControl& out);
 bool ParseAppContext(const Text& body, VexaAppListItem& item, VexaContext& context, VexaAppTokenInfo& token,
                      VexaAppFeatureInfo& features, AppContextExtras& extras);
 int32_t LaunchModeFromString(const Text& word);
+const char* LaunchModeWord(int32_t mode);  // empty for an unknown one
 
 // False for a reply without a list, which says nothing of the user's apps.
 bool ParseGetInstallAppsListInfo(const Text& body, Text& nextPageToken, std::vector<VexaAppListItem>& items);

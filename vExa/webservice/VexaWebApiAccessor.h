@@ -106,7 +106,7 @@ class VexaWebApiAccessor : public WebRequestCollector {
   void ClearPendingRequests(bool meetingOnly);
 
   // Reads an app context and keeps what it brings for later: tokens, features, links, the app's head.
-  bool ParseAppContext(VExaRunningEnv env, const Text& body, const Text& appId, VexaAppListItem& item, VexaContext& context);
+  bool ParseAppContext(const MarketplaceRequest& request, VexaAppListItem& item, VexaContext& context);
 
   // The reply of each request. None of them is called twice for one request.
   void OnGetOpenAppContext(KX_webservice::MarketplaceVexaGetAppContext& request);

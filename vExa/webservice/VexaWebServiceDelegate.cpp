@@ -130,12 +130,16 @@ bool VexaWebServiceDelegate::DownloadFile(const Text& url, const Text& localPath
 bool VexaWebServiceDelegate::DownloadFileWithParams(const Text& url, const Text& localPath, const Text& downloadId,
                                                     const KX_webservice::DownloadOptions& options) {
   Init();
+  // Nobody waits longer than this. If it ends after all, that is told as well: by the id, its file is known and goes.
+  const auto timeOut = std::make_shared<TimeOut>(kAnswerIsLostAfterMs, [downloadId] {
+    if (g_delegate) g_delegate->OnDownloadResult(downloadId, {}, Result().code);
+  });
   const auto isStarting = std::make_shared<bool>(true);  // no end is told inside this call
   const bool started = mDownloads.Start(
       [&](Text& hostId) {
         return GetWebServiceAPI().Call(&IKXWebServiceAPI::DownloadFile, url, localPath, options, hostId) != 0;
       },
-      [isStarting, downloadId](const Result& result) {
+      [isStarting, downloadId, timeOut](const Result& result) {
         const auto tell = [downloadId, result] {
           if (g_delegate) g_delegate->OnDownloadResult(downloadId, result.localPath, result.code);
         };

@@ -55,10 +55,11 @@ class VexaWebServiceDelegate : public IWebServiceDelegate {
   static bool Convert(Base64Operation operation, const void* bytes, uint32_t length, Text& out);
   void UnregisterSink();
 
-  // By the ids of the web service. A page may fetch a large file over a slow line.
+  // By the ids of the web service, and the generations by the page's call. A page may fetch a large file over a slow line.
   static constexpr uint64_t kFileIsLostAfterMs = 24 * 3600 * 1000;
   HostRequests<Text, Result> mFileDownloads{kFileIsLostAfterMs, {}};
-  HostRequests<Text, Result> mDownloads{kAnswerIsLostAfterMs, {}};
+  HostRequests<Text, Result> mDownloads{kFileIsLostAfterMs, {}};
+  HostRequests<Text, qWebService_Biz::qGenerateVBImageRequestHandler> mGenerations{kAnswerIsLostAfterMs, {}};
   bool mIsFileSinkRegistered = false;
   bool mIsSinkRegistered = false;
 };

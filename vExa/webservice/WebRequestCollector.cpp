@@ -82,11 +82,20 @@ int32_t JsErrorCode(const KX_webservice::VexaMarketplaceBaseRequest& request, in
 }
 
 MarketplaceRequest::MarketplaceRequest(uint32_t requestType)
-    : VexaMarketplaceBaseRequest(requestType), mUserSerial(VexaInterfaceImpl::UserSerial()) {}
+    : VexaMarketplaceBaseRequest(requestType),
+      mUserSerial(VexaInterfaceImpl::UserSerial()),
+      mMeetingTokenSerial(QuolAppDataCache::GetInstance()->MeetingTokenSerial()) {}
+
+bool MarketplaceRequest::BringsFormerToken() const {
+  return IsMeetingEnv(mRunningEnv) && mMeetingTokenSerial != QuolAppDataCache::GetInstance()->MeetingTokenSerial();
+}
 
 void MarketplaceRequest::OnResponse() {
   if (mCancelled) return;  // the web service deletes it
   ModuleLock::Hold lock;
+  if (!mSuccess)
+    Log(kLogWarning, "Refused") << ", by the marketplace, requestType:" << mRequestType << ", appId:" << mAppId
+                                << ", http:" << mHttpRetCode << ", errorCode:" << mWebErrorCode;
   QuolAppWebService::GetInstance()->GetAccessor()->HandleReply(std::unique_ptr<MarketplaceRequest>(this));
 }
 
@@ -107,6 +116,8 @@ bool WebRequestCollector::SendMarketplaceRequest(std::unique_ptr<MarketplaceRequ
   const Text appId = TokenAppIdOf(*request);
   if (appId.IsEmpty() && !NeedsNoApp(type)) {
     Log(kLogFailure, "SendMarketplaceRequest") << ", parameter error requestType:" << type;
+    if (request->mTokenKinds & kTokenOfLauncher)
+      Log(kLogFailure, "Refused") << ", the user record has no launcherAppId, runningEnv:" << request->mRunningEnv;
     return false;
   }
   if (NeedsAppToken(*request) && !cache->GetCachedVexaToken(appId, request->mRunningEnv, request->mToken)) {
@@ -193,6 +204,13 @@ void WebRequestCollector::FailPendingRequests(const Text& appId, const Text& tra
     request->mClientErrorCode = clientErrorCode;
     DeliverAsFailed(std::move(request));
   }
+}
+
+void WebRequestCollector::RenewForPendingRequests(const Text& appId, VExaRunningEnv env) {
+  const VexaAppEnvKey key(appId, env);
+  if (!pendingRequests.contains(key)) return;
+  Log(kLogInfo, "RenewForPendingRequests") << ", the token was asked for before the meeting's were cleared, appId:" << appId;
+  if (!VexaInterfaceImpl::GetInstance()->RefreshAppToken(key, env)) FailPendingRequests(appId, {}, -1, 0, env);
 }
 
 void WebRequestCollector::DropPendingRequests(bool ofMeeting) {

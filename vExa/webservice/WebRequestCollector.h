@@ -35,7 +35,11 @@ class MarketplaceRequest : public KX_webservice::VexaMarketplaceBaseRequest {
   virtual void Handle(VexaWebApiAccessor& accessor) = 0;
   virtual std::unique_ptr<MarketplaceRequest> Clone() const = 0;
 
+  // It was made before the meeting's tokens were cleared. The one that it brings belongs with them.
+  bool BringsFormerToken() const;
+
   const uint64_t mUserSerial;  // for whom it was made: nobody else gets the reply
+  const uint64_t mMeetingTokenSerial;
 };
 
 // The app as the sender knows it, whatever went to the marketplace.
@@ -65,6 +69,8 @@ class WebRequestCollector {
   void ResendPendingRequests(const Text& appId, VExaRunningEnv env);
   void FailPendingRequests(const Text& appId, const Text& trackingId, int32_t httpRetCode, int32_t clientErrorCode,
                            VExaRunningEnv env);
+  // It has brought a token that is of no use any more. Who waits gets another one.
+  void RenewForPendingRequests(const Text& appId, VExaRunningEnv env);
   // Nobody renews the tokens of the meeting, or those of the main client, any more: what waits for them fails, in a later
   // task.
   void DropPendingRequests(bool ofMeeting);
