@@ -30,18 +30,11 @@ Text HostOf(const Text& url) {
   return parser.SetUrl(url) ? parser.Parts().host : Text();
 }
 
-// The engine would read a name that is not in ASCII as another host's.
-Text WithAsciiHost(const Text& url) {
-  UrlParser parser;
-  if (!parser.SetUrl(url)) return url;
-  UrlStructure parts = parser.Parts();
-  g_autofree char* host = g_hostname_to_ascii(parts.host.c_str());
-  if (host) parts.host = host;
-  return parts.Compose();
-}
-
+// The engine would read a name that is not in ASCII as another host's; the parser writes it so.
 Text AsTheEngineWrites(const Text& url) {
-  g_autoptr(WebKitURIRequest) request = webkit_uri_request_new(WithAsciiHost(url).c_str());
+  UrlParser parser;
+  const Text ascii = parser.SetUrl(url) ? parser.GetUrl() : url;
+  g_autoptr(WebKitURIRequest) request = webkit_uri_request_new(ascii.c_str());
   return webkit_uri_request_get_uri(request);
 }
 

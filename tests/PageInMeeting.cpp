@@ -78,8 +78,7 @@ TEST_F(PageInMeeting, APageBesideACollaborationHasTheBasicApisOnly) {
   host.ui->On(&IVexaServiceUISink::IsAppInCollaborateMode, [](const auto&...) { return true; });
   tests::Page sidecar = host.OpenApp({"app-1", kOpenSidecar, 1});
   // The meeting gives the user's token for each of the requests that lead to the page.
-  for (uint32_t number = 1; host.Run(), number <= Meeting::Lock()->tokenRequests.size(); ++number)
-    host.core().OnGetMyMeetingUserToken("token", 1, number);
+  tests::AnswerTokenRequests(host);
   const Json::Value apis = sidecar.Call("getSupportedJsApis").result()["supportedApis"];
   EXPECT_EQ(apis.size(), 12u);
   EXPECT_EQ(apis[0], "config");

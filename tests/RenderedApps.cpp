@@ -23,10 +23,7 @@ struct RenderedApps : testing::Test {
     return call;
   }
   // Lets the meeting give every token that apps wait for.
-  void Run() {
-    for (uint32_t number = 1; host.Run(), number <= platform::Meeting::Lock()->tokenRequests.size(); ++number)
-      host.apps().OnGetMyMeetingUserToken("token", 1, number);
-  }
+  void Run() { tests::AnswerTokenRequests(host); }
   // True when the answer is final.
   bool Start(const Text& view) {
     ModuleLock::Hold lock;

@@ -286,9 +286,8 @@ TEST(WhatAnOpenBroughtToAMeeting, EndsWithIt) {
   }
 }
 
-// Its page may stay, and then stands in the next meeting.
-using WhatAnOpenInAMeetingBrought = tests::MeetingPageTest;
-TEST_F(WhatAnOpenInAMeetingBrought, EndsWithThatMeeting) {
+using WhatAMeetingHas = tests::MeetingPageTest;
+TEST_F(WhatAMeetingHas, OutlastsASignOff) {
   tests::AnswerTokensAtOnce(host);
   tests::Page invited = host.OpenApp(OpenAppParam("app-1", kOpenByInvitation, kMeetingEnv, "invited by Ada"));
   const auto invitation = [&] {
@@ -296,21 +295,23 @@ TEST_F(WhatAnOpenInAMeetingBrought, EndsWithThatMeeting) {
   };
   EXPECT_EQ(invitation(), "invited by Ada");
   host.core().SignOff();
-  EXPECT_EQ(invitation(), "invited by Ada") << "the meeting goes on";
-  const auto waiting = [](const char* event) {  // until the launcher is there
+  EXPECT_EQ(invitation(), "invited by Ada");
+}
+
+// The events that wait for the launcher, and the app that draws into my picture.
+TEST_F(WhatAMeetingHas, EndsWithIt) {
+  const auto waiting = [](const char* event) {
     ModuleLock::Hold lock;
     QuolAppDataCache& cache = *QuolAppDataCache::GetInstance();
     if (event) cache.SavePendingJsEvent("launcher", kMeetingEnv, event, {});
     return cache.GetPendingJsEvents("launcher", kMeetingEnv).size();
   };
   EXPECT_EQ(waiting("onUserAction"), 1u);
-  host.service().SetRenderedAppState("app-1", "immersive", invited.id(), 0);
+  host.service().SetRenderedAppState("app-1", "immersive", page.id(), 0);
   EXPECT_EQ(host.service().GetRenderedAppView("app-1"), "immersive");
   host.module().ReleaseConfService();
   EXPECT_EQ(waiting(nullptr), 0u);
   EXPECT_EQ(host.module().GetConfService(true)->GetRenderedAppView("app-1"), "");
-  host.module().GetConfService(true)->InitVexaService();
-  EXPECT_EQ(invitation(), "");
 }
 
 // The client hops to its main thread, where the user is just signing off.

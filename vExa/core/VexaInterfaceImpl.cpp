@@ -29,8 +29,7 @@ constexpr int32_t kAppInitOption = 3;  // of the private web-view service
 
 std::atomic<VexaInterfaceImpl*> g_core = nullptr;
 thread_local VexaInterfaceImpl* t_coreInTheMaking = nullptr;
-uint64_t g_userSerial = 1;  // with the lock; both outlast a core that is closed
-uint64_t g_meetingSerial = 1;
+uint64_t g_userSerial = 1;  // with the lock; outlasts a core that is closed
 
 }  // namespace
 
@@ -52,14 +51,6 @@ VexaInterfaceImpl* VexaInterfaceImpl::GetInstance() {
 }
 
 uint64_t VexaInterfaceImpl::UserSerial() { return g_userSerial; }
-uint64_t VexaInterfaceImpl::MeetingSerial() { return g_meetingSerial; }
-
-void VexaInterfaceImpl::CountMeeting() { ++g_meetingSerial; }
-
-void VexaInterfaceImpl::EndMeeting() {
-  CountMeeting();
-  EndMeetingTokenRequests();
-}
 
 VexaInterfaceImpl::VexaInterfaceImpl() = default;
 VexaInterfaceImpl::~VexaInterfaceImpl() = default;

@@ -69,10 +69,6 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   static uint64_t UserSerial();
   // The user signs off, and the meeting goes on: what he has picked and decided there is not the next one's.
   void ForgetUserOfMeeting();
-  // Likewise for each meeting: it counts up when the meeting's service is released, and when the next meeting begins in it.
-  static uint64_t MeetingSerial();
-  static void CountMeeting();
-  void EndMeeting();
 
   // --- IVexaCommonInterface
   void SignOff() override;
@@ -127,7 +123,7 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   bool GetPendingJsCall(const Text& requestId, J2CAPIInfo& call) const;
   // By the page's own id, for what comes back from a peer that knows no other. The newest one; empty when there is none.
   J2CAPIInfo FindPendingCallOfPage(const Text& jsCallId) const;
-  bool SetPendingJsCallState(const Text& requestId, uint32_t popup, J2CAPIInfo& call);
+  WaitingCalls::Call SetPendingJsCallState(const Text& requestId, uint32_t popup);  // null when it does not wait
   // A marketplace request that a call waits for. Write it before the request is sent.
   void AddPendingWebRequest(const Text& webRequestId, const Text& requestId, const J2CAPIInfo& call);
   bool TakePendingWebRequest(const Text& webRequestId, Text& requestId, J2CAPIInfo& call);

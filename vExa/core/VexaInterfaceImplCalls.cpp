@@ -67,14 +67,13 @@ void VexaInterfaceImpl::OnVerifyJsCall(const Text& requestId, bool success, cons
   ModuleLock::Hold door;
   Log(kLogInfo, "OnVerifyJsCall", MemoryLabel{"2D5xEY7QJ1P"})
       << ",reqId: " << requestId << ",success: " << success << ", type:" << errorCode << ", msg:" << extraErrMsg;
-  J2CAPIInfo call;
-  if (const PendingCall event = mPendingEvents.Find(requestId)) {
-    call = *event;
-  } else if (!SetPendingJsCallState(requestId, verdict.popup, call)) {
+  PendingCall call = mPendingEvents.Find(requestId);
+  if (!call) call = SetPendingJsCallState(requestId, verdict.popup);
+  if (!call) {
     Log(kLogInfo, "OnVerifyJsCall") << ", cannot find reqId";
     return;
   }
-  if (success) KeepVerdict(call, verdict);  // a failed check has none: its "popup" would end the prompts
+  if (success) KeepVerdict(*call, verdict);  // a failed check has none: its "popup" would end the prompts
   HandleOnVerifyJsCall(requestId, success, extraErrMsg, errorCode);
 }
 
@@ -123,16 +122,13 @@ J2CAPIInfo VexaInterfaceImpl::FindPendingCallOfPage(const Text& jsCallId) const 
   return newest ? *newest : J2CAPIInfo();
 }
 
-bool VexaInterfaceImpl::SetPendingJsCallState(const Text& requestId, uint32_t popup, J2CAPIInfo& call) {
+WaitingCalls::Call VexaInterfaceImpl::SetPendingJsCallState(const Text& requestId, uint32_t popup) {
   PendingCall waiting = mPendingCalls.Find(requestId);
-  if (!waiting) return false;
-  if (waiting->popup != popup) {
-    auto changed = std::make_shared<J2CAPIInfo>(*mPendingCalls.Take(requestId));
-    changed->popup = popup;
-    mPendingCalls.Add(requestId, waiting = std::move(changed));
-  }
-  call = *waiting;
-  return true;
+  if (!waiting || waiting->popup == popup) return waiting;
+  auto changed = std::make_shared<J2CAPIInfo>(*mPendingCalls.Take(requestId));
+  changed->popup = popup;
+  mPendingCalls.Add(requestId, changed);
+  return changed;
 }
 
 void VexaInterfaceImpl::AddPendingWebRequest(const Text& webRequestId, const Text& requestId, const J2CAPIInfo& call) {

@@ -134,6 +134,11 @@ bool SameHttpsHost(const Text& url, const Text& other) {
   return GetHttpsHostAndPort(url, host) && GetHttpsHostAndPort(other, otherHost) && host.CompareNoCase(otherHost) == 0;
 }
 
+Text OriginOf(const Text& url) {
+  UrlParser parser;
+  return parser.SetUrl(url) ? parser.GetScheme() + "://" + parser.GetHostAndPort() : Text();
+}
+
 bool IsUrlHostInDomainList(const std::vector<Text>& domains, const Text& url) {
   Text host;
   if (domains.empty() || !GetHttpsHostAndPort(url, host)) return false;

@@ -55,6 +55,8 @@ Text GetServiceDomain();
 bool GetHttpsHostAndPort(const Text& url, Text& hostAndPort);
 // Both have one, and it is the same.
 bool SameHttpsHost(const Text& url, const Text& other);
+// Scheme, host and port, whatever the scheme; empty for what is no URL.
+Text OriginOf(const Text& url);
 // Which of the words the text is, whatever its case: the place in the list, or the list's length for none. `wordOf` finds
 // the word in an entry.
 template <class Words, class WordOf = std::identity>

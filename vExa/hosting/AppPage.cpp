@@ -37,9 +37,8 @@ std::string Canonical(const Text& url, bool withQuery) {
 
 // A page that comes with the client may have a scheme of the client's own.
 bool IsSameOrigin(const Text& url, const Text& local) {
-  UrlParser parser, localParser;
-  return parser.SetUrl(url) && localParser.SetUrl(local) && parser.GetScheme() == localParser.GetScheme() &&
-         parser.GetHostAndPort() == localParser.GetHostAndPort() && parser.GetScheme() != "http";
+  const Text origin = VexaUtil::OriginOf(url);
+  return !origin.IsEmpty() && origin == VexaUtil::OriginOf(local) && !origin.Str().starts_with("http:");
 }
 
 }  // namespace

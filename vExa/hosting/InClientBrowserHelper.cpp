@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "platform/UrlTools.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/ModuleLock.h"
@@ -51,9 +50,8 @@ InClientBrowserHelper& InClientBrowserHelper::GetInstance() {
 }
 
 bool InClientBrowserHelper::Session::IsAt(const Text& shownUrl) const {
-  UrlParser own, shown;
-  return own.SetUrl(url) && shown.SetUrl(shownUrl) && own.GetScheme() == shown.GetScheme() &&
-         own.GetHostAndPort() == shown.GetHostAndPort();
+  const Text own = VexaUtil::OriginOf(url);
+  return !own.IsEmpty() && own == VexaUtil::OriginOf(shownUrl);
 }
 
 InClientBrowserHelper::Session* InClientBrowserHelper::FindSession(const Text& webviewId) {

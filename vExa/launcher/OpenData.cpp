@@ -1,6 +1,7 @@
 #include "vExa/launcher/OpenData.h"
 
 #include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/launcher/QuolAppDataCache.h"
 
 namespace quol_apps {
 namespace {
@@ -15,7 +16,7 @@ bool NamesConversation(const std::optional<VexaChatContext>& chat) {
 
 bool OpenData::IsOver() const {
   return (userSerial != 0 && userSerial != VexaInterfaceImpl::UserSerial()) ||
-         (meetingSerial != 0 && meetingSerial != VexaInterfaceImpl::MeetingSerial());
+         (meetingSerial != 0 && meetingSerial != QuolAppDataCache::GetInstance()->MeetingSerial());
 }
 
 OpenDataPtr RefreshedOpenData(const OpenDataPtr& former, const OpenDataPtr& brought) {

@@ -17,7 +17,7 @@ namespace quol_apps {
 struct OpenData {
   // With whom it ends: the user, or the meeting, which outlasts a sign-off. The other one is 0.
   uint64_t userSerial = 0;     // VexaInterfaceImpl::UserSerial
-  uint64_t meetingSerial = 0;  // VexaInterfaceImpl::MeetingSerial
+  uint64_t meetingSerial = 0;  // QuolAppDataCache::MeetingSerial
 
   VexaLaunchAction launch;
   std::optional<VexaChatContext> chat;       // this one and the next in the environments of conversations only

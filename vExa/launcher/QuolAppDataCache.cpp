@@ -258,7 +258,7 @@ void QuolAppDataCache::SignOff() {
 }
 
 void QuolAppDataCache::ResetMeetingEnvData() {
-  VexaInterfaceImpl::CountMeeting();
+  ++mMeetingSerial;
   ClearMeetingEnvTokens();
   mHostAppTexts.EraseIf(IsOfMeeting);
   mLatestOpens.EraseIf(IsOfMeeting);

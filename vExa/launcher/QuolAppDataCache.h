@@ -81,6 +81,8 @@ class QuolAppDataCache {
   void ClearMeetingEnvTokens();
   // Counts up each time. A token that was asked for before is of no use in the meeting, room or role of now.
   uint64_t MeetingTokenSerial() const { return mMeetingTokenSerial; }
+  // Counts up when a meeting ends and when the next one begins: what an open brought to the former one is over.
+  uint64_t MeetingSerial() const { return mMeetingSerial; }
 
   uint32_t IsPushAppEnabled(const Text& appId, VExaRunningEnv env) const;
   bool HasCollaborateFeatureOption2(const Text& appId, VExaRunningEnv env) const;
@@ -247,6 +249,7 @@ class QuolAppDataCache {
   LocalResourceVersionInfo GetLocalResourceVersion(const Text& appId) const;
 
   uint64_t mMeetingTokenSerial = 0;
+  uint64_t mMeetingSerial = 1;  // OpenData has 0 for none
   std::map<Text, int32_t> mJsConfigVerifyRetries;
   std::map<Text, GenerateImageRequestInfo> mGenerateImageRequests;
   Text mLocalResourceVersions;  // stands in for the settings while the client has none

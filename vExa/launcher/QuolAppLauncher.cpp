@@ -146,7 +146,7 @@ OpenDataPtr QuolAppLauncher::ComposeOpenData(const OpenAppParam& param) {
   const VExaRunningEnv env = param.runningEnv;
   auto data = std::make_shared<OpenData>();
   if (IsMeetingEnv(env))
-    data->meetingSerial = VexaInterfaceImpl::MeetingSerial();
+    data->meetingSerial = Cache()->MeetingSerial();
   else
     data->userSerial = VexaInterfaceImpl::UserSerial();
   data->launch = {param.openParamJson, param.invitationId};

@@ -2,10 +2,9 @@
 
 #include <map>
 
-#include "platform/Tasks.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/NamedTask.h"
+#include "vExa/core/TimeOut.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/ApiCall.h"
@@ -21,28 +20,24 @@ namespace {
 constexpr uint64_t kAnswerTimeoutMs = 30000;
 
 // The calls of pages that wait for the other process, each with its time-out.
-std::map<Text, std::shared_ptr<QuolTask>>& AwaitedAnswers() {
-  static auto* awaited = new std::map<Text, std::shared_ptr<QuolTask>>;
+std::map<Text, TimeOut>& AwaitedAnswers() {
+  static auto* awaited = new std::map<Text, TimeOut>;
   return *awaited;
 }
 
-bool TakeAwaitedAnswer(const Text& requestId) {
-  auto entry = AwaitedAnswers().extract(requestId);
-  if (entry && entry.mapped()) entry.mapped()->Stop(0);
-  return !entry.empty();
-}
+bool TakeAwaitedAnswer(const Text& requestId) { return !AwaitedAnswers().extract(requestId).empty(); }
 
 // Before the meeting changes the picture it asks its user, who may take any time; its end answers the call at the latest.
 bool IsLeftToTheUser(ProcessMessage message) { return message == ProcessMessage::SetVB; }
 
 void AwaitAnswer(const Text& requestId, ProcessMessage question) {
   TakeAwaitedAnswer(requestId);
-  std::shared_ptr<QuolTask> timeout;
+  TimeOut end;
   if (!IsLeftToTheUser(question))
-    timeout = PostNamedTask("OtherProcessTimeoutOnce", kAnswerTimeoutMs, kOnce, 0, [requestId] {
+    end = TimeOut(kAnswerTimeoutMs, [requestId] {
       if (TakeAwaitedAnswer(requestId)) DeliverJsSdkCallResult(requestId, JsError::Failed);
     });
-  AwaitedAnswers()[requestId] = timeout;
+  AwaitedAnswers()[requestId] = std::move(end);
 }
 
 template <class Send>
@@ -85,8 +80,7 @@ bool AskPt(const Text& requestId, ProcessMessage message, const Json::Value& jso
 bool OnAnswerOfOtherProcess(const Text& requestId) { return TakeAwaitedAnswer(requestId); }
 
 void OnOtherProcessGone() {
-  for (const auto& [requestId, timeout] : std::exchange(AwaitedAnswers(), {})) {
-    if (timeout) timeout->Stop(0);
+  for (const auto& [requestId, end] : std::exchange(AwaitedAnswers(), {})) {
     J2CAPIInfo call;
     VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, call);
     // Who wanted the meeting to end for them has got that.
@@ -95,16 +89,11 @@ void OnOtherProcessGone() {
   if (QuolAppJsSdkHandler* sdk = GetQuolAppJsSdkHandler()) sdk->CommonHandler().OnMeetingEnded();
 }
 
-void ForgetAwaitedAnswers() {
-  for (const auto& [requestId, timeout] : std::exchange(AwaitedAnswers(), {}))
-    if (timeout) timeout->Stop(0);
-}
+void ForgetAwaitedAnswers() { const auto forgotten = std::exchange(AwaitedAnswers(), {}); }
 
 void FailAwaitedAnswers() {
-  for (const auto& [requestId, timeout] : std::exchange(AwaitedAnswers(), {})) {
-    if (timeout) timeout->Stop(0);
+  for (const auto& [requestId, end] : std::exchange(AwaitedAnswers(), {}))
     DeliverJsSdkCallResult(requestId, JsError::Failed);
-  }
 }
 
 bool ParseMessage(const Text& text, const char* reader, Json::Value& json) {

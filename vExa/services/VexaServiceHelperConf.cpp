@@ -79,7 +79,7 @@ void VexaServiceHelperConf::Retire() {
   mPendingMeetingRequests.FinishAll(JsError::Failed);
   if (MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler()) handler->Cleanup();
   if (QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler()) dispatcher->EndCallsInMeeting();
-  Core()->EndMeeting();
+  Core()->EndMeetingTokenRequests();
 }
 
 uint32_t VexaServiceHelperConf::InitVexaService() {

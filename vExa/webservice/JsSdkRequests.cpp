@@ -64,7 +64,7 @@ std::optional<WaitingCall> TakeWaitingCall(const Text& guid, const char* handler
 
 void KeepVerdict(WaitingCall& waiting, const JsApiControl& verdict) {
   VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
-  core->SetPendingJsCallState(waiting.requestId, verdict.popup, waiting.call);
+  if (const auto call = core->SetPendingJsCallState(waiting.requestId, verdict.popup)) waiting.call = *call;
   core->KeepVerdict(waiting.call, verdict);
 }
 
