@@ -271,6 +271,8 @@ static void OpenThroughTheDoor(IVexaService& service) {
 static int RunMainClient(const char* bundle, int socket) {
   platform::SetProcessType(Kor::kMainClientProcess);
   platform::MainClient::SetUserRecord(kMainClientEnv, kUser);
+  // No meeting yet: what is sent there fails at once.
+  platform::MainClient::Lock()->toConf = platform::ProcessChannel::MakePair().first;
   platform::WebServer::Lock()->answer = AnswerAsMarketplace;
   platform::WebServer::Lock()->accessKey = "key";  // with which the launcher signs in
   platform::WebServer::Lock()->accessKeyExpiry = Kor::Time::Now() + Kor::TimeDelta::FromSeconds(3600);

@@ -291,7 +291,7 @@ void Client::AddTab(const BrowserPage& page, const Text& name, const Text& webvi
   GtkWidget* close = gtk_button_new_with_label("×");
   gtk_button_set_relief(GTK_BUTTON(close), GTK_RELIEF_NONE);
   OnPress(close, [this, webviewId] { Close(webviewId); });
-  gtk_label_set_text(GTK_LABEL(page.Title()), name.c_str());
+  gtk_label_set_text(GTK_LABEL(page.Title()), TitleOf(name).c_str());
   gtk_container_add(GTK_CONTAINER(tab), page.Title());
   gtk_container_add(GTK_CONTAINER(tab), close);
   gtk_widget_show_all(tab);

@@ -348,4 +348,15 @@ TEST_F(SharedDocument, AsksForAnAddressAndKeepsIt) {
   EXPECT_THAT(Sent(changed), ElementsAre());
 }
 
+// The next document has a link for Ada, whose address Ben has named when it was nobody's yet.
+TEST_F(SharedDocument, ForgetsAnAddressThatNoPageHasAccepted) {
+  Invite([](FileCollaborationInfo& file) { file.invitees = {{Meeting::EncryptedEmail(3), "", "", 0}}; });
+  Sent([](Events& sink) { sink.OnDocCredentialsResponded(Meeting::UserId(3), "doc", "ada@example.com"); });
+  page.Call("qxStartFileCollaboration", tests::Parse(R"({"fileUrl": "https://docs.example.com/2", "fileName": "2",
+      "collaborateList": [{"email": "ada@example.com", "shareUrl": "for-ada"}]})"));
+  host.Run();
+  EXPECT_THAT(Sent([this](Events& sink) { sink.OnDocPropertyChanged(source, 0, document); }),
+              ElementsAre(Line("RequestDocumentCredentials " + own, 3)));
+}
+
 }  // namespace

@@ -41,6 +41,9 @@ TEST_F(Collaboration, BeginsWhenTheMarketplaceAllowsIt) {
   EXPECT_EQ(meeting().InviteCollaboration("shared", false, true), 1);
   AnswerTokenRequests(host);
   EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::OnMeetingAttrRefused).size(), 1u);
+  const auto closed = host.ui->Calls(&IVexaServiceUISink::CloseCollaborateRequest);
+  ASSERT_EQ(closed.size(), 1u);
+  EXPECT_EQ(std::get<1>(closed[0]), "shared") << "its prompt";
   EXPECT_EQ(Attribute(), "");
 
   host.marketplace.On(3512, 200);
@@ -115,6 +118,19 @@ TEST_F(Collaboration, InvitesThroughTheChat) {
   ASSERT_EQ(events.size(), 2u);
   EXPECT_EQ(events[0]["invitedUserCount"], 1);
   EXPECT_EQ(events[0]["invitationUUID"], "invitation");
+}
+
+TEST_F(Collaboration, InvitesWithoutThePictureWhoseUploadIsLost) {
+  VexaShareInfo invitation;
+  invitation.appId = "shared";
+  invitation.dialog.thumbnailPath = VexaUtil::GetTempBmpPath("picture");
+  std::ofstream(invitation.dialog.thumbnailPath.Str()) << "pixels";
+  EXPECT_TRUE(meeting().SendAppInvitationToAll(invitation, "Look!", kChatEveryone));
+  host.Advance(60 * 1000);
+  EXPECT_TRUE(Meeting::Lock()->invitations.empty());
+  host.Advance(15 * 60 * 1000);
+  EXPECT_EQ(Meeting::Lock()->invitations.size(), 1u);
+  EXPECT_FALSE(Kor::CFileName(invitation.dialog.thumbnailPath).IsExists());
 }
 
 // A refusal is no news when somebody else has pushed the same app meanwhile.

@@ -79,8 +79,15 @@ TEST_F(HostServices, DeepLinksThatAreNotModalOpenTheirApp) {
     EXPECT_EQ(host.core().ExtractVexaMtgParam(link, 1), 1);
     EXPECT_EQ(page.url(), opens ? "https://app-1.example.com/index.html" : "") << user << version;
   }
-  EXPECT_EQ(host.marketplace.Sent<KX_webservice::MarketplaceVexaGetAppContext>().at(0)->mHostAppText, "go");
+  const auto requests = [this] { return host.marketplace.Sent<KX_webservice::MarketplaceVexaGetAppContext>(); };
+  EXPECT_EQ(requests().at(0)->mHostAppText, "go");
   EXPECT_TRUE(running.Events("qxOnDeeplink").empty());
+
+  platform::MainClient::Lock()->userId = {};
+  const size_t before = requests().size();
+  host.core().ExtractVexaMtgParam({{"userId", ""}, {"clientId", "app-1"}, {"action", "go"}, {"target", "panel"}}, 1);
+  host.Run();
+  EXPECT_EQ(requests().size(), before) << "a link for nobody";
 }
 
 // A page that was loaded again uses its ids again, and so may any other page.

@@ -15,7 +15,6 @@ class HostRequests {
  public:
   using Waiter = std::function<void(const Answer& answer)>;
 
-  HostRequests() = default;  // an answer may take any time: a person gives it
   // After that time the answer is lost, and the waiter gets `lost`.
   HostRequests(uint64_t patienceMs, Answer lost) : mPatienceMs(patienceMs), mLost(std::move(lost)) {}
 
@@ -27,7 +26,7 @@ class HostRequests {
     ++mUnderWay;
     const bool isSent = send(id);
     TimeOut timeOut;
-    if (isSent && mPatienceMs) timeOut = TimeOut(mPatienceMs, [this, id] { Finish(id, mLost); });
+    if (isSent) timeOut = TimeOut(mPatienceMs, [this, id] { Finish(id, mLost); });
     const auto early = mEarly.extract(id);
     if (--mUnderWay == 0) mEarly.clear();
     if (!isSent) return false;
@@ -61,7 +60,7 @@ class HostRequests {
     TimeOut timeOut;
   };
 
-  const uint64_t mPatienceMs = 0;
+  const uint64_t mPatienceMs;
   const Answer mLost{};
   int mUnderWay = 0;
   std::map<Id, Answer> mEarly;

@@ -41,6 +41,11 @@ struct JsApiControl {
     if (!rateLimit.IsOpen(now) || rateLimit.validCount == kUnlimited) return Answer::AskAgain;
     return rateLimit.Use() >= uint64_t{rateLimit.validCount} + uses ? Answer::Refused : Answer::AskAgain;
   }
+  // Those that were counted on a copy meanwhile.
+  void AddUses(const JsApiControl& before, const JsApiControl& after) {
+    cacheControl.used += after.cacheControl.used - before.cacheControl.used;
+    rateLimit.used += after.rateLimit.used - before.rateLimit.used;
+  }
   // Its next word. A limit that still holds is neither shortened nor counted anew.
   void Renew(const JsApiControl& next, Kor::Time now) {
     popup = next.popup;

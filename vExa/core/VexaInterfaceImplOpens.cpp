@@ -130,6 +130,7 @@ void VexaInterfaceImpl::OnGetAppContextDone(const Text& requestId, VExaRunningEn
                                        << " HtmlUrl:" << LengthForLog(context.HtmlUrl);
   const bool isSidecar = context.openPurpose == kOpenSidecar;
   if (isSidecar && mDataCache && mDataCache->GetRunningContextName(env, context.appId, {}) != "inCollaborate") {
+    if (VexaServiceHelper* helper = mDataCache->GetServiceHelperByEnv(env)) helper->TakePendingOpen(requestId);
     VexaInterfaceImplV2::GetInstance().EndOpen(requestId);
     return DeliverJsSdkCallResult(context.passThroughText2, JsError::AppNotCollaborating);
   }

@@ -45,10 +45,7 @@ void VexaInterfaceImpl::VerifyUrl(const VerifyUrlInfo& info, uint32_t& state, co
   const JsApiControl before = known ? *known : JsApiControl();
   JsApiControl control = before;
   mWebServiceFacade->VerifyUrl(info, state, control, requestId);
-  if (JsApiControl* kept = mRunningApps.FindUrlVerdict(app, host)) {
-    kept->cacheControl.used += control.cacheControl.used - before.cacheControl.used;
-    kept->rateLimit.used += control.rateLimit.used - before.rateLimit.used;
-  }
+  if (JsApiControl* kept = mRunningApps.FindUrlVerdict(app, host)) kept->AddUses(before, control);
   Log(kLogInfo, "VerifyUrl") << ", verify url begin, reqId: " << requestId << ", state:" << state;
 }
 

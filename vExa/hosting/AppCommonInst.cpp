@@ -266,6 +266,14 @@ bool IsContextRefresh(int32_t purpose) { return purpose == kOpenToRefresh || pur
 
 }  // namespace
 
+// A refresh may be for the context alone, which is the shown app's or nobody's.
+AppCommonInst::Use AppCommonInst::UseOf(const Opening& opening) const {
+  const std::optional<int32_t>& type = opening.refreshType;
+  if (!type || type == kRefreshHome || type == kRefreshReload) return Use::Load;
+  const bool isForShownApp = mShown->IsNobodys() || mShown->AppId() == opening.page->AppId();
+  return isForShownApp && !opening.isOvertaken ? Use::Take : Use::Nothing;
+}
+
 void AppCommonInst::OnGetAppContextDone(const Text& requestId, VExaRunningEnv env, const VexaContext& context) {
   const int32_t purpose = context.openPurpose;
   Log(kLogInfo, "OnGetAppContextDone") << ", runningEnv:" << env << ", appId:" << context.appId << ", purpose:" << purpose
@@ -286,16 +294,14 @@ void AppCommonInst::OnGetAppContextDone(const Text& requestId, VExaRunningEnv en
   if (hasSomethingToShow || !mShown->Context().HasPage()) mLaunchMode = context.launchMode;
 
   const std::optional<int32_t> refreshType = opening->refreshType;
-  const bool loads = hasSomethingToShow && (!refreshType || refreshType == kRefreshHome || refreshType == kRefreshReload);
-  if (hasSomethingToShow && !loads && !opening->isOvertaken &&
-      (mShown->IsNobodys() || mShown->AppId() == opening->page->AppId()))
-    TakeWithoutLoading(opening);
+  const Use use = hasSomethingToShow ? UseOf(*opening) : Use::Nothing;
+  if (use == Use::Take) TakeWithoutLoading(opening);
   if (IsContextRefresh(purpose) || purpose == kOpenById) TellServiceHelper(env, context, formerMode);
   if (!mWebview) {
     Log(kLogFailure, "OnGetAppContextDone") << ", mTolvaWebview is nullptr";
     return;
   }
-  if (loads && IsListed(opening)) {
+  if (use == Use::Load && IsListed(opening)) {
     if (refreshType == kRefreshReload)
       ReloadPage(opening);
     else

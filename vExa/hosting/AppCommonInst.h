@@ -178,6 +178,8 @@ class AppCommonInst {
   bool HandOver(const OpeningPtr& opening, const Text& url);               // false: a later open has taken its place
   bool LoadAppPage(const OpeningPtr& opening, Text targetRemoteUrl = {});  // false: the web view does not load it
   void ReloadPage(const OpeningPtr& opening);
+  enum class Use { Load, Take, Nothing };  // of the page that the marketplace's answer brings
+  Use UseOf(const Opening& opening) const;
   void TakeWithoutLoading(const OpeningPtr& opening);
   void TakeContext(const PagePtr& page);
   void Show(const OpeningPtr& opening);

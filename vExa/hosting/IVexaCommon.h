@@ -54,6 +54,7 @@ class IVexaCommon {
   virtual bool JsSdkCall(const JsSdkCallParam& call, Text& requestId) = 0;
 
   virtual bool ExtractVexaMtgParam(const std::map<Text, Text>& params, int32_t linkKind) = 0;
+  // A result of 0 means that it failed.
   virtual void OnGetMyMeetingUserToken(const Text& token, int32_t result, uint32_t tokenRequestNumber) = 0;
   virtual void OnFileSelected(const Text& jsCallId, const std::vector<SelectedFileInfo>& files) = 0;
   virtual void GetSelectedFilesByIds(const std::set<Text>& fileIds, std::map<Text, SelectedFileInfo>& files) = 0;

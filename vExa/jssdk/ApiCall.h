@@ -24,6 +24,12 @@ class VexaServiceHelperPt;
 class VexaWebApiAccessor;
 struct OpenData;
 
+// An argument that is one of two words, whatever its case. False for any other.
+inline bool IsEither(const Text& word, const char* yes, const char* no, bool& isYes) {
+  isYes = word.CompareNoCase(yes) == 0;
+  return isYes || word.CompareNoCase(no) == 0;
+}
+
 // The object that the page passed. It may hold anything of any type: a member of another type than asked for counts as
 // missing, and nothing here throws.
 class CallArgs {

@@ -301,6 +301,12 @@ int MeetingJsSdkHandler::j2cQxStartFileCollaboration(ApiCall& call) {
   if (!sink) return call.Fail(JsError::Failed);
   if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
   FileCollaborationInfo& document = Cache()->mFileCollaborationInfo;
+  // What a participant said of himself, and no page has accepted, does not open the next document.
+  for (MeetingInviteeInfo& invitee : document.invitees) {
+    if (!invitee.isTold || document.granted.contains(invitee.email)) continue;
+    invitee.email = {};
+    invitee.isTold = false;
+  }
   document.Clear();
   call.args.Read("fileUrl", document.fileUrl);
   call.args.Read("fileName", document.fileName);

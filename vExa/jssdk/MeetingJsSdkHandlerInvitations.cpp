@@ -63,9 +63,8 @@ static bool ParseJ2CShareAppParas(const ApiCall& call, bool& start, bool& withSo
   Text action;
   if (!call.args.Read("action", action)) return false;
   action.Trim();
-  start = action.CompareNoCase("start") == 0;
   call.args.Read("withSound", withSound);
-  return start || action.CompareNoCase("stop") == 0;
+  return IsEither(action, "start", "stop", start);
 }
 
 // The computer's sound is never shared unasked.

@@ -2,6 +2,7 @@
 // the client's user interface the second, and answers later.
 #include <algorithm>
 #include <limits>
+#include <ranges>
 
 #include "platform/Rect64.h"
 #include "vExa/core/Log.h"
@@ -40,12 +41,11 @@ bool ReadCutout(const CallArgs& args, const char* key, Number& cutout) {
   Text word;
   if (!args.Read(key, word)) return true;
   word.Trim();
-  for (uint32_t code = CutoutCode::kPerson; code <= CutoutCode::kStandard; ++code) {
-    if (word.CompareNoCase(CutoutWord(code)) != 0) continue;
-    cutout = static_cast<Number>(code);
-    return true;
-  }
-  return false;
+  constexpr uint32_t kFirst = CutoutCode::kPerson, kEnd = CutoutCode::kStandard + 1;
+  const size_t place = VexaUtil::IndexOfWord(word, std::views::iota(kFirst, kEnd), CutoutWord);
+  if (place == kEnd - kFirst) return false;
+  cutout = static_cast<Number>(kFirst + place);
+  return true;
 }
 
 // Whom the page draws; me, unless it names somebody. However it names me, I am drawn by my id in the room that I am in.

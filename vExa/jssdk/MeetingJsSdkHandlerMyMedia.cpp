@@ -187,8 +187,8 @@ int MeetingJsSdkHandler::j2cShareComputerAudio(ApiCall& call) {
   Text action, mode;
   call.args.Read("action", action);
   action.Trim();
-  const bool start = action.CompareNoCase("start") == 0;
-  if (!start && action.CompareNoCase("stop") != 0) return call.Fail(JsError::BadArguments);
+  bool start = false;
+  if (!IsEither(action, "start", "stop", start)) return call.Fail(JsError::BadArguments);
 
   const bool isShared = meeting->IsSharingComputerAudio();
   if (!start) {

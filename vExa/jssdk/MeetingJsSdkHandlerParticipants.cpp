@@ -153,8 +153,7 @@ namespace {
 bool ParseJ2CAllowParticipantToRecord(const ApiCall& call, NamedParticipant& participant, bool& grant) {
   Text action;
   if (!ReadParticipant(call.args, participant) || !call.args.Read("action", action)) return false;
-  grant = action.CompareNoCase("grant") == 0;
-  return grant || action.CompareNoCase("revoke") == 0;
+  return IsEither(action, "grant", "revoke", grant);
 }
 
 int32_t CheckRecordingRight(IConfAppDelegate* meeting, uint32_t userId, bool grant, Text& screenName) {

@@ -12,8 +12,8 @@ namespace quol_apps {
 int MeetingJsSdkHandler::j2cExpandApp(ApiCall& call) {
   Text action;
   call.args.Read("action", action);
-  const bool expand = action.CompareNoCase("expand") == 0;
-  if (!expand && action.CompareNoCase("collapse") != 0) return call.Fail(JsError::BadArguments);
+  bool expand = false;
+  if (!IsEither(action, "expand", "collapse", expand)) return call.Fail(JsError::BadArguments);
   HostPtr<IVexaServiceUISink> sink = call.Sink();
   if (!sink) return call.Fail(JsError::Failed);
   sink.Call(&IVexaServiceUISink::ExpandApp, call.requestId, call, expand);

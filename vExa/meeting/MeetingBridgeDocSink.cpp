@@ -116,6 +116,7 @@ void VexaMeetingBridgeVexaSinkHandle::OnDocCredentialsResponded(uint32_t viewerI
     return;
   }
   invitee->email = email;
+  invitee->isTold = true;
   if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->OnParticipantDetails(email);
 }
 

@@ -159,6 +159,7 @@ void MediaStreamApps::OnGetVexaLvsxInfo(bool success, const Text& requestId, std
       break;
     case InfoPurpose::Start:
       for (const VexaLvsxAppInfo& info : apps) {
+        if (kRunning.contains(mRecords.GetLvsxAppStatus(me, info.id))) continue;  // an earlier start was quicker
         mRecords.UpdateLvsxAppInstance(me, info.id, kLvsxStarting, 0, 0, info.featureBits);
         mRecords.StartLvsxStartTimer(info.id, me);
         mRecords.UpdateLvsxAppState(me, info.id, kActionStart);

@@ -223,7 +223,7 @@ int32_t ParticipantPhotos::AskForConsent(const Photo& photo, const Text& appName
   std::vector<Photo> open;               // what the same page or participant has asked
   for (const Photo& other : std::vector(mPhotosOfMe)) {
     if (other->state != kAsksUser) continue;
-    if (other->isForMyPage && IsUnwanted(*other))
+    if (IsUnwanted(*other))
       std::erase(mPhotosOfMe, other);
     else if (HaveOneAsker(*other, *photo))
       open.push_back(other);
@@ -425,7 +425,7 @@ void ParticipantPhotos::Upload(VexaPhotoRequest& photo) {
     const bool isItsEnd = uploadId.IsEmpty() || uploadId == end.uploadId;
     if (photo.state != kUploading || !isItsEnd) continue;
     const Text message = FinishUpload(photo, end);  // which the host has not been given
-    if (!message.IsEmpty() && Meeting()) Meeting()->TakeParticipantPhoto(message, photo.userId);
+    if (!message.IsEmpty()) Meeting()->TakeParticipantPhoto(message, photo.userId);
   }
 }
 

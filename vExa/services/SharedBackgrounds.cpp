@@ -13,6 +13,7 @@
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/JsEvents.h"
+#include "vExa/services/VexaServiceHelperConf.h"
 
 namespace quol_apps {
 namespace {
@@ -42,6 +43,8 @@ Text ComposeSharedBackgroundJson(const Text& path, uint32_t senderId) {
 
 bool SharedBackgrounds::Download::IsThere() const { return state == kArrived && Kor::CFileName(Path()).IsExists(); }
 
+HostPtr<IVexaServiceUISink> SharedBackgrounds::Sink() const { return mServices.GetVexaUISink(); }
+
 void SharedBackgrounds::Close() {
   mOffers.clear();
   mWanted.clear();
@@ -49,6 +52,32 @@ void SharedBackgrounds::Close() {
 }
 
 // --- Offers
+
+bool SharedBackgrounds::Share(const Text& path, const Text& appId, uint32_t target, std::vector<uint32_t> receivers) {
+  enum Target : uint32_t { kEverybody = 0, kSome = 3 };
+  if (target == kEverybody) receivers = {VexaServiceHelperConf::kToEverybody};
+  if ((target != kEverybody && target != kSome) || receivers.empty() || appId.IsEmpty()) return false;
+  if (!VexaInterfaceImpl::GetConfAppDelegate() || (!path.IsEmpty() && !Kor::CFileName(path).IsExists())) return false;
+  mSharingApps.insert(appId);
+  if (path.IsEmpty()) return true;  // nothing to upload
+  const auto offerToReceivers = [this, appId, receivers](const UploadedFile& uploaded) {
+    if (uploaded.url.IsEmpty()) return;
+    Json::Value offer;
+    offer["downloadUrl"] = ToJson(uploaded.url);
+    offer["alg"] = uploaded.alg;
+    offer["generateKey"] = uploaded.generateKey;
+    const Text payload = VexaUtil::JsonToString(offer);
+    for (const uint32_t receiver : receivers)
+      mServices.SendVexaCmdMessage(receiver, appId, VexaServiceHelperConf::kSharedBackground, payload);
+  };
+  return mShares.Start([&](Text& uploadId) { return VexaServiceHelperConf::SendFileToMeetingChat(path, target, uploadId); },
+                       offerToReceivers);
+}
+
+// A share outlasts a failure: the same upload may still succeed.
+bool SharedBackgrounds::OnUploaded(const Text& uploadId, bool success, const UploadedFile& uploaded) {
+  return success ? mShares.Finish(uploadId, uploaded) : mShares.IsWaiting(uploadId);
+}
 
 void SharedBackgrounds::OnOffer(const Text& appId, const SharedVBOffer& offer) {
   mOffers[appId] = {.source = offer, .arrival = ++mArrivals};
@@ -101,7 +130,7 @@ bool SharedBackgrounds::GiveToClient(const Text& appId) {
   if (offer == mOffers.end()) return false;
   const auto download = offer->second.download;
   if (!download || !download->IsThere()) return Get(appId, {For::kClient, {}});
-  mSink().Call(&IVexaServiceUISink::OnSharedBackgroundDownloaded, download->source.senderId, appId, download->Path());
+  Sink().Call(&IVexaServiceUISink::OnSharedBackgroundDownloaded, download->source.senderId, appId, download->Path());
   return true;
 }
 
@@ -156,13 +185,12 @@ void SharedBackgrounds::Finish(const Text& appId, Download& download, bool isThe
 
 void SharedBackgrounds::Tell(For whom, const Text& appId, const Download& download, bool isThere) {
   const uint32_t senderId = download.source.senderId;
-  if (whom == For::kClient)
-    mSink().Call(&IVexaServiceUISink::OnSharedBackgroundDownloaded, senderId, appId, download.Path());
+  if (whom == For::kClient) Sink().Call(&IVexaServiceUISink::OnSharedBackgroundDownloaded, senderId, appId, download.Path());
   // The event has no data: the page asks for the picture.
   VexaAppInstanceInfo page;
-  if (isThere && IsApiListedByRunningApp(appId, "onSharedBackground") && FindAppInstance(mSink().Get(), appId, page))
+  if (isThere && IsApiListedByRunningApp(appId, "onSharedBackground") && FindAppInstance(Sink().Get(), appId, page))
     TriggerJsEventToApp(page, "onSharedBackground", "{}");
-  if (whom == For::kOffer) mSink().Call(&IVexaServiceUISink::OnSharedBackgroundReceived, senderId, appId, download.Path());
+  if (whom == For::kOffer) Sink().Call(&IVexaServiceUISink::OnSharedBackgroundReceived, senderId, appId, download.Path());
 }
 
 // --- What the client wants
@@ -171,7 +199,7 @@ void SharedBackgrounds::Tell(For whom, const Text& appId, const Download& downlo
 bool SharedBackgrounds::Fetch(const Text& key, const SharedVBOffer& source) {
   if (key.IsEmpty()) return false;
   const auto tell = [this, key](const Download& download) {
-    mSink().Call(&IVexaServiceUISink::OnVirtualBackgroundDownloaded, key, download.Path());
+    Sink().Call(&IVexaServiceUISink::OnVirtualBackgroundDownloaded, key, download.Path());
   };
   if (const auto known = mWanted[key]; known && IsSame(known->source, source)) {
     if (known->state == Download::kUnderWay) return true;

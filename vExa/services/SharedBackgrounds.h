@@ -3,12 +3,13 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <map>
 #include <memory>
+#include <set>
 #include <vector>
 
 #include "platform/JsSdkApiResult.h"
+#include "vExa/core/HostRequests.h"
 #include "vExa/core/ModuleLock.h"
 #include "vExa/services/MeetingDownloads.h"
 
@@ -16,14 +17,27 @@ namespace quol_apps {
 
 class ApiCall;
 class IVexaServiceUISink;
+class VexaServiceHelperConf;
+
+// A file of mine for others, which the meeting was to take.
+struct UploadedFile {
+  Text url;  // empty when it failed
+  uint32_t alg = 0;
+  uint32_t generateKey = 0;
+};
 
 class SharedBackgrounds {
  public:
-  explicit SharedBackgrounds(std::function<HostPtr<IVexaServiceUISink>()> sink) : mSink(std::move(sink)) {}
+  explicit SharedBackgrounds(VexaServiceHelperConf& services) : mServices(services) {}
   SharedBackgrounds(const SharedBackgrounds&) = delete;
 
   // The meeting is over: the calls that wait hear so, and the pictures go.
   void Close();
+
+  // One of mine goes to everybody, or to some.
+  bool Share(const Text& path, const Text& appId, uint32_t target, std::vector<uint32_t> receivers);
+  bool IsShared(const Text& appId) const { return mSharingApps.contains(appId); }
+  bool OnUploaded(const Text& uploadId, bool success, const UploadedFile& uploaded);  // false for what was none
 
   // A participant offers a picture to an app. The latest one counts.
   void OnOffer(const Text& appId, const SharedVBOffer& offer);
@@ -59,15 +73,18 @@ class SharedBackgrounds {
     std::shared_ptr<Download> download;  // null before the first
   };
 
+  HostPtr<IVexaServiceUISink> Sink() const;
   void DropOneOffer();
   void DownloadDueOffers();
   bool Get(const Text& appId, const Waiter& waiter);
   void Finish(const Text& appId, Download& download, bool isThere);
   void Tell(For whom, const Text& appId, const Download& download, bool isThere);
 
-  std::function<HostPtr<IVexaServiceUISink>()> mSink;
-  std::map<Text, Offer> mOffers;                      // by app id
-  std::map<Text, std::shared_ptr<Download>> mWanted;  // by the client's keys
+  VexaServiceHelperConf& mServices;
+  std::set<Text> mSharingApps;
+  HostRequests<Text, UploadedFile> mShares{kAnswerIsLostAfterMs, {}};  // until they are uploaded
+  std::map<Text, Offer> mOffers;                                       // by app id
+  std::map<Text, std::shared_ptr<Download>> mWanted;                   // by the client's keys
   uint64_t mArrivals = 0;
   MeetingDownloads mDownloads;
 };

@@ -179,7 +179,7 @@ void VexaServiceHelper::CheckUserId(const DeepLinkInfo& link) {
     Sink().Call(&IVexaServiceUISink::OnOpenAppContextReady, link.clientId, context, Text());
     return;
   }
-  if (link.deeplink == 0 && GetCurrentUserId().CompareNoCase(link.userId) != 0) {
+  if (link.deeplink == 0 && (link.userId.IsEmpty() || GetCurrentUserId().CompareNoCase(link.userId) != 0)) {
     Log(kLogFailure, "[VexaServiceHelper::CheckUserId] User id mismatch")
         << ", curr user id : " << kMasked << ", vexa user id : " << kMasked;
     Log(kLogInfo, "GetAppContextByDeepLink") << "User id mismatch";

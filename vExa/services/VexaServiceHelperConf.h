@@ -459,14 +459,7 @@ class VexaServiceHelperConf : public VexaServiceHelper {
 
   HostRequests<uint32_t, int32_t> mPendingMeetingRequests;  // about indicators; answered with a code
   DeferredReports<tqv::timer_update_data_t> mDeferredTimerUpdates;
-  struct UploadedFile {
-    Text url;  // empty when it failed
-    uint32_t alg = 0;
-    uint32_t generateKey = 0;
-  };
-  std::set<Text> mVBSharingApps;
-  HostRequests<Text, UploadedFile> mPendingVBShares;
-  SharedBackgrounds mBackgrounds{[this] { return Sink(); }};
+  SharedBackgrounds mBackgrounds{*this};
   ParticipantPhotos mPhotos{[this] { return Sink(); }};
 
   void TriggerJsEventOnIndicatorChange(const DynamicIndicatorInfo& indicator);
@@ -485,9 +478,9 @@ class VexaServiceHelperConf : public VexaServiceHelper {
     Text appId;
     Kor::Time shown;
   };
-  std::vector<EmailPrompt> mEmailPrompts;            // participants' questions for my address that I have yet to answer
-  HostRequests<uint32_t, Text> mEmailShareRequests;  // answered with the meeting token
-  HostRequests<Text, UploadedFile> mPendingChatFileShares;
+  std::vector<EmailPrompt> mEmailPrompts;  // participants' questions for my address that I have yet to answer
+  HostRequests<uint32_t, Text> mEmailShareRequests{kAnswerIsLostAfterMs, {}};  // answered with the meeting token
+  HostRequests<Text, UploadedFile> mPendingChatFileShares{kAnswerIsLostAfterMs, {}};
 
   void OpenAppsOfMeetingOrUser(IConfAppDelegate& meeting);
   void OpenLvsxApp(const Text& appId);

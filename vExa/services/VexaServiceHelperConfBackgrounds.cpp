@@ -39,30 +39,13 @@ int32_t VexaServiceHelperConf::RemoveVirtualForeground() {
 
 bool VexaServiceHelperConf::ShareVirtualBackground(const Text& file, const Text& app, uint32_t target,
                                                    const std::vector<uint32_t>& receivers) {
-  enum Target : uint32_t { kEverybody = 0, kSome = 3 };
   ModuleLock::Hold hold;
-  const Text path = file, appId = app;
-  const std::vector<uint32_t> userIds = target == kEverybody ? std::vector<uint32_t>{kToEverybody} : receivers;
-  if ((target != kEverybody && target != kSome) || userIds.empty() || appId.IsEmpty() || !Meeting()) return false;
-  if (!path.IsEmpty() && !Kor::CFileName(path).IsExists()) return false;
-  mVBSharingApps.insert(appId);
-  if (path.IsEmpty()) return true;  // nothing to upload
-  const auto offerToReceivers = [this, appId, userIds](const UploadedFile& uploaded) {
-    if (uploaded.url.IsEmpty()) return;
-    Json::Value offer;
-    offer["downloadUrl"] = ToJson(uploaded.url);
-    offer["alg"] = uploaded.alg;
-    offer["generateKey"] = uploaded.generateKey;
-    const Text payload = VexaUtil::JsonToString(offer);
-    for (const uint32_t userId : userIds) SendVexaCmdMessage(userId, appId, kSharedBackground, payload);
-  };
-  return mPendingVBShares.Start([&](Text& uploadId) { return SendFileToMeetingChat(path, target, uploadId); },
-                                offerToReceivers);
+  return mBackgrounds.Share(Text(file), Text(app), target, receivers);
 }
 
 bool VexaServiceHelperConf::IsVirtualBackgroundSharingApp(const Text& appId) {
   ModuleLock::Hold hold;
-  return mVBSharingApps.contains(appId);
+  return mBackgrounds.IsShared(appId);
 }
 
 bool VexaServiceHelperConf::HandleVexaMeetingRequest(bool success, const Text& id, uint32_t, const Text& downloadUrl,
@@ -70,8 +53,7 @@ bool VexaServiceHelperConf::HandleVexaMeetingRequest(bool success, const Text& i
   ModuleLock::Hold hold;
   const Text uploadId = id;
   const UploadedFile uploaded{success ? downloadUrl : Text(), alg, generateKey};
-  // A share outlasts a failure: the same upload may still succeed.
-  if (success ? mPendingVBShares.Finish(uploadId, uploaded) : mPendingVBShares.IsWaiting(uploadId)) return true;
+  if (mBackgrounds.OnUploaded(uploadId, success, uploaded)) return true;
   if (mPendingChatFileShares.Finish(uploadId, uploaded)) return true;
   mPhotos.OnUploadOffered(uploadId, uploaded.url);
   return false;

@@ -312,7 +312,9 @@ void VexaServiceHelperConf::HandleCollaborationAttr(const Text& appId, const Tex
   uint32_t flags = 0;
   ParseCollaborationAttrEntry(attr, refused, flags);
   const int32_t reason = success ? kRefusedByMeeting : code;
-  if (!refused.IsEmpty()) Sink().Call(&IVexaServiceUISink::OnMeetingAttrRefused, refused, reason, kAttrCollaborate, flags);
+  if (refused.IsEmpty()) return;
+  Sink().Call(&IVexaServiceUISink::CloseCollaborateRequest, Text(), refused, 0u);  // the prompt that led to it
+  Sink().Call(&IVexaServiceUISink::OnMeetingAttrRefused, refused, reason, kAttrCollaborate, flags);
 }
 
 void VexaServiceHelperConf::HandleShareInfoAttr(const Text& appId, const Text& attr, const Text& invitationUUID,

@@ -435,7 +435,7 @@ void VexaServiceHelperConf::TriggerJsEventOnReaction(uint32_t userId, uint32_t r
     data["participantUUID"] = ToJson(participantUUID);
     Send("onReaction", data);
   }
-  if (IsApiListedByAnyRunningApp("onMyReaction") && Meeting() && Meeting()->IsMyself(userId)) Send("onMyReaction", mine);
+  if (IsApiListedByAnyRunningApp("onMyReaction") && Meeting()->IsMyself(userId)) Send("onMyReaction", mine);
 }
 
 void VexaServiceHelperConf::TriggerJsEventOnFeedbackReaction(uint32_t userId, uint32_t feedback, bool isAttendee) {

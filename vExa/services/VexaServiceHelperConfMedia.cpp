@@ -418,7 +418,7 @@ int VexaServiceHelperConf::SetAudioSettings(ApiCall& call) {
   if (wanted.speakerDeviceId) {
     changes.push_back(kOtherSpeaker);
     devices.speakerId = *wanted.speakerDeviceId;
-    if (Meeting()) Meeting()->GetSpeakerNameById(devices.speakerId, devices.speakerName);
+    Meeting()->GetSpeakerNameById(devices.speakerId, devices.speakerName);
   }
   if (wanted.outputVolume) {
     changes.push_back(kOtherVolume);
@@ -427,7 +427,7 @@ int VexaServiceHelperConf::SetAudioSettings(ApiCall& call) {
   if (wanted.microphoneDeviceId) {
     changes.push_back(kOtherMicrophone);
     devices.microphoneId = *wanted.microphoneDeviceId;
-    if (Meeting()) Meeting()->GetMicrophoneNameById(devices.microphoneId, devices.microphoneName);
+    Meeting()->GetMicrophoneNameById(devices.microphoneId, devices.microphoneName);
   }
   if (wanted.audioProfile) changes.push_back(ProfileOf(*wanted.audioProfile).change);
   AddChange(changes, wanted.originalSound, kOriginalSoundOn);

@@ -663,7 +663,9 @@ std::vector<MeetingInviteeInfo> AddToldAddresses(std::vector<MeetingInviteeInfo>
     const auto isTold = [&](const Text& email) { return email.CompareNoCase(told.email) == 0; };
     const auto guest = std::ranges::find(invitees, told.encryptedEmail, &MeetingInviteeInfo::encryptedEmail);
     if (told.encryptedEmail.IsEmpty() || guest == invitees.end() || !guest->email.IsEmpty()) continue;
-    if (std::ranges::none_of(invitees, isTold, &MeetingInviteeInfo::email)) guest->email = told.email;
+    if (std::ranges::any_of(invitees, isTold, &MeetingInviteeInfo::email)) continue;
+    guest->email = told.email;
+    guest->isTold = told.isTold;
   }
   return invitees;
 }

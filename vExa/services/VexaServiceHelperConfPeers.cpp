@@ -280,7 +280,7 @@ void VexaServiceHelperConf::HandleGetEmailRequestResultReceived(uint32_t senderI
   if (result != kEmailShared) return TellParticipantEmail(askers, senderId, static_cast<uint32_t>(result), {});
   Text identity;
   VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor();
-  if (!accessor || !Meeting() || !Meeting()->GetUserEmailText(senderId, identity) || identity.IsEmpty()) return;
+  if (!accessor || !Meeting()->GetUserEmailText(senderId, identity) || identity.IsEmpty()) return;
   auto request =
       VexaWebApiAccessor::NewRequest<MyMarketplaceVexaGetParticipantSharedEmail>(appId, kMainClientEnv, kTokenNone);
   request->mUserId = senderId;
