@@ -44,6 +44,9 @@ TEST_F(LabApps, OpenInTheWebViewItself) {
   EXPECT_EQ(page.Call("getAppContext").error(), "10297") << "not configured";
   page.view().OnNavigate("https://local.example/other");
   EXPECT_EQ(page.url(), "https://local.example/app") << "an app from local resources stays where it is";
+  const size_t loads = page.recorded().Loads().size();
+  page.view().OnNavigate("https://local.example/app");
+  EXPECT_EQ(page.recorded().Loads().size(), loads + 1) << "but may load again";
 }
 
 // The context of an app is a secret that opens its account; the web view's next app has none of it, nor its rights.

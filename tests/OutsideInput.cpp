@@ -54,11 +54,11 @@ TEST_F(OutsideInput, OnlyDeepJsonLosesItsIndentation) {
   }
 }
 
-TEST_F(OutsideInput, ALargeMessageMayHoldLongTextsButNotAMillionValues) {
+TEST_F(OutsideInput, ALargeMessageMayHoldLongTextsButNotManyValues) {
   int calls = 0;
   host.RegisterApi("m", "drawImage", [&](const Text&, const JsApiCallInfo&) { ++calls; });
   Page page = host.OpenPage();
-  const std::string zeros = Repeated("0,", 1'000'000) + "0";
+  const std::string zeros = Repeated("0,", 300'000) + "0";
   const std::pair<std::string, int> cases[] = {
       {R"({"a":"\"/)" + zeros + R"("})", 1}, {R"({"a":"\\","b":[)" + zeros + "]}", 0}, {R"({/*"*/"a":[)" + zeros + "]}", 0}};
   for (const auto& [data, expected] : cases) {

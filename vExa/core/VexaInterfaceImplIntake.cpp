@@ -21,6 +21,8 @@ namespace {
 
 constexpr size_t kLargestMessage = 20 * 1024 * 1024;
 constexpr size_t kLargestOrdinaryMessage = 512 * 1024;
+// No ordinary message can hold more. To read a million would take the worker loop a third of a second.
+constexpr size_t kMostValuesOfMessage = kLargestOrdinaryMessage / 2;
 constexpr size_t kMostUnreadBytes = 200 * 1024 * 1024;  // of one web view
 
 // These carry pictures and documents.
@@ -46,7 +48,7 @@ bool IsTooLargeForApi(const Text& message, const Text& apiName) {
 bool JsSdkMessageToNativeFuncInfo(const Text& message, J2CAPIInfo& call, Json::Value& args) {
   const ModuleLock::Release away(message.GetLength() >= VexaUtil::kLongText);
   Json::Value root;
-  if (!VexaUtil::ParseJsonData(message, root, true)) {
+  if (!VexaUtil::ParseJsonData(message, root, true, kMostValuesOfMessage)) {
     Log(kLogFailure, "JsSdkMessageToNativeFuncInfo") << "fail to parse json data";
     return false;
   }

@@ -78,9 +78,11 @@ bool IsHttpOrHttps(const Text& url);
 
 // Reading or writing this much JSON takes so long that others are to go on meanwhile, where nothing forbids it.
 inline constexpr size_t kLongText = 64 * 1024;
-// False when the text is no JSON, has more than a million values, or is no object where one is required. Never throws,
-// whatever a page sends.
-bool ParseJsonData(const Text& text, Json::Value& value, bool objectRequired);
+// A value of two bytes takes a hundred once it is read. What is large by right, a picture or a document, is a long text.
+inline constexpr size_t kMostJsonValues = 1'000'000;
+// False when the text is no JSON, has more values than that, or is no object where one is required. Never throws, whatever a
+// page sends.
+bool ParseJsonData(const Text& text, Json::Value& value, bool objectRequired, size_t mostValues = kMostJsonValues);
 // What was read may take long to delete as well: others go on meanwhile, if the text was long.
 std::shared_ptr<const Json::Value> KeepJson(Json::Value&& value, bool isLong);
 // Indented, unless the indentation would be out of all proportion to what is written.

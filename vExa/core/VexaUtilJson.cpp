@@ -12,8 +12,6 @@
 namespace quol_apps::VexaUtil {
 namespace {
 
-// A value of two bytes takes a hundred once it is read. What is large by right, a picture or a document, is a long text.
-constexpr size_t kMostJsonValues = 1'000'000;
 // The indentation that a text may have, in tabs.
 constexpr size_t kTabsForAnyText = 16 * 1024;
 constexpr size_t kTabsPerValue = 8;
@@ -29,8 +27,8 @@ std::unique_ptr<Json::CharReader> NewJsonReader() {
 bool IsEscaped(std::string_view json, size_t i) { return (i - json.find_last_not_of('\\', i - 1)) % 2 == 0; }
 
 // Told without reading it: each value but the first follows a comma or an opening bracket.
-bool HasTooManyValues(std::string_view json) {
-  if (json.size() <= kMostJsonValues) return false;
+bool HasMoreValues(std::string_view json, size_t most) {
+  if (json.size() <= most) return false;
   size_t values = 1;
   bool hasComment = false;  // which may hold a lone quote, so that behind it texts cannot be told from the rest
   for (size_t i = 0; i < json.size(); ++i) {
@@ -43,7 +41,7 @@ bool HasTooManyValues(std::string_view json) {
     } while (i != json.npos && IsEscaped(json, i));
     if (i == json.npos) break;
   }
-  return values > kMostJsonValues;
+  return values > most;
 }
 
 std::string_view TextOf(const Json::Value& value) {
@@ -161,9 +159,9 @@ class JsonWriter {
 
 }  // namespace
 
-bool ParseJsonData(const Text& text, Json::Value& value, bool objectRequired) {
+bool ParseJsonData(const Text& text, Json::Value& value, bool objectRequired, size_t mostValues) {
   thread_local const std::unique_ptr<Json::CharReader> reader = NewJsonReader();
-  if (HasTooManyValues(text.Str())) {
+  if (HasMoreValues(text.Str(), mostValues)) {
     Log(kLogFailure, "ParseJsonData") << "too many values, size:" << text.GetLength();
     value = Json::nullValue;
     return false;

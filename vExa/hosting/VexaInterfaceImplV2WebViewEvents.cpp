@@ -135,6 +135,7 @@ int32_t VexaInterfaceImplV2::DecideNavigation(AppCommonInst& instance, const App
   const HostPtr<ITolvaWebView> webview = instance.Webview();
   if (!webview) return kNavigateRefuse;
   if (&page == instance.ShownPage().get() && HybridStateOf(page, webview) == TolvaHybridAppInfo::kFromLocalResources) {
+    if (AppPage::IsSameDocument(url, page.LocalUrl())) return kNavigateAllow;  // a reload
     Log(kLogInfo, "VerifyUrl") << "load load app not verify domain to marketplace.";
     return kNavigateRefuse;
   }
