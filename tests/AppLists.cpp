@@ -31,6 +31,7 @@ class AppLists : public tests::HostTest {
 };
 
 TEST_F(AppLists, GrowWithEachPage) {
+  platform::AnswerWhen(platform::Answers::Later);
   AnswerInPages<KX_webservice::MarketplaceVexaGetInstallAppsListInfo>(host);
   std::vector<VexaHead> known;
   EXPECT_TRUE(host.service().GetInstallAppsListInfo(known));

@@ -47,6 +47,7 @@ void ExpectNothingOf(QXVExa* view) {
 }
 
 TEST_F(AppViews, OpenTheirAppInOneWebView) {
+  platform::AnswerWhen(platform::Answers::Later);
   [view refreshApp:1];  // nothing is open
   EXPECT_FALSE([view webViewId]);
   [view openApp:nil];

@@ -200,6 +200,7 @@ TEST_F(BridgeEvents, ComeFromTheRoomThatIAmIn) {
 // What the meeting tells of a room before I am there waits for me, the latest hundred. What it still tells of one that I
 // have left is no news in the next.
 TEST_F(BridgeEvents, WaitForTheirRoomOnly) {
+  platform::AnswerWhen(platform::Answers::Later);
   Listen("\"onRemoveDynamicIndicator\"");
   Change([](platform::MeetingRoom& room) { room.item.newBreakoutRooms = true; });
   const auto tellOfGreenRoom = [this] {

@@ -40,6 +40,7 @@ TEST_F(ClientWebService, AnswersARequestOnce) {
 }
 
 TEST_F(ClientWebService, NeverAnswersInsideEmit) {
+  platform::AnswerWhen(platform::Answers::Later);
   WebServer::Lock()->answer = [](const platform::WebRequest& request) { request.Reply({.status = 201}); };
   api().GetSideService(0)->Emit(new Request(answers));
   EXPECT_TRUE(answers.empty());

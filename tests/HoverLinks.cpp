@@ -6,6 +6,7 @@
 namespace {
 
 TEST(HoverLinks, BelongToTheFirstAppThatKnowsThem) {
+  platform::AnswerWhen(platform::Answers::Later);
   tests::Host host;
   quol_apps::VexaUserRecord record = *platform::MainClient::Lock()->userRecords.at(0);
   record.flags |= quol_apps::VexaUserRecord::kInstalledAppsMetadata;

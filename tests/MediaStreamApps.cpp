@@ -85,6 +85,7 @@ struct MediaStreamApps : tests::MeetingPageTest {
 };
 
 TEST_F(MediaStreamApps, AreControlledByTheirOwnPages) {
+  platform::AnswerWhen(platform::Answers::Later);
   const std::pair<const char*, std::string> kCalls[] = {
       {"pauseLVSX", "10306"},  {"stopLVSX", "10001"}, {"startLVSX", ""},      {"startLVSX", "10308"},
       {"resumeLVSX", "10306"}, {"pauseLVSX", ""},     {"pauseLVSX", "10306"}, {"resumeLVSX", ""},

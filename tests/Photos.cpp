@@ -180,6 +180,7 @@ TEST_F(Photos, WhoseFrameNeverComesEndWithMyVideoOrSoon) {
 }
 
 TEST_F(Photos, HaveTheColoursOfTheFrame) {
+  platform::AnswerWhen(platform::Answers::Later);
   const uint8_t planes[] = {128, 0, 250, 10, 255, 1, 250, 10, /* red */ 128, 255, /* blue */ 128, 128};
   const VexaCameraFrame frame{planes, 4, 2};
   EXPECT_FALSE(host.service().OnTakeMyPhotoData(&frame)) << "nobody has agreed";
@@ -417,6 +418,7 @@ TEST_F(Photos, LeaveNoFileAndNoOpenCameraBehindTheMeeting) {
 
 // The frame's thread is still in the host's hands with the picture while the worker goes on and the meeting ends.
 TEST_F(Photos, WaitForTheirFileAndTakeItAlongWhenItComesTooLateThreads) {
+  platform::AnswerWhen(platform::Answers::Later);
   std::binary_semaphore saving{0}, ended{0};
   host.ui->On(&IVexaServiceUISink::SavePhotoBitmap, [&](const VexaPhotoBitmap&, Text& path) {
     saving.release();

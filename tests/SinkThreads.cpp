@@ -237,6 +237,7 @@ TEST_F(SinksThatLeave, AfterTheDelegateHearNoMoreOfTheBridge) {
 
 // A service that is released from within its own call stays for good, and its time-outs with it.
 TEST_F(SinksThatLeave, WithTheirServiceHearNoTimeOut) {
+  platform::AnswerWhen(platform::Answers::Later);
   struct Streams final : ILvsxUISink {
     void OnLvsxAppStatus(uint32_t, const Text&, uint32_t status) override { heard.push_back(status); }
     void OnLvsxSinkReady() override {}

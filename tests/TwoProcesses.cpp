@@ -276,6 +276,7 @@ TEST_F(TwoProcesses, APageOfTheMainClientHearsOfChangedSettings) {
 }
 
 TEST_F(TwoProcesses, APageOfTheMainClientHandsTheMeetingOverAndLeaves) {
+  platform::AnswerWhen(platform::Answers::Later);
   StartMeeting([](Host&) {
     const uint32_t ada = Meeting::UserId(Meeting::AddPerson("Ada"));
     EXPECT_TRUE(Until([] { return Meeting::Lock()->Here().users.empty(); }));
