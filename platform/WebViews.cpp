@@ -342,7 +342,11 @@ void WebView::ContinuePendingNavigation(const Text& requestId, const Text& url, 
       decided.swap(mPending);
     }
     if (!allow) return GiveUp(*decided);
-    if (!url.IsEmpty()) decided->load.url = AsAnEngineWrites(url);
+    if (const Text allowed = AsAnEngineWrites(url); !url.IsEmpty() && allowed != decided->load.url) {
+      GiveUp(*decided);  // the page is led elsewhere than it wanted
+      decided->load.url = allowed;
+      decided->isByPage = false;
+    }
     Load(std::move(*decided));
   });
 }

@@ -123,6 +123,31 @@ TEST_F(ClientWebViews, WaitsForTheVerdictOfAPendingNavigation) {
   EXPECT_EQ(Loads()[0].url, "https://b.example/from-server");
 }
 
+// What the page has under way goes on to the address that it was for, and to no other.
+TEST_F(ClientWebViews, LoadsWhatAPageIsLedToInPlaceOfItsOwnNavigation) {
+  struct MovingPage : platform::RecordingPage {
+    using RecordingPage::RecordingPage;
+    void GoOn(const platform::PageLoad& load) override { wentOn.push_back(load.url.Str()); }
+    std::vector<std::string> wentOn;
+  };
+  platform::SetWebViewSettings({.makePage = [](platform::PageHost& host, const TolvaWebViewCreateParam&) {
+    return std::make_unique<MovingPage>(host);
+  }});
+  view = WebView::Create();
+  view->AddWebViewInstSink(&sink);
+  auto& page = dynamic_cast<MovingPage&>(Recorded());
+  sink.allow = kNavigatePending;
+  for (const char* allowed : {"", "https://a.example/", "https://warning.example/"}) {
+    view->OnNavigate("https://a.example/");
+    WaitUntilIdle();
+    view->ContinuePendingNavigation("check-https://a.example/", allowed, true);
+    WaitUntilIdle();
+  }
+  EXPECT_EQ(page.wentOn, (std::vector<std::string>{"https://a.example/", "https://a.example/"}));
+  ASSERT_EQ(Loads().size(), 1u);
+  EXPECT_EQ(Loads()[0].url, "https://warning.example/");
+}
+
 TEST_F(ClientWebViews, StaysCallableAfterItsEnd) {
   view->Close();
   view->Close();
