@@ -10,9 +10,14 @@ namespace {
 
 std::string g_address;  // of the client
 
+// On the way to a host without encryption the engine does not say what a request is for. What asks for a page there counts
+// as the main frame's: a frame of a secure page cannot go there.
 bool IsOfMainFrame(WebKitURIRequest* request) {
   SoupMessageHeaders* headers = webkit_uri_request_get_http_headers(request);
-  return headers && g_strcmp0(soup_message_headers_get_one(headers, "Sec-Fetch-Dest"), "document") == 0;
+  if (!headers) return false;
+  if (const char* purpose = soup_message_headers_get_one(headers, "Sec-Fetch-Dest")) return g_str_equal(purpose, "document");
+  const char* accept = soup_message_headers_get_one(headers, "Accept");
+  return accept && g_str_has_prefix(accept, "text/html");
 }
 
 // The headers of the request, as the client writes them; an empty value takes one away. Null: it is not to be sent.

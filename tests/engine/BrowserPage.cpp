@@ -37,7 +37,8 @@ bool RunUntil(const std::function<bool()>& holds) {
   return holds();
 }
 
-// Answers each path with a page of the same title, and keeps what it was asked: "POST /login x-app=key user=me".
+// Answers each path with a page of the same title, and keeps what it was asked: "POST /login x-app=key user=me". As the
+// engine's proxy it is every host outside this machine, too.
 class Server {
  public:
   Server() : mServer(soup_server_new(nullptr, nullptr)) {
@@ -46,6 +47,12 @@ class Server {
     GSList* addresses = soup_server_get_uris(mServer);
     mPort = std::to_string(g_uri_get_port(static_cast<GUri*>(addresses->data)));
     g_slist_free_full(addresses, reinterpret_cast<GDestroyNotify>(g_uri_unref));
+    const char* const ownHosts[] = {"127.0.0.1", "localhost", nullptr};
+    WebKitNetworkProxySettings* proxy = webkit_network_proxy_settings_new(Url("").c_str(), ownHosts);
+    webkit_website_data_manager_set_network_proxy_settings(
+        webkit_web_context_get_website_data_manager(webkit_web_context_get_default()), WEBKIT_NETWORK_PROXY_MODE_CUSTOM,
+        proxy);
+    webkit_network_proxy_settings_free(proxy);
   }
   ~Server() { g_object_unref(mServer); }
 
@@ -63,8 +70,8 @@ class Server {
                          " " + std::string(body->data, body->length));
     const std::string name = path;
     if (name == "/never") return soup_server_message_pause(message);
-    if (name == "/redirect") {
-      soup_server_message_set_redirect(message, SOUP_STATUS_FOUND, self.Url("/elsewhere", "localhost").c_str());
+    if (name.starts_with("/to-")) {
+      soup_server_message_set_redirect(message, SOUP_STATUS_FOUND, self.Url("/elsewhere", name.substr(4)).c_str());
       return;
     }
     const std::string page = "<title>" + name + "</title><form method=post action=/login><input name=user value=me></form>";
@@ -155,11 +162,16 @@ TEST_F(PageInEngine, AFormArrivesAsItWasSentAndLeavesAWayBack) {
   EXPECT_TRUE(webkit_web_view_can_go_back(page.View()));
 }
 
+// The engine does not say what a request is for when others could overhear it, as on the way to the second host.
 TEST_F(PageInEngine, HeadersDoNotFollowARedirectToAnotherHost) {
-  Open("/page");
-  Run("location.href = '/redirect'");
-  ASSERT_TRUE(RunUntil([&] { return Title() == "/elsewhere"; }));
-  EXPECT_THAT(server.asked, ElementsAre("GET /page x-app=key ", "GET /redirect x-app=key ", "GET /elsewhere x-app= "));
+  for (const std::string host : {"localhost", "far.example"}) {
+    Open("/page");
+    server.asked.clear();
+    Run("location.href = '/to-" + host + "'");
+    ASSERT_TRUE(RunUntil([&] { return Title() == "/elsewhere"; }));
+    EXPECT_THAT(server.asked, ElementsAre("GET /to-" + host + " x-app=key ", "GET /elsewhere x-app= "));
+    EXPECT_EQ(navigations.back(), server.Url("/elsewhere", host).Str());
+  }
 }
 
 TEST_F(PageInEngine, NoOtherRequestGetsTheHeadersOfALoad) {
