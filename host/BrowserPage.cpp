@@ -30,11 +30,12 @@ Text HostOf(const Text& url) {
   return parser.SetUrl(url) ? parser.Parts().host : Text();
 }
 
-// The engine would read a name that is not in ASCII as another host's; the parser writes it so.
+// The engine would read other letters than those of ASCII as two each. The parser writes a host's name without them.
 Text AsTheEngineWrites(const Text& url) {
+  constexpr const char* kStays = " !\"#$%&'()*+,/:;<=>?@[\\]^`{|}";
   UrlParser parser;
-  const Text ascii = parser.SetUrl(url) ? parser.GetUrl() : url;
-  g_autoptr(WebKitURIRequest) request = webkit_uri_request_new(ascii.c_str());
+  g_autofree char* ascii = g_uri_escape_string((parser.SetUrl(url) ? parser.GetUrl() : url).c_str(), kStays, FALSE);
+  g_autoptr(WebKitURIRequest) request = webkit_uri_request_new(ascii);
   return webkit_uri_request_get_uri(request);
 }
 

@@ -174,6 +174,12 @@ TEST_F(PageInEngine, HeadersDoNotFollowARedirectToAnotherHost) {
   }
 }
 
+TEST_F(PageInEngine, AnAddressKeepsItsLetters) {
+  page.Load({.url = server.Url("/café")});
+  ASSERT_TRUE(RunUntil([&] { return !server.asked.empty(); }));
+  EXPECT_EQ(server.asked[0], "GET /café x-app= ");
+}
+
 TEST_F(PageInEngine, NoOtherRequestGetsTheHeadersOfALoad) {
   page.Load({.url = server.Url("/page"), .headers = kKey});
   page.Run("location.href = '" + server.Url("/elsewhere", "localhost") + "'");
