@@ -101,6 +101,7 @@ void BrowserPage::Begin() {
   g_signal_connect(mView, "create", G_CALLBACK(OnCreate), this);
   g_signal_connect(mView, "close", G_CALLBACK(OnClose), this);
   g_signal_connect(mView, "web-process-terminated", G_CALLBACK(OnProcessEnded), this);
+  g_signal_connect(webkit_web_view_get_context(mView), "download-started", G_CALLBACK(OnDownload), this);
   HandleRequestsOf(webkit_web_view_get_page_id(mView), [this](auto request, const Text& url, bool isRedirect) {
     OnRequest(std::move(request), url, isRedirect);
   });
@@ -119,6 +120,7 @@ void BrowserPage::End() {
   mHasDocument = mLoaded = false;
   g_signal_handlers_disconnect_by_data(mView, this);
   g_signal_handlers_disconnect_by_data(mContent, this);
+  g_signal_handlers_disconnect_by_data(webkit_web_view_get_context(mView), this);
   webkit_web_view_terminate_web_process(mView);  // one that hangs would go on for a while
   gtk_widget_destroy(GTK_WIDGET(mView));
   g_object_unref(mView);
@@ -262,9 +264,18 @@ bool BrowserPage::MayShow(WebKitResponsePolicyDecision* response) {
   const Text url = webkit_uri_response_get_uri(webkit_response_policy_decision_get_response(response));
   if (!webkit_response_policy_decision_is_main_frame_main_resource(response)) return mHost.OnIframe(url);
   if (webkit_response_policy_decision_is_mime_type_supported(response)) return true;
-  mSay(HostOf(url) + " offers a file, which this client does not save");
+  SayNoFile(url);
   return false;
 }
+
+// The engine would put it among the user's files, under a name that the page chose.
+void BrowserPage::OnDownload(WebKitWebContext*, WebKitDownload* download, BrowserPage* page) {
+  if (webkit_download_get_web_view(download) != page->mView) return;
+  webkit_download_cancel(download);
+  page->SayNoFile(webkit_uri_request_get_uri(webkit_download_get_request(download)));
+}
+
+void BrowserPage::SayNoFile(const Text& url) { mSay(HostOf(url) + " offers a file, which this client does not save"); }
 
 void BrowserPage::OnLoadChanged(WebKitWebView* view, WebKitLoadEvent event, BrowserPage* page) {
   if (event == WEBKIT_LOAD_COMMITTED) {

@@ -50,6 +50,7 @@ class BrowserPage final : public platform::Page {
   static gboolean OnLoadFailed(WebKitWebView*, WebKitLoadEvent, const char* url, GError* error, BrowserPage* page);
   static GtkWidget* OnCreate(WebKitWebView*, WebKitNavigationAction* action, BrowserPage* page);
   static void OnClose(WebKitWebView*, BrowserPage* page);
+  static void OnDownload(WebKitWebContext*, WebKitDownload* download, BrowserPage* page);
   static void OnProcessEnded(WebKitWebView*, WebKitWebProcessTerminationReason reason, BrowserPage* page);
 
   void Begin();
@@ -63,6 +64,7 @@ class BrowserPage final : public platform::Page {
   std::optional<Text> TextFromMainFrame(WebKitJavascriptResult* message) const;
   bool MayStart(WebKitNavigationAction* action);
   bool MayShow(WebKitResponsePolicyDecision* response);
+  void SayNoFile(const Text& url);
   WebKitCookieManager* Cookies() const;
 
   platform::PageHost& mHost;

@@ -75,6 +75,8 @@ class Server {
       return;
     }
     const std::string page = "<title>" + name + "</title><form method=post action=/login><input name=user value=me></form>";
+    if (name == "/attached")
+      soup_message_headers_append(soup_server_message_get_response_headers(message), "Content-Disposition", "attachment");
     soup_server_message_set_status(message, SOUP_STATUS_OK, nullptr);
     soup_server_message_set_response(message, name == "/file" ? "application/octet-stream" : "text/html", SOUP_MEMORY_COPY,
                                      page.data(), page.size());
@@ -221,15 +223,19 @@ TEST_F(PageInEngine, APageCannotOverhearHowItsMessagesAreSigned) {
   EXPECT_THAT(messages, ElementsAre("mine", "seen: "));
 }
 
-// Of what brings no document the page is told, and lives on.
+// Of what brings no document the page is told, and lives on. No file is saved without a word.
 TEST_F(PageInEngine, AFileLeavesThePageAlive) {
   Open("/page");
   ASSERT_TRUE(RunUntil([&] { return finished.size() == 1; }));
-  Run("location.href = '/file'");
-  ASSERT_TRUE(RunUntil([&] { return finished.size() == 2; }));
-  EXPECT_NE(finished[1], 0);
-  EXPECT_THAT(said, SizeIs(1));
-  EXPECT_EQ(Title(), "/page");
+  for (const char* file : {"/file", "/attached"}) {
+    finished.clear();
+    said.clear();
+    Run(std::string("location.href = '") + file + "'");
+    ASSERT_TRUE(RunUntil([&] { return finished.size() == 1; }));
+    EXPECT_NE(finished[0], 0);
+    EXPECT_TRUE(RunUntil([&] { return said.size() == 1; }));
+    EXPECT_EQ(Title(), "/page");
+  }
   Run("location.href = '/login'");
   EXPECT_TRUE(RunUntil([&] { return Title() == "a file"; }));
   Run("location.href = '/next'");
