@@ -10,14 +10,18 @@ namespace {
 
 std::string g_address;  // of the client
 
-// On the way to a host without encryption the engine does not say what a request is for. What asks for a page there counts
-// as the main frame's: a frame of a secure page cannot go there.
-bool IsOfMainFrame(WebKitURIRequest* request) {
+// On the way to a host without encryption the engine does not say what a request is for. One for a page is the main frame's
+// there, because a frame of a secure page cannot go there. In any other page the main frame's address tells: it changes
+// first.
+bool IsOfMainFrame(WebKitWebPage* page, WebKitURIRequest* request, WebKitURIResponse* redirect) {
   SoupMessageHeaders* headers = webkit_uri_request_get_http_headers(request);
   if (!headers) return false;
   if (const char* purpose = soup_message_headers_get_one(headers, "Sec-Fetch-Dest")) return g_str_equal(purpose, "document");
   const char* accept = soup_message_headers_get_one(headers, "Accept");
-  return accept && g_str_has_prefix(accept, "text/html");
+  if (!accept || !g_str_has_prefix(accept, "text/html")) return false;
+  const char* address = webkit_web_page_get_uri(page);
+  return !g_str_has_prefix(address, "http:") ||
+         g_str_equal(address, redirect ? webkit_uri_response_get_uri(redirect) : webkit_uri_request_get_uri(request));
 }
 
 // The headers of the request, as the client writes them; an empty value takes one away. Null: it is not to be sent.
@@ -44,7 +48,7 @@ GVariant* Ask(guint64 pageId, WebKitURIRequest* request, bool isRedirect) {
 }
 
 gboolean OnSendRequest(WebKitWebPage* page, WebKitURIRequest* request, WebKitURIResponse* redirect, gpointer) {
-  if (!IsOfMainFrame(request)) return FALSE;
+  if (!IsOfMainFrame(page, request, redirect)) return FALSE;
   g_autoptr(GVariant) answer = Ask(webkit_web_page_get_id(page), request, redirect != nullptr);
   if (!answer) {
     webkit_uri_request_set_uri(request, "refused:");  // fails, and the page stays; a cancelled request would leave it blank
