@@ -115,7 +115,7 @@ void BrowserPage::End() {
   IgnoreRequestsOf(webkit_web_view_get_page_id(mView));
   mRequest.reset();
   mNext.reset();
-  mLoading = {};
+  mLoading = mArrived = {};
   mGivenHeaders.clear();
   mHasDocument = mLoaded = false;
   g_signal_handlers_disconnect_by_data(mView, this);
@@ -281,18 +281,22 @@ void BrowserPage::OnLoadChanged(WebKitWebView* view, WebKitLoadEvent event, Brow
   if (event == WEBKIT_LOAD_COMMITTED) {
     page->mStarted.reset();
     page->mHasDocument = true;
+    page->mArrived = std::exchange(page->mLoading, {});
     page->mHost.OnCommit();
   }
-  if (event != WEBKIT_LOAD_FINISHED) return;
-  if (const auto next = std::exchange(page->mNext, std::nullopt)) return page->Show(next->first, next->second);
-  if (page->mLoading.IsEmpty()) return;  // the engine tells of a failure twice
+  if (event != WEBKIT_LOAD_FINISHED || page->mArrived.IsEmpty()) return;  // the engine tells of a failure twice
   page->mLoaded = true;
-  page->mHost.OnFinish(std::exchange(page->mLoading, {}), 0, 200);
+  page->mHost.OnFinish(std::exchange(page->mArrived, {}), 0, 200);
 }
 
 // False: the engine shows its page for errors. A page that was only on its way elsewhere stays.
-gboolean BrowserPage::OnLoadFailed(WebKitWebView*, WebKitLoadEvent, const char*, GError* error, BrowserPage* page) {
+gboolean BrowserPage::OnLoadFailed(WebKitWebView*, WebKitLoadEvent event, const char*, GError* error, BrowserPage* page) {
+  if (event == WEBKIT_LOAD_COMMITTED) return TRUE;  // the document is there, but not all of it: its page may have moved on
   page->mStarted.reset();
+  if (const auto next = std::exchange(page->mNext, std::nullopt)) {
+    page->Show(next->first, next->second);
+    return TRUE;
+  }
   if (page->mLoading.IsEmpty()) return TRUE;  // it was not to begin
   const Text url = std::exchange(page->mLoading, {});
   const bool isCancelled = g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED);

@@ -77,7 +77,9 @@ class BrowserPage final : public platform::Page {
   WebKitUserContentManager* mContent = nullptr;
   WebKitWebView* mView = nullptr;
   platform::Locked<std::shared_ptr<void>> mViewForScripts;  // the same, for all threads
-  Text mLoading;  // the address of the load that is under way, as the web view wrote it
+  // The addresses of the load whose document is yet to come, and of the one whose document still loads, as the web view
+  // wrote them. A page may leave before all of it is there.
+  Text mLoading, mArrived;
   // The load that was told to begin, until its request is sent: the address as the engine writes it, and the headers.
   std::optional<std::pair<Text, std::map<Text, Text>>> mStarted;
   std::set<Text> mGivenHeaders;                       // a redirect would take them along

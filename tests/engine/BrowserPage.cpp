@@ -74,7 +74,8 @@ class Server {
       soup_server_message_set_redirect(message, SOUP_STATUS_FOUND, self.Url("/elsewhere", name.substr(4)).c_str());
       return;
     }
-    const std::string page = "<title>" + name + "</title><form method=post action=/login><input name=user value=me></form>";
+    const std::string page = "<title>" + name + "</title><form method=post action=/login><input name=user value=me></form>" +
+                             (name == "/album" ? "<img src=/never>" : "");
     if (name == "/attached")
       soup_message_headers_append(soup_server_message_get_response_headers(message), "Content-Disposition", "attachment");
     soup_server_message_set_status(message, SOUP_STATUS_OK, nullptr);
@@ -198,6 +199,14 @@ TEST_F(PageInEngine, ThePageThatOneLeftComesBackOnlyIfTheWebViewAllowsIt) {
   ASSERT_TRUE(RunUntil([&] { return navigations.size() == 2; }));
   RunFor(200);
   EXPECT_EQ(Title(), "/second");
+}
+
+// What the engine then gives up is the rest of the former document, and not the next one.
+TEST_F(PageInEngine, APageMayLeaveBeforeAllOfItIsThere) {
+  Open("/album");
+  Run("location.href = '/next'");
+  ASSERT_TRUE(RunUntil([&] { return Title() == "/next" && page.IsLoaded(); }));
+  EXPECT_THAT(finished, ElementsAre(0, 0));
 }
 
 TEST_F(PageInEngine, ALoadWhoseProcessEndsHasFailed) {
