@@ -81,6 +81,19 @@ TEST_F(UrlSessions, EachIsKnownToItsOwnSiteOnly) {
   }
 }
 
+// A link that the user follows while pictures are still missing is no redirect.
+TEST_F(UrlSessions, StayWithTheSiteThatCameFirst) {
+  Page window = Open("https://a.example.com/");
+  window.recorded().HoldLoads();
+  Open("https://b.example.com/");
+  window.view().OnCommit();
+  window.view().OnNavigate("https://evil.example.com/");
+  host.Run();
+  window.recorded().EndLoad();
+  ASSERT_EQ(window.url(), "https://evil.example.com/");
+  EXPECT_EQ(window.Call("getUrlSessionRunningContext").result(), Json::Value());
+}
+
 TEST_F(UrlSessions, ShowWebPagesOnly) {
   for (const char* url : {"file:///etc/passwd", "javascript:alert(1)", "about:blank"}) EXPECT_EQ(Try(url), "10001") << url;
   EXPECT_FALSE(newest);

@@ -121,8 +121,12 @@ void InClientBrowserHelper::OnNavigateStart(ITolvaWebView* webview, const Text& 
                                             bool& handled) {
   ModuleLock::Hold door;
   if (!webview) return;
-  if (Session* session = FindSession(IdForLog("OnNavigateStart", webview)); session && session->mayBeRedirected)
-    session->url = url;
+  const Text webviewId = IdForLog("OnNavigateStart", webview);
+  const Text shownUrl = GetTolvaWebViewById(webviewId).Call(&ITolvaWebView::GetUrl);
+  if (Session* session = FindSession(webviewId); session && session->mayBeRedirected) {
+    session->mayBeRedirected = !session->IsAt(shownUrl);  // its site is there, though not all of it, and leads elsewhere
+    if (session->mayBeRedirected) session->url = url;
+  }
   allowState = kNavigateAllow;
   handled = true;
 }
