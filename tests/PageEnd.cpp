@@ -475,10 +475,7 @@ TEST_P(GonePage, LeavesTheAppItsPlaceInTheMeetingWhileAnotherIsThere) {
   EXPECT_EQ(indicators(), 0u);
 }
 
-struct GoneCameraPage : GonePage {};
-INSTANTIATE_TEST_SUITE_P(, GoneCameraPage, testing::Values(Road::Closed, Road::Cleared, Road::Replaced));
-
-TEST_P(GoneCameraPage, EndsTheContextWhicheverOfTheTwoItIs) {
+TEST_P(GonePage, EndsItsDrawingOverMyCameraWhicheverOfTheTwoItIs) {
   for (const bool offScreenGoes : {true, false}) {
     ASSERT_EQ(app.Call("runRenderingContext", kCamera).error(), "");
     host.Run();

@@ -193,7 +193,7 @@ class VexaInterfaceImplV2 : public IVexaCommon, public ITolvaWebViewInstSink, pu
   Text GetLayersCefWebviewId(const Text& webviewId) const;  // the off-screen web view that the id is, or is linked with
   bool IsRenderingWebView(const Text& webviewId) const;
   void ClearRenderingContext(const Text& appWebviewId);
-  void EndRenderingContextOfRenderingWebView(const Text& renderingWebviewId);
+  bool EndRenderingContextOf(const Text& webviewId);  // by either of its pages; false: it has none
   void ClearAllRenderingContexts();
   HostPtr<IVexaServiceUISink> GetRenderingContextHandler(VExaRunningEnv env) const;
   bool OnJ2cRunRenderingContextForControllerMode(const Text& requestId, const J2CAPIInfo& call, const Text& view,

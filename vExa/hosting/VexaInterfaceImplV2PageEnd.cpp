@@ -47,8 +47,7 @@ void VexaInterfaceImplV2::EndPage(const Text& webviewId, const AppPage& page) {
   }
 
   // The camera's context needs both of its pages. Last, because it calls out.
-  if (const Text renderingWebviewId = GetLayersCefWebviewId(webviewId); !renderingWebviewId.IsEmpty())
-    EndRenderingContextOfRenderingWebView(renderingWebviewId);
+  EndRenderingContextOf(webviewId);
 }
 
 void VexaInterfaceImplV2::EndAppWithoutPage(const Text& appId, VExaRunningEnv env) {

@@ -89,10 +89,12 @@ void VexaInterfaceImplV2::ClearRenderingContext(const Text& appWebviewId) {
   GetRenderingContextHandler(kMeetingEnv).Call(&IVexaServiceUISink::NotifyVirtualBackgroundChange, kStateRenderingContext);
 }
 
-void VexaInterfaceImplV2::EndRenderingContextOfRenderingWebView(const Text& renderingWebviewId) {
-  const auto found =
-      std::ranges::find(mRenderingContexts, renderingWebviewId, [](const auto& context) { return context.second; });
-  ClearRenderingContext(found == mRenderingContexts.end() ? Text() : Text(found->first));
+bool VexaInterfaceImplV2::EndRenderingContextOf(const Text& webviewId) {
+  const auto found = std::ranges::find_if(
+      mRenderingContexts, [&](const auto& context) { return context.first == webviewId || context.second == webviewId; });
+  if (found == mRenderingContexts.end()) return false;
+  ClearRenderingContext(Text(found->first));
+  return true;
 }
 
 void VexaInterfaceImplV2::ClearAllRenderingContexts() {
@@ -163,12 +165,9 @@ bool VexaInterfaceImplV2::OnJ2cClearRenderingContext(const Text& requestId, cons
                                                      const Text& webviewId, VExaRunningEnv env, int32_t& code) {
   code = JsError::Failed;
   if (IsCamera(view)) {
-    const Text renderingWebviewId = GetLayersCefWebviewId(webviewId);
-    Log(kLogInfo, "OnJ2cClearRenderingContext") << ", bNewLayersCefWebview:" << !renderingWebviewId.IsEmpty();
-    if (!renderingWebviewId.IsEmpty()) {
-      EndRenderingContextOfRenderingWebView(renderingWebviewId);
-      return Answer(true, code);
-    }
+    const bool isOffScreen = EndRenderingContextOf(webviewId);
+    Log(kLogInfo, "OnJ2cClearRenderingContext") << ", bNewLayersCefWebview:" << isOffScreen;
+    if (isOffScreen) return Answer(true, code);
   }
   return LeaveToHost(GetRenderingContextHandler(env), &IVexaServiceUISink::CloseRenderingContext, requestId, call, view,
                      webviewId);

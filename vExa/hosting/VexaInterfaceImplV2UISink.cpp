@@ -163,7 +163,10 @@ void VexaInterfaceImplV2::OnGetAppContextDone(const Text& requestId, VExaRunning
   const Text webviewId = GetWebviewIdByReqId(RequestType::AppOpen, requestId, true);
   if (webviewId.IsEmpty()) return OnPreOpenContextDone(requestId, env, context);
   Log(kLogInfo, "OnGetAppContextDone") << ", webviewId:" << webviewId;
-  if (IsRenderingWebView(webviewId) && !context.HasPage()) return EndRenderingContextOfRenderingWebView(webviewId);
+  if (IsRenderingWebView(webviewId) && !context.HasPage()) {
+    EndRenderingContextOf(webviewId);
+    return;
+  }
   if (auto instance = GetAppCommonInst(webviewId)) instance->OnGetAppContextDone(requestId, env, context);
 }
 

@@ -8,6 +8,7 @@
 #include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/DesktopLinkNames.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/EmojiCatalogue.h"
 #include "vExa/jssdk/JsError.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
@@ -291,9 +292,12 @@ Text VexaServiceHelperConf::GetRenderedAppView(const Text& appId) {
 void VexaServiceHelperConf::RemoveRunningAppRecord(const Text& appId, const Text& webviewId) {
   ModuleLock::Hold hold;
   const Text app = appId, webview = webviewId;
-  VexaServiceHelper::RemoveRunningAppRecord(app, webview);
   const RenderedAppRecord drawing = Cache()->GetRenderingContext(app);
-  if (drawing.webviewId == webview || drawing.renderingWebviewId == webview) Cache()->RemoveRenderedAppRecord(app);
+  VexaServiceHelper::RemoveRunningAppRecord(app, webview);
+  if (drawing.webviewId == webview || drawing.renderingWebviewId == webview) {
+    Cache()->RemoveRenderedAppRecord(app);
+    VexaInterfaceImplV2::GetInstance().EndRenderingContextOf(webview);
+  }
   if (MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler()) handler->RemovePendingSpotlightRequests(app, webview);
 }
 
