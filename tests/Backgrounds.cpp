@@ -85,6 +85,8 @@ struct Backgrounds : tests::MeetingPageTest {
 
 // One download answers everybody who waits for it, and the picture is kept until another one comes.
 TEST_F(Backgrounds, ComeFromOtherParticipants) {
+  OpenPage({.env = 1});
+  std::swap(instances.front(), instances.back());  // the app's first page does not listen
   EXPECT_EQ(Try("getSharedBackground"), "10259");
   Offer("https://files.example.com/1");
   const tests::Reply first = page.Call("getSharedBackground"), second = page.Call("getSharedBackground");

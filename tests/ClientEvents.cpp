@@ -84,6 +84,26 @@ TEST_F(ClientEvents, ReachTheAppThatTheyAreAbout) {
   }
 }
 
+TEST_F(ClientEvents, TellEachPageOfAnAppWhereItRuns) {
+  platform::MainClient::SetUserRecord(kChatEnv, {.launcherAppId = "launcher"});
+  std::vector<VexaAppInstanceInfo> shown;
+  const auto open = [&](VExaRunningEnv env, const char* names) {
+    Page page = host.OpenApp("app-1", env);
+    EXPECT_EQ(page.Call("config", Parse(names)).error(), "");
+    shown.push_back({"app-1", page.url(), env, page.id(), 1});
+    return page;
+  };
+  const char* const listens = R"({"js_api_lists": ["onRunningContextChange"]})";
+  open(kMainClientEnv, R"({"js_api_lists": ["onMessage"]})");
+  const Page tab = open(kMainClientEnv, listens), chat = open(kChatEnv, listens);
+  host.ui->On(&IVexaServiceUISink::GetAppInstanceList, [&](std::vector<VexaAppInstanceInfo>& list) { list = shown; });
+  host.service().TriggerJsEventOnRunningContextChange("app-1");
+  for (const auto& [page, where] : {std::pair(&tab, "inMainClient"), {&chat, "inChat"}}) {
+    ASSERT_EQ(page->Events("onRunningContextChange").size(), 1u) << where;
+    EXPECT_EQ(page->Events("onRunningContextChange")[0]["runningContext"], where);
+  }
+}
+
 // The launcher's page and others show which apps are open. A closed app's page configures itself anew.
 TEST_F(ClientEvents, TellOthersThatAnAppOpensAndCloses) {
   Page page = OpenListener("app-1"), other = OpenListener("app-2");

@@ -65,15 +65,6 @@ void GetRunningAppInstances(IVexaServiceUISink* sink, std::vector<VexaAppInstanc
   VexaInterfaceImplV2::GetInstance().ListAppInstancesOfPurpose24(instances);
 }
 
-bool FindAppInstance(IVexaServiceUISink* sink, const Text& appId, VexaAppInstanceInfo& instance) {
-  for (VexaAppInstanceInfo& candidate : ListAppInstances(sink)) {
-    if (candidate.appId != appId) continue;
-    instance = std::move(candidate);
-    return true;
-  }
-  return false;
-}
-
 bool IsLabSourceApp(const Text& appId) {
   VexaLabAppInfo app;
   return QuolAppDataCache::GetInstance()->FindLabApp(appId, app, kLabEnv) && (app.options & VexaLabAppInfo::kListed);

@@ -32,8 +32,6 @@ bool IsApiListedByAnyRunningApp(const Text& name);
 void GetRunningAppInstances(IVexaServiceUISink* sink, std::vector<VexaAppInstanceInfo>& instances);
 // The instances that the client shows; none without a sink.
 std::vector<VexaAppInstanceInfo> ListAppInstances(IVexaServiceUISink* sink);
-// The first of them that is of the app.
-bool FindAppInstance(IVexaServiceUISink* sink, const Text& appId, VexaAppInstanceInfo& instance);
 
 // An app of the client's own lab, and listed there.
 bool IsLabSourceApp(const Text& appId);

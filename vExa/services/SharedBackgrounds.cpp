@@ -187,9 +187,7 @@ void SharedBackgrounds::Tell(For whom, const Text& appId, const Download& downlo
   const uint32_t senderId = download.source.senderId;
   if (whom == For::kClient) Sink().Call(&IVexaServiceUISink::OnSharedBackgroundDownloaded, senderId, appId, download.Path());
   // The event has no data: the page asks for the picture.
-  VexaAppInstanceInfo page;
-  if (isThere && IsApiListedByRunningApp(appId, "onSharedBackground") && FindAppInstance(Sink().Get(), appId, page))
-    TriggerJsEventToApp(page, "onSharedBackground", "{}");
+  if (isThere) TriggerJsEventToListener(Sink().Get(), appId, "onSharedBackground", "{}");
   if (whom == For::kOffer) Sink().Call(&IVexaServiceUISink::OnSharedBackgroundReceived, senderId, appId, download.Path());
 }
 

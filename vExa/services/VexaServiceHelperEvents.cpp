@@ -78,13 +78,16 @@ void VexaServiceHelper::TriggerJsEventOpenCloseApp(const Text& appId, const Text
     RemoveRunningAppRecord(app, webview);
 }
 
+// Each page of the app runs somewhere else, and hears where that is.
 void VexaServiceHelper::TriggerJsEventOnRunningContextChange(const Text& appId) {
   ModuleLock::Hold hold;
-  VexaAppInstanceInfo instance;
-  if (!FindAppInstance(Sink().Get(), Text(appId), instance)) return;
-  const Text context =
-      QuolAppDataCache::GetInstance()->GetRunningContextName(mRunningEnv, instance.appId, instance.webviewId);
-  TriggerJsEventToApp(instance, "onRunningContextChange", ComposeMember("runningContext", ToJson(context)));
+  const Text app = appId;
+  for (const VexaAppInstanceInfo& page : ListAppInstances(Sink().Get())) {
+    if (page.appId != app) continue;
+    const VExaRunningEnv env = EnvOfPage(app, page.webviewId, mRunningEnv);
+    const Text context = QuolAppDataCache::GetInstance()->GetRunningContextName(env, app, page.webviewId);
+    TriggerJsEventToApp(page, "onRunningContextChange", ComposeMember("runningContext", ToJson(context)));
+  }
 }
 
 void VexaServiceHelper::TriggerJsEventOnThemeModeChange() {
