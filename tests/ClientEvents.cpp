@@ -122,7 +122,8 @@ TEST_F(ClientEvents, TellOthersThatAnAppOpensAndCloses) {
 
 // After the meeting, an app's page of the meeting and the one in the main client go on together in this process.
 TEST_F(ClientEvents, KeepAConnectedAppTogetherAfterTheMeeting) {
-  Page mine = host.OpenApp("app-1"), fromMeeting = host.OpenPage({.appId = "app-1", .env = 1});
+  Page mine = host.OpenApp("app-1"), fromMeeting = host.OpenPage({.appId = "app-1", .env = 1}),
+       other = OpenListener("app-1");
   EXPECT_EQ(
       mine.Call("config", Parse(R"({"js_api_lists": ["postMessage", "onMessage", "onMeeting", "onExpandApp"]})")).error(),
       "");
@@ -147,6 +148,9 @@ TEST_F(ClientEvents, KeepAConnectedAppTogetherAfterTheMeeting) {
   EXPECT_EQ(mine.Call("postMessage", Parse(R"({"b": 2})")).error(), "");
   ASSERT_EQ(fromMeeting.Events("onMessage").size(), 1u);
   EXPECT_EQ(fromMeeting.Events("onMessage")[0]["payload"]["b"], 2);
+  const VexaAppInstanceInfo second = {"app-1", other.url(), 0, other.id()};
+  host.service().TriggerJsEventOnAppPopout(second, {});
+  EXPECT_EQ(other.Events("onAppPopout").size(), 1u) << "the connected page has not configured it";
   EXPECT_TRUE(host.service().IsAppConnected("app-1"));
   host.service().ClearMeetingEnvAppStates();
   EXPECT_FALSE(host.service().IsAppConnected("app-1"));

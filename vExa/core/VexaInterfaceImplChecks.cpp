@@ -98,7 +98,8 @@ bool VexaInterfaceImpl::IsAppConnectedAfterMeeting(const Text& appId, VExaRunnin
   } else if (env != kMainClientEnv || !mPtAppDelegate || mPtAppDelegate->GetMeetingState() != PtMeetingState::kNoMeeting) {
     return false;
   }
-  webviewId = connection.targetId;
+  // The main client's own pages have each configured themselves.
+  if (env == kMeetingEnv) webviewId = connection.targetId;
   return true;
 }
 
