@@ -63,6 +63,23 @@ TEST_F(MeetingPageAndClient, AnAppConnectsFromAnywhereInTheMeeting) {
   EXPECT_EQ(LastToMainClient(ProcessMessage::PostMessageToConnectApp)["appId"], "app-2");
 }
 
+// An app's page and the one beside its collaboration run the same script, and both connect.
+TEST_F(MeetingPageAndClient, AnAppStaysConnectedWhileAPageIsThereThatHasConnected) {
+  for (const size_t leaves : {0, 1}) {
+    Page pages[] = {host.OpenAppInMeeting("app-2"), host.OpenAppInMeeting("app-2")};
+    for (Page& each : pages) {
+      each.Call("config", Parse(R"({"js_api_lists": ["connect", "postMessage"]})"));
+      EXPECT_EQ(each.Call("connect").error(), "");
+      FromMainClient(ProcessMessage::ConnectState, Parse(R"({"appId": "app-2", "connected": true})"));
+    }
+    pages[leaves].view().Close();
+    EXPECT_EQ(pages[1 - leaves].Call("postMessage").error(), "");
+    pages[1 - leaves].view().Close();
+    host.Run();
+    EXPECT_FALSE(host.service().IsAppConnected("app-2"));
+  }
+}
+
 // Nobody has asked for the user's list in this meeting so far.
 TEST_F(MeetingPageAndClient, AnAppThatOpensByItselfCanBeTurnedOff) {
   const Reply reply = page.Call("setAutoOpenState", Parse(R"({"autoOpen": false})"));

@@ -13,13 +13,17 @@ namespace quol_apps {
 namespace {
 
 // A connection is between two pages. The other one hears that there is nobody left to speak to, and may connect again: the
-// app has another page, perhaps.
+// app has another page, perhaps. One in the meeting that has connected too goes on with it.
 void EndConnectionOf(const Text& webviewId, const Text& appId) {
   QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
   for (const VExaRunningEnv env : {kMainClientEnv, kMeetingEnv}) {
-    const VexaConnectStatus connection = cache->mConnectStatus.Get(appId, env);
     VexaServiceHelper* helper = cache->GetServiceHelperByEnv(env);
-    if (!helper || (connection.sourceId != webviewId && connection.targetId != webviewId)) continue;
+    if (!helper || !cache->mConnectStatus.Find(appId, env)) continue;
+    VexaConnectStatus& connection = cache->mConnectStatus.At(appId, env);
+    std::erase_if(connection.sources, [](const PageRef& page) { return VexaInterfaceImpl::GetInstance()->IsGone(page); });
+    if (connection.sourceId == webviewId && !connection.sources.empty())
+      connection.sourceId = connection.sources.begin()->webviewId;
+    if (connection.sourceId != webviewId && connection.targetId != webviewId) continue;
     env == kMeetingEnv ? helper->ClearVexaConnectProp(appId) : helper->ResetConnectedAppStatus(appId);
   }
 }

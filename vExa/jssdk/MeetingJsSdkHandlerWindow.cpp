@@ -26,6 +26,7 @@ bool MeetingJsSdkHandler::ConnectWithAppInPT(const J2CAPIInfo& call) {
   QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
   const VexaConnectStatus before = cache->mConnectStatus.Get(call.appId, kMeetingEnv);
   cache->UpdateConnectedAppStatus(kMeetingEnv, call.appId, call.webviewId, {}, call.curUrl, VexaConnectStatus::kPending);
+  cache->mConnectStatus.At(call.appId, kMeetingEnv).sources.insert(call.Page());
 
   Json::Value message;
   message["appId"] = ToJson(call.appId);

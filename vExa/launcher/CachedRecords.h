@@ -3,10 +3,12 @@
 
 #include <cstdint>
 #include <map>
+#include <set>
 #include <vector>
 
 #include "platform/KorString.h"
 #include "platform/Time.h"
+#include "vExa/core/LivePages.h"
 #include "vExa/meeting/MeetingRecords.h"
 
 namespace quol_apps {
@@ -47,11 +49,12 @@ struct VexaConnectStatus {
   enum State : int32_t { kNotConnected = 0, kConnected = 1, kPending = 2 };
 
   Text appId;
-  Text sourceId;
+  Text sourceId;  // the web view of the page in the meeting
   Text targetId;  // the web view of the connected instance
   Text currentUrl;
   int32_t state = kNotConnected;
-  int32_t closed = 0;  // its page is gone, the connection stays
+  int32_t closed = 0;         // its page is gone, the connection stays
+  std::set<PageRef> sources;  // in the meeting: all pages of the app that have connected, one of which is the source
 };
 
 // How the app came to be opened, as its page may ask.
