@@ -234,7 +234,7 @@ TEST_F(WhatAnOpenBrought, EndsWithItsUser) {
   host.core().SignOff();
   EXPECT_EQ(Known(page), ", , ");
   host.apps().RefreshApp(page.id(), kHome, {});
-  EXPECT_EQ(Known(page), ", , ") << "after the next user has refreshed it";
+  EXPECT_EQ(Known(page, true), ", , , ") << "after the next user has refreshed it";
   tests::Page next = host.OpenApp({"app-1", kOpenByHost, kChatEnv});
   EXPECT_EQ(Known(next), ", , ");
 }

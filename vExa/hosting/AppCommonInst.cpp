@@ -26,7 +26,8 @@ constexpr int32_t kLocalAppOpened = 106;  // telemetry
 
 // The app itself may open again for the next user, without the former one's conversation and invitation.
 void DropWhatWasOneUsers(OpenAppParam& param) {
-  for (Text* text : {&param.auxText1, &param.auxText2, &param.openParamJson, &param.invitationId, &param.openAppPayloadJson})
+  for (Text* text : {&param.auxText1, &param.auxText2, &param.openParamJson, &param.invitationId, &param.openAppPayloadJson,
+                     &param.routingUrl, &param.unfurlingExt})
     *text = {};
   using enum OpenExtra;
   for (const OpenExtra extra :
