@@ -166,4 +166,41 @@ TEST(AppListsInMeeting, AreFetchedUntilTheyAreWhole) {
   EXPECT_EQ(host.marketplace.Sent<Request>().size(), 5u);
 }
 
+// The meeting goes on while its users change, and so do the questions for the lists of the one who has left.
+TEST(AppListsInMeeting, AreThoseOfThePresentUser) {
+  tests::Host host({.process = Kor::kMeetingProcess});
+  tests::AnswerTokensAtOnce(host);
+  IVexaService& service = host.service();
+  constexpr uint32_t kInstalled = 3516, kCollaborative = 3517;
+  const auto listOf = [](const char* user) {
+    return tests::Parse(std::string(R"({"items": [{"displayName": "an app", "id": "of )") + user + "\"}]}");
+  };
+  const auto known = [&] {
+    std::vector<VexaHead> installed, collaborative;
+    service.GetInstallAppsListInfo(installed);
+    service.GetCollaborativeAppsListInfo(collaborative);
+    host.Run();
+    installed.insert(installed.end(), collaborative.begin(), collaborative.end());
+    std::vector<Text> appIds;
+    for (const VexaHead& app : installed) appIds.push_back(app.appId);
+    return appIds;
+  };
+  const std::function<void()> ends[] = {[&] { service.TriggerJsEventOnPtStatusChange(1, "ada", {}); },
+                                        [&] { service.HandleMessageFromPt(6, R"({"type": "signedOff"})"); }};
+  for (const auto& end : ends) {
+    for (const uint32_t list : {kInstalled, kCollaborative}) host.marketplace.Hold(list);
+    known();
+    end();
+    for (const uint32_t list : {kInstalled, kCollaborative}) {
+      host.marketplace.On(list, listOf("ben"));
+      for (const platform::WebRequest& late : host.marketplace.Waiting(list))
+        late.Reply({.body = listOf("ada").toStyledString()});
+      host.marketplace.LetGo(list);
+    }
+    host.Run();
+    EXPECT_EQ(known(), (std::vector<Text>{"of ben", "of ben"}));
+    end();
+  }
+}
+
 }  // namespace

@@ -94,6 +94,7 @@ void VexaServiceHelperConf::ForgetAutoOpenLists() {
   mAutoOpenInMeetingReceived = mAutoOpenInfosReceived = mSyncedAppIdListReceived = false;
   mLvsxAutoOpenRequest = {};
   mSettingsUserId = {};
+  Cache()->ClearMeetingEnvTokens();
   QuolAppWebService::GetInstance()->ForgetUsersLists();
 }
 

@@ -108,6 +108,10 @@ void VexaWebApiAccessor::OnGetInstallAppsListInfo(KX_webservice::MarketplaceVexa
       << ", success:" << success << ", nextPageToken isEmpty:" << nextPageToken.IsEmpty() << ", size:" << items.size();
   QuolAppDataCache::GetInstance()->mInstallAppsFetchingEnvs.erase(env);
   if (!success) return;
+  if (request.BringsFormerToken()) {  // the list may be a former user's, too
+    GetInstallAppsListInfo(env, {});
+    return;
+  }
   QuolAppWebService* web = QuolAppWebService::GetInstance();
   web->AddInstalledApps(items);
   const bool isLast = nextPageToken.IsEmpty();
@@ -237,6 +241,10 @@ void VexaWebApiAccessor::OnGetCollaborativeAppsListInfo(
   web->mIsGettingCollaborativeApps = 0;
   web->mNeedSyncCollaborativeAppsFromServer = !success;
   if (!success) return;
+  if (request.BringsFormerToken()) {  // the list may be a former user's, too
+    GetCollaborativeAppsListInfo(env, {});
+    return;
+  }
   for (const VexaAppListItem& item : items) {
     web->AddCachedAppHead(item);
     web->mCollaborativeAppIds.insert(item.appId);
