@@ -110,6 +110,9 @@ const End kEnds[] = {
     {"AnotherAppIsRemoved", kMeeting, [](auto& host, auto&) { TellRemoved(host, "app-2"); }, kNothing, kEverything},
     {"NextUser", kMeeting, [](auto& host, auto&) { host.service().TriggerJsEventOnPtStatusChange(0, "ada", "ben"); },
      kToken | kConsent, kEvents},
+    {"TheMainClientsUserSignsOff", kMeeting,
+     [](auto& host, auto&) { host.service().HandleMessageFromPt(6, R"({"type": "signedOff"})"); }, kToken | kConsent,
+     kEvents},
     {"SignOffDuringTheMeeting", kMeeting, [](auto& host, auto&) { host.module().SignOff(); }, kConsent, kOfTheMeeting},
 };
 

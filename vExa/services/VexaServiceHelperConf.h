@@ -424,8 +424,10 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   void TriggerJsEventOnShareScreen(const Text& participantUUID, const char* action, bool withSound);
   void TriggerJsEventOnShareComputerAudio(const Text& participantUUID, bool start);
 
+  void ForgetUser();
+  void ForgetTokens();
+
   // Settings, as the main client has told them.
-  void ForgetAutoOpenLists();
   std::vector<Text> mAutoOpenInMeeting;
   bool mAutoOpenInMeetingReceived = false;
   std::vector<AutoOpenAppInfo> mAutoOpenInfos;

@@ -130,15 +130,10 @@ void VexaServiceHelperConf::TriggerJsEventOnPtStatusChange(uint32_t status, cons
   Json::Value data;
   data["status"] = isLogin ? "login" : "logout";
   data["userId"] = ToJson(isLogin ? signedInUserId : signedOutUserId);
-  Cache()->ClearMeetingEnvTokens();
-  if (isLogin || status == kLogout) {
-    if (!isLogin) mLauncherRefreshPending = false;
-    ForgetAutoOpenLists();
-    Core()->ForgetUserOfMeeting();
-    Send("qxOnPtStatusChange", data);
-  }
-  for (const std::shared_ptr<AppCommonInst>& app : VexaInterfaceImplV2::GetInstance().GetAppCommonInsts())
-    if (IsMeetingEnv(app->RunningEnv())) app->ForgetLauncherHeaders();
+  if (!isLogin && status != kLogout) return ForgetTokens();
+  if (!isLogin) mLauncherRefreshPending = false;
+  ForgetUser();
+  Send("qxOnPtStatusChange", data);
 }
 
 void VexaServiceHelperConf::TriggerJsEventOnMyUserContextChange(const Text& role, bool roleChanged) {

@@ -360,7 +360,7 @@ void VexaServiceHelperConf::HandleGetUserDataResult(const Text& text) {
   } else if (answer.type == UserData::kGetHead) {
     HandleOnGetHead(answer);
   } else if (answer.type == UserData::kSignedOff) {
-    ForgetAutoOpenLists();
+    ForgetUser();
     FailAwaitedAnswers();  // the next list is the next user's
   }
 }

@@ -6,6 +6,7 @@
 #include "platform/Settings.h"
 #include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/ApiCall.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/services/AutoOpenStore.h"
@@ -81,22 +82,29 @@ bool VexaServiceHelperConf::GetAutoOpenAppsFeature(Text& requestId) {
 void VexaServiceHelperConf::SignOff() {
   ModuleLock::Hold hold;
   VexaServiceHelper::SignOff();
-  ForgetAutoOpenLists();
+  ForgetUser();
   mToastRequestsInFlight.clear();  // their answers are dropped
 }
 
-// --- The apps that open by themselves
-
-// Another user has other settings: they are asked for again.
-void VexaServiceHelperConf::ForgetAutoOpenLists() {
+// The meeting goes on. What it knows of the next user's settings and apps is asked for again.
+void VexaServiceHelperConf::ForgetUser() {
   mAutoOpenInMeeting.clear();
   mAutoOpenInfos.clear();
   mAutoOpenInMeetingReceived = mAutoOpenInfosReceived = mSyncedAppIdListReceived = false;
   mLvsxAutoOpenRequest = {};
   mSettingsUserId = {};
-  Cache()->ClearMeetingEnvTokens();
   QuolAppWebService::GetInstance()->ForgetUsersLists();
+  Core()->ForgetUserOfMeeting();
+  ForgetTokens();
 }
+
+void VexaServiceHelperConf::ForgetTokens() {
+  Cache()->ClearMeetingEnvTokens();
+  for (const std::shared_ptr<AppCommonInst>& app : VexaInterfaceImplV2::GetInstance().GetAppCommonInsts())
+    if (IsMeetingEnv(app->RunningEnv())) app->ForgetLauncherHeaders();
+}
+
+// --- The apps that open by themselves
 
 bool VexaServiceHelperConf::SetAutoOpenedInMeeting(const Text& appId, bool opens, Text& requestId) {
   ModuleLock::Hold hold;
