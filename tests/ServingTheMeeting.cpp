@@ -168,7 +168,11 @@ TEST_F(ServingTheMeeting, KeepsAConnectionAsLongAsItsPageIsThere) {
   const Json::Value closed = Parse(R"([[11, {"appId": "app-1"}]])");
   const Json::Value signedOff =
       Parse(R"([[6, {"reqId": "", "type": "signedOff", "settingValue": ""}], [11, {"appId": "app-1"}]])");
-  for (const bool signsOff : {false, true}) {
+  const std::pair<const Json::Value*, std::function<void(Page&)>> ends[] = {
+      {&closed, [](Page& page) { page.view().Close(); }},
+      {&signedOff, [&](Page&) { host.service().SignOff(); }},
+      {&signedOff, [&](Page&) { host.module().ReleasePtService(); }}};
+  for (const auto& [told, end] : ends) {
     host.service().SetVexaUISink(host.ui.get());
     Page page = host.OpenApp("app-1"), next = host.OpenApp("app-1"), other = host.OpenApp("app-1");
     for (Page* each : {&page, &next, &other})
@@ -183,8 +187,8 @@ TEST_F(ServingTheMeeting, KeepsAConnectionAsLongAsItsPageIsThere) {
     std::ranges::reverse(shown);
     speak();
     EXPECT_EQ(page.Events("onMessage").size(), 1u);
-    EXPECT_EQ(Sent([&] { signsOff ? host.service().SignOff() : page.view().Close(); }), signsOff ? signedOff : closed);
-    if (signsOff) continue;
+    EXPECT_EQ(Sent([&] { end(page); }), *told);
+    if (told == &signedOff) continue;
     shown.pop_back();
     EXPECT_EQ(Sent(connect)[0][1]["connected"], true);
     speak();

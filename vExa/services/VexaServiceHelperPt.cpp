@@ -83,15 +83,32 @@ VexaServiceHelperPt::~VexaServiceHelperPt() { Retire(); }
 
 void VexaServiceHelperPt::SignOff() {
   ModuleLock::Hold hold;
-  std::vector<VexaConnectStatus> connections;
-  for (const auto& [key, connection] : Cache()->mConnectStatus)
-    if (!IsMeetingEnv(key.runningEnv) && connection.state != VexaConnectStatus::kNotConnected)
-      connections.push_back(connection);
+  const std::vector<VexaConnectStatus> connections = TakeConnections();
   VexaServiceHelper::SignOff();
   mPendingHeadRequests.clear();
   mAppBridgeEventHandler.OnSignOff();
   mGlobalNavApps.clear();
-  // The meeting goes on with copies of the user's settings, and its pages count on connections that are forgotten here.
+  TellConfOfSignOff(connections);
+}
+
+void VexaServiceHelperPt::Retire() {
+  ModuleLock::Hold hold;
+  const bool wasRetired = std::exchange(mIsRetired, true);
+  VexaServiceHelper::Retire();
+  if (!wasRetired && mVexaServiceEnv == kMainClientService) TellConfOfSignOff(TakeConnections());
+}
+
+std::vector<VexaConnectStatus> VexaServiceHelperPt::TakeConnections() {
+  std::vector<VexaConnectStatus> connections;
+  for (const auto& [key, connection] : Cache()->mConnectStatus)
+    if (!IsMeetingEnv(key.runningEnv) && connection.state != VexaConnectStatus::kNotConnected)
+      connections.push_back(connection);
+  Cache()->mConnectStatus.EraseIf([](const VexaAppEnvKey& key) { return !key.isMeetingEnv; });
+  return connections;
+}
+
+// The meeting goes on with copies of the user's settings, and its pages count on connections that are no more.
+void VexaServiceHelperPt::TellConfOfSignOff(const std::vector<VexaConnectStatus>& connections) {
   SendToConf(ProcessMessage::GetUserDataResult, ComposeVexaUserDataJson({{}, UserData::kSignedOff, {}}));
   for (const VexaConnectStatus& connection : connections) TellConfOfEnd(connection);
 }

@@ -12,6 +12,8 @@ class VexaServiceHelperPt : public VexaServiceHelper {
   explicit VexaServiceHelperPt(uint32_t serviceType);
   ~VexaServiceHelperPt() override;
 
+  void Retire() override;
+
   // --- IVexaService
   void JoinMeetingAndOpenApp() override;
   void DeliverPendingMtgParams() override;
@@ -97,6 +99,8 @@ class VexaServiceHelperPt : public VexaServiceHelper {
   void TellConfOfAutoOpen(const Text& requestId, const Text& appId, int32_t openType, bool isSet);
   void TellConfOfOlderAutoOpen(const Text& requestId, const Text& appId, bool opens, bool isSet);
   void TellConfOfEnd(const VexaConnectStatus& connection);
+  void TellConfOfSignOff(const std::vector<VexaConnectStatus>& connections);
+  static std::vector<VexaConnectStatus> TakeConnections();  // they end
   void SendAppEventCodeToConf(const Text& appId, const Text& appName, int32_t eventCode);
   void ReportAppEvent(const Text& appId, const Text& appName, int32_t code);
   void ForgetApp(const Text& appId);
