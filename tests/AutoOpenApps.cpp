@@ -190,6 +190,16 @@ TEST_F(AutoOpenAppsInMeeting, AreChosenInTheNameOfTheirUser) {
   EXPECT_EQ(chooses(), "");
 }
 
+// The meeting may have sent a list or a join of the former user before it heard that he is gone.
+TEST_F(AutoOpenAppsInMeeting, AndAJoinThatHaveCrossedASignOffAreTakenBack) {
+  using enum ProcessMessage;
+  platform::Meeting::Lock()->messagesToPt.clear();
+  Tell(UserData::kSignedOff, {});
+  const std::vector<std::pair<int32_t, Text>> sent = platform::Meeting::Lock()->messagesToPt;
+  EXPECT_EQ(std::ranges::count(sent, std::pair(static_cast<int32_t>(SetSyncedAppIdList), Text())), 1);
+  EXPECT_EQ(std::ranges::count(sent, std::pair(static_cast<int32_t>(ClearJoinMeetingInfo), Text())), 1);
+}
+
 // What the account's administrator no longer sets falls back to what the user chose.
 TEST_F(AutoOpenApps, TheMarketplacesListComesAndGoes) {
   EXPECT_TRUE(Set("mine", true));

@@ -362,6 +362,9 @@ void VexaServiceHelperConf::HandleGetUserDataResult(const Text& text) {
   } else if (answer.type == UserData::kSignedOff) {
     ForgetUser();
     FailAwaitedAnswers();  // the next list is the next user's
+    // What has crossed this message was his, too.
+    ClearJoinMeetingAndOpenAppInfo();
+    SendToPt(ProcessMessage::SetSyncedAppIdList, Text());
   }
 }
 

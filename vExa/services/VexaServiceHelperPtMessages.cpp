@@ -68,7 +68,7 @@ const VexaServiceHelperPt::MessageHandler* VexaServiceHelperPt::FindHandler(int3
       {SetVB, &Self::HandleSendIpcToSetVB, false},
       {HandleVB, &Self::HandleSendIpcToHandleVB, false},
       {CheckLeaveOrJoinMeetingInfo, &Self::HandleSendIpcToCheckLeaveOrJoinMeetingInfo, true},
-      {ClearJoinMeetingInfo, &Self::HandleClearJoinMeetingInfo, true},
+      {ClearJoinMeetingInfo, &Self::HandleClearJoinMeetingInfo, false},
       {ProcessMessage::TriggerJsEvent, &Self::HandleIpcTriggerJsEvent, false},
       {ConfigTransInfo, &Self::HandleConfigTransInfo, true},
       {ProcessMessage::JoinMeetingAndOpenApp, &Self::HandleJoinMeetingAndOpenApp, false},
