@@ -291,11 +291,13 @@ TEST_F(Backgrounds, AreAddedWithoutAQuestionByAnAuthorisedApp) {
 // The file is there while the host sets it, and afterwards only when the host has to fetch a package first.
 TEST_F(Backgrounds, ReachTheHostAsATemporaryFile) {
   const std::string pixels = std::string("{") + kPixel + "}";
+  Text waiting;
   for (const auto& [error, stays] : {std::pair{10012, false}, {10045, true}, {0, false}}) {
     hostError = error;
     EXPECT_EQ(Try("setVirtualBackground", pixels), error ? std::to_string(error) : "");
     EXPECT_TRUE(hostFoundFile);
     EXPECT_EQ(Exists(GivenToHost().filePath), stays) << error;
+    if (stays) waiting = GivenToHost().filePath;
   }
   EXPECT_THAT(GivenToHost().name.Str(), testing::MatchesRegex("Set by .*_[A-Z][a-z]{2} [1-9][0-9]? [0-9]{4}"));
 
@@ -310,6 +312,7 @@ TEST_F(Backgrounds, ReachTheHostAsATemporaryFile) {
   std::string content;
   std::ifstream(GivenToHost().filePath.Str()) >> content;
   EXPECT_EQ(content, "picture");
+  EXPECT_FALSE(Exists(waiting)) << "a later one waits for the package";
 }
 
 TEST_F(Backgrounds, AreListedInTheUsersOrder) {

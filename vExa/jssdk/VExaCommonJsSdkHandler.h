@@ -70,7 +70,10 @@ class VExaCommonJsSdkHandler {
   int32_t DeleteVirtualBackground(const Text& backgroundId);
   // The call has ended with `code`, or the meeting is done with its picture: that goes.
   void FinishSetVirtualBackground(const Text& requestId, int32_t code);
-  void OnMeetingEnded() { mSetVBTempFiles.clear(); }
+  void OnMeetingEnded() {
+    mSetVBTempFiles.clear();
+    mPictureForPackage = nullptr;
+  }
   // "setVirtualForeground": what the user had saved stays until the client shows the new one.
   void AwaitForeground(const Text& requestId, bool isSaved) { mForegrounds[requestId] = isSaved; }
   // Main client: forwards the reads, additions and deletions that the user allowed to the meeting process.
@@ -92,6 +95,7 @@ class VExaCommonJsSdkHandler {
   Text NewBackgroundFile(const Text& requestId);  // where the call's picture lies; empty without a data folder
 
   std::map<Text, TempFilePtr> mSetVBTempFiles;               // request id -> picture; with the meeting at the latest
+  TempFilePtr mPictureForPackage;                            // the host sets it once it has fetched what that needs
   std::map<Text, bool> mForegrounds;                         // request id -> shall it stay beyond the meeting?
   std::map<Text, UrlSessionInfo> mUrlSessions;               // web request id -> window
   std::map<Text, JoinLeaveMeetingInfo> mMeetingSwitchInfos;  // request id -> where to

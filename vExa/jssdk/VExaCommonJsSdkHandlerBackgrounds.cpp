@@ -174,8 +174,9 @@ Text VExaCommonJsSdkHandler::NewBackgroundFile(const Text& requestId) {
 }
 
 void VExaCommonJsSdkHandler::FinishSetVirtualBackground(const Text& requestId, int32_t code) {
-  // The host sets the picture once it has fetched the package.
-  if (code != JsError::NoSmartBackgroundPackage) mSetVBTempFiles.erase(requestId);
+  const auto finished = mSetVBTempFiles.extract(requestId);
+  // The latest one counts: a page may try again until the package is there.
+  if (finished && code == JsError::NoSmartBackgroundPackage) mPictureForPackage = finished.mapped();
 }
 
 // The client writes the file of a picture that shall stay. Any other takes the place of the saved one when it is shown, and
