@@ -193,12 +193,15 @@ TEST_F(Invitations, ToTheOwnerCarryNoSceneAndAreNewsOnlyWhenSent) {
   EXPECT_EQ(page.Events("sendAppInvitation")[0]["invitedUserCount"], 1);
 }
 
-TEST_F(Invitations, ThatTheUserNeverSendsLeaveNoPictureAfterTheMeeting) {
-  EXPECT_EQ(Try("showAppInvitationDialog", R"({"thumbnail": {"width": 1, "height": 1, "bitmap": "AAAA/w=="}})"), "");
-  const Text picture = std::get<2>(host.ui->Calls(&IVexaServiceUISink::ShowAppInvitationDialog).at(0)).thumbnailPath;
-  EXPECT_TRUE(Kor::CFileName(picture).IsExists());
+TEST_F(Invitations, ThatTheUserNeverSendsLeaveFewPicturesAndNoneAfterTheMeeting) {
+  for (int i = 0; i < 20; ++i)
+    EXPECT_EQ(Try("showAppInvitationDialog", R"({"thumbnail": {"width": 1, "height": 1, "bitmap": "AAAA/w=="}})"), "");
+  const auto shown = host.ui->Calls(&IVexaServiceUISink::ShowAppInvitationDialog);
+  const auto isThere = [](const auto& call) { return Kor::CFileName(std::get<2>(call).thumbnailPath).IsExists(); };
+  EXPECT_EQ(std::ranges::count_if(shown, isThere), 10);
+  EXPECT_TRUE(isThere(shown.back()));
   host.module().ReleaseConfService();
-  EXPECT_FALSE(Kor::CFileName(picture).IsExists());
+  EXPECT_TRUE(std::ranges::none_of(shown, isThere));
 }
 
 // Without sound the marketplace says whether the user is asked; here it says no.

@@ -5,7 +5,6 @@
 
 #include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
-#include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/webservice/QuolAppWebService.h"
@@ -14,6 +13,7 @@ namespace quol_apps {
 namespace {
 
 constexpr unsigned kInvitationTimeout = 120000;  // ms
+constexpr size_t kMostThumbnails = 10;           // of one app; the latest may still be on their way into the chat
 
 }  // namespace
 
@@ -28,7 +28,7 @@ void MeetingJsSdkHandler::Cleanup() {
   ClearPendingSpotlightRequests();
   mCollaborateWishes.clear();
   mInvitationTimers.clear();
-  for (const Text& path : std::exchange(mInvitationThumbnails, {})) RemoveFile(path);
+  mInvitationThumbnails.clear();
 }
 
 void MeetingJsSdkHandler::OnTimer(uint64_t, uint64_t, void* timer, uint64_t) {
@@ -72,6 +72,12 @@ void MeetingJsSdkHandler::RemoveCollaborateInvitationTimer(const Text& appId) { 
 
 bool MeetingJsSdkHandler::HasCollaborateInvitationTimer(const Text& appId) const {
   return mInvitationTimers.count(appId) != 0;
+}
+
+void MeetingJsSdkHandler::AddInvitationThumbnail(const Text& appId, TempFilePtr picture) {
+  std::deque<TempFilePtr>& pictures = mInvitationThumbnails[appId];
+  pictures.push_back(std::move(picture));
+  if (pictures.size() > kMostThumbnails) pictures.pop_front();
 }
 
 int RefuseCall(ApiCall& call, const char* method, int32_t code, const char* reason, std::source_location from) {

@@ -2,11 +2,13 @@
 #pragma once
 
 #include <cstdint>
+#include <deque>
 #include <map>
 #include <source_location>
 #include <vector>
 
 #include "vExa/core/RunLoopTimer.h"
+#include "vExa/core/TempFile.h"
 #include "vExa/jssdk/ApiCall.h"
 #include "vExa/jssdk/ApiRecords.h"
 #include "vExa/jssdk/BOAdapter.h"
@@ -103,8 +105,9 @@ class MeetingJsSdkHandler final : public Kor::CTimerProc {
   void RemoveCollaborateInvitationTimer(const Text& appId);
   bool HasCollaborateInvitationTimer(const Text& appId) const;
 
-  // The user may never send the invitation that the picture is for. Then it goes with the meeting.
-  void AddInvitationThumbnail(const Text& path) { mInvitationThumbnails.push_back(path); }
+  // The user may never send the invitation that the picture is for. Then it goes with the meeting, or makes room for later
+  // ones of the app.
+  void AddInvitationThumbnail(const Text& appId, TempFilePtr picture);
 
   // Whom the app may invite, as bits; 0 for nobody.
   uint32_t CanSendAppInvitation(const Text& appId) const;
@@ -146,7 +149,7 @@ class MeetingJsSdkHandler final : public Kor::CTimerProc {
   };
   std::vector<CollaborateWishes> mCollaborateWishes;  // a client may answer the call before it starts the collaboration
   std::map<Text, RunLoopTimer> mInvitationTimers;     // by app id
-  std::vector<Text> mInvitationThumbnails;
+  std::map<Text, std::deque<TempFilePtr>> mInvitationThumbnails;  // by app id
   BOAdapter mBOAdapter;
 };
 

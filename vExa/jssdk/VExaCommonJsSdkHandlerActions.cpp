@@ -53,11 +53,11 @@ int32_t ReadInvitationDialog(const ApiCall& call, InvitationDialogInfo& info) {
   if (const Json::Value* thumbnail = FindMember(call.args.Json(), "thumbnail"); thumbnail && thumbnail->isObject()) {
     VexaImageParas image;
     if (!VexaUtil::ParseJ2CImageParas(*thumbnail, image)) return JsError::BadArguments;
-    info.thumbnailPath = VexaUtil::GetTempBmpPath(call.requestId);
-    if (info.thumbnailPath.IsEmpty()) return JsError::NoBackgroundPath;
-    const bool isSaved = VexaUtil::SaveAsBmpFile(info.thumbnailPath, image);
-    call.sdk.MeetingHandler().AddInvitationThumbnail(info.thumbnailPath);
-    if (!isSaved) return JsError::BadBackgroundData;
+    const TempFilePtr picture = NewTempPicture();
+    if (!picture) return JsError::NoBackgroundPath;
+    if (!VexaUtil::SaveAsBmpFile(picture->path, image)) return JsError::BadBackgroundData;
+    call.sdk.MeetingHandler().AddInvitationThumbnail(call.appId, picture);
+    info.thumbnailPath = picture->path;
   }
   for (const Text* text : {&info.messageText, &info.primaryButtonText, &info.secondaryButtonText, &info.dialogHeading,
                            &info.dialogButtonText, &info.thumbnailPath})
