@@ -228,6 +228,12 @@ TEST_F(PageAndClient, AFileGoesWhereTheUserWants) {
   EXPECT_EQ(suggested, "");
   platform::SetAvailable(platform::Service::WebViewsEx, false);
   EXPECT_EQ(page.Call("qxDownloadFile", file).error(), "10001");
+  platform::SetAvailable(platform::Service::WebViewsEx, true);
+  platform::WebServer::Lock()->holdsDownloads = true;
+  platform::SetWebViewSettings(
+      {.chooseFiles = [&](const Text&) { return host.module().SignOff(), std::vector<Text>{path}; }});
+  EXPECT_FALSE(page.Call("qxDownloadFile", file).arrived());
+  EXPECT_TRUE(platform::WebServer::Lock()->downloads.empty()) << "the next user does not get it";
 }
 
 TEST_F(PageAndClient, OnlyAFaxsPagePicksFiles) {

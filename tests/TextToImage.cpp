@@ -107,6 +107,19 @@ TEST_F(TextToImage, LeavesNoFileBehind) {
   }
 }
 
+TEST_F(TextToImage, IsFetchedForNobodyElse) {
+  Page page = Open("app-1");
+  Ask(page, [&](auto& request) {
+    host.module().SignOff();
+    Accept(request);
+  });
+  platform::WebServer::Lock()->holdsDownloads = true;
+  host.service().OnAIGenerateVBResult(
+      R"({"event": {"uniqueId": "generation-1", "images": [{"src": {"big": "https://a.b/"}}]}})");
+  host.Run();
+  EXPECT_TRUE(platform::WebServer::Lock()->downloads.empty());
+}
+
 TEST_F(TextToImage, TellsWhyThereIsNone) {
   Page page = Open("app-1");
   const Reply refused = Ask(page, [](auto& request) {

@@ -21,6 +21,7 @@ constexpr int32_t kDialogOpened = 1;
 void DownloadTo(const Text& requestId, const Text& serverFileId, HybridErrorCode error,
                 const std::vector<TolvaWebviewPath>& paths) {
   ModuleLock::Hold door;
+  if (!VexaInterfaceImpl::GetInstance()->FindPendingJsCall(requestId)) return;  // the page's user has signed off
   if (error != kHybridErrorNone || paths.empty() || paths[0].path.IsEmpty()) {
     Log(kLogFailure, "j2cQxDownloadFile") << ", OpenSystemDlgSaveFile callback error: " << error
                                           << ", paths count:" << paths.size();

@@ -21,6 +21,8 @@ using Generation = qWebService_Biz::qGenerateVBImageRequestHandler;
 
 // The web service has accepted the generation, or refused it. The pictures come later.
 void OnGenerationAnswered(const Text& requestId, const Generation& answer) {
+  J2CAPIInfo call;
+  if (!VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, call)) return;  // the page's user has signed off
   if (!answer.answered) return DeliverJsSdkCallResult(requestId, JsError::Failed);
   if (answer.webErrorCode != 0) {
     Text message;
@@ -28,8 +30,6 @@ void OnGenerationAnswered(const Text& requestId, const Generation& answer) {
     return DeliverJsSdkCallResult(requestId, {kGenerationFailed, {}, message});
   }
   const Text generationId = answer.result.kind == 1 && answer.result.present ? answer.result.id : Text();
-  J2CAPIInfo call;
-  VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, call);
   Json::Value reply;
   reply["requestId"] = ToJson(generationId);
   DeliverJsSdkCallResult(requestId, JsError::Ok, VexaUtil::JsonToString(reply));
