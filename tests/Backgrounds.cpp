@@ -1,6 +1,8 @@
 // Pages change the picture behind the user, and participants give each other theirs.
 #include <gmock/gmock.h>
 
+#include <chrono>
+#include <filesystem>
 #include <fstream>
 
 #include "platform/FileName.h"
@@ -313,6 +315,28 @@ TEST_F(Backgrounds, ReachTheHostAsATemporaryFile) {
   std::ifstream(GivenToHost().filePath.Str()) >> content;
   EXPECT_EQ(content, "picture");
   EXPECT_FALSE(Exists(waiting)) << "a later one waits for the package";
+}
+
+// What a client that was killed has left in the module's folders goes after a day. Other files there are not the module's to
+// judge, and an icon may be shown for weeks.
+TEST_F(Backgrounds, ComeWithACleanUp) {
+  const std::string icons = VexaUtil::GetAppIconFolder().Str(), guid = "0AFA5A4B-7C5B-448C-A3EF-63C5AD0778B3";
+  const struct {
+    std::string path;
+    int hours;
+    bool stays;
+  } files[] = {{VexaUtil::GetTempBmpPath(guid).Str(), 25, false},
+               {icons + guid, 25, false},
+               {VexaUtil::GetTempBmpPath("1" + guid.substr(1)).Str(), 23, true},
+               {VexaUtil::GetTempBmpPath("holiday").Str(), 25, true},
+               {icons + "app-1.png", 1000, true}};
+  for (const auto& file : files) {
+    std::ofstream(file.path) << "picture";
+    std::filesystem::last_write_time(file.path,
+                                     std::filesystem::file_time_type::clock::now() - std::chrono::hours(file.hours));
+  }
+  EXPECT_EQ(Try("addVirtualBackground", kBeach), "");
+  for (const auto& file : files) EXPECT_EQ(std::filesystem::exists(file.path), file.stays) << file.path;
 }
 
 TEST_F(Backgrounds, AreListedInTheUsersOrder) {
