@@ -109,7 +109,7 @@ void VexaWebApiAccessor::OnGetInstallAppsListInfo(KX_webservice::MarketplaceVexa
   QuolAppDataCache::GetInstance()->mInstallAppsFetchingEnvs.erase(env);
   if (!success) return;
   if (request.BringsFormerToken()) {  // the list may be a former user's, too
-    GetInstallAppsListInfo(env, {});
+    if (HelperOf(env)) GetInstallAppsListInfo(env, {});
     return;
   }
   QuolAppWebService* web = QuolAppWebService::GetInstance();
@@ -239,10 +239,10 @@ void VexaWebApiAccessor::OnGetCollaborativeAppsListInfo(
       << ", success:" << success << ", nextPageToken:" << kMasked << ", size:" << items.size();
   QuolAppWebService* web = QuolAppWebService::GetInstance();
   web->mIsGettingCollaborativeApps = 0;
-  web->mNeedSyncCollaborativeAppsFromServer = !success;
+  web->mNeedSyncCollaborativeAppsFromServer = !success || request.BringsFormerToken();
   if (!success) return;
   if (request.BringsFormerToken()) {  // the list may be a former user's, too
-    GetCollaborativeAppsListInfo(env, {});
+    if (HelperOf(env)) GetCollaborativeAppsListInfo(env, {});
     return;
   }
   for (const VexaAppListItem& item : items) {
