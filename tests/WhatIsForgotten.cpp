@@ -5,6 +5,7 @@
 
 #include "platform/PtApp.h"
 #include "tests/support/PageTest.h"
+#include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/VexaPtAppDelegate.h"
 
@@ -161,6 +162,7 @@ struct WhatAnOpenBrought : tests::HostTest {
   tests::Page Open(const Text& whom) {
     OpenAppParam param("app-1", kOpenByInvitation, kChatEnv, "invited by " + whom, "write to " + whom);
     param.SetExtra(OpenExtra::SessionId, whom);
+    param.SetExtra(OpenExtra::ActionId, "open_picker");
     param.routingUrl = "https://" + whom + ".example.com/";
     return host.OpenApp(param);
   }
@@ -236,6 +238,9 @@ TEST_F(WhatAnOpenBrought, EndsWithItsUser) {
   host.core().SetDataCacheText("app-1", kChatEnv, "of the former user");
   host.core().SignOff();
   EXPECT_EQ(Known(page), ", , ");
+  EXPECT_EQ(page.Call("addTab", Parse(R"({"url": "https://app-1.example.com/"})")).error(), "10277");
+  tests::WithLock([&] { VexaInterfaceImpl::GetInstance()->PumpMsg_RefreshAppAfterAuthDone("app-1", page.id(), {}); });
+  EXPECT_EQ(Known(page), ", , ") << "after the next user has authorised it";
   host.apps().RefreshApp(page.id(), kHome, {});
   EXPECT_EQ(Known(page, true), ", , , ") << "after the next user has refreshed it";
   tests::Page next = host.OpenApp({"app-1", kOpenByHost, kChatEnv});

@@ -26,6 +26,7 @@ constexpr int32_t kLocalAppOpened = 106;  // telemetry
 
 // The app itself may open again for the next user, without the former one's conversation and invitation.
 void DropWhatWasOneUsers(OpenAppParam& param) {
+  if (!param.openData || !param.openData->IsOver()) return;
   for (Text* text : {&param.auxText1, &param.auxText2, &param.openParamJson, &param.invitationId, &param.openAppPayloadJson,
                      &param.routingUrl, &param.unfurlingExt})
     *text = {};
@@ -151,12 +152,15 @@ bool AppCommonInst::Ask(const OpeningPtr& opening, RequestType type, const std::
 bool AppCommonInst::RequestContext(const OpenAppParam& param, std::optional<int32_t> refreshType) {
   const AppOpen* known = FindOpenOf(param.appId);
   if (!known) return false;
+  AppOpen open = *known;
+  OpenAppParam asked = param;
+  for (OpenAppParam* each : {&open.param, &asked}) DropWhatWasOneUsers(*each);
   const auto opening = std::make_shared<Opening>();
-  opening->page = std::make_shared<AppPage>(*known);
+  opening->page = std::make_shared<AppPage>(std::move(open));
   opening->refreshType = refreshType;
   mOpenings.insert(IsOpening() ? mOpenings.begin() : mOpenings.end(), opening);
   if (Ask(opening, RequestType::AppOpen,
-          [&](const Text& requestId) { return VexaInterfaceImpl::GetInstance()->UpdateLobbyContext(param, requestId); }))
+          [&](const Text& requestId) { return VexaInterfaceImpl::GetInstance()->UpdateLobbyContext(asked, requestId); }))
     return true;
   std::erase(mOpenings, opening);
   return false;
@@ -404,7 +408,7 @@ bool AppCommonInst::RefreshApp(int32_t type, const Text& openParamJson, bool rel
   if (!mWebview) return false;
   // An open that is under way is not called off; one that has failed is forgotten.
   AppOpen open = (IsOpening() ? *mOpenings.back()->page : Occupant()).Open();
-  if (open.param.openData && open.param.openData->IsOver()) DropWhatWasOneUsers(open.param);
+  DropWhatWasOneUsers(open.param);
   const VExaRunningEnv env = open.param.runningEnv;
   if (IsLauncherAppOfEnv(QuolAppDataCache::GetInstance(), open.param.appId, env)) return RefreshLauncher(open, type);
 

@@ -16,17 +16,15 @@ constexpr int kChatTabOfPage = 5;  // shows a web page
 
 // The conversation in which the user picked something to add: the calling page's own one, if it was opened from such a
 // picker, else that of another page of its app.
-Text FindPickerSession(const Text& appId, const Text& webviewId) {
-  VexaInterfaceImplV2& facade = VexaInterfaceImplV2::GetInstance();
-  const auto sessionOf = [](const OpenAppParam& param) {
-    return param.Extra(OpenExtra::ActionId) == "open_picker" ? param.Extra(OpenExtra::SessionId) : Text();
+Text FindPickerSession(const ApiCall& call) {
+  const auto sessionOf = [](const OpenData& opened) {
+    return opened.chat && opened.chat->action_id == "open_picker" ? opened.chat->session_id : Text();
   };
-  OpenAppParam own;
-  if (facade.GetOpenAppParam(webviewId, own))
-    if (Text session = sessionOf(own); !session.IsEmpty()) return session;
-  for (const auto& instance : facade.GetAppCommonInsts()) {
-    const OpenAppParam& param = instance->OpenParam();
-    if (Text session = sessionOf(param); param.appId == appId && !session.IsEmpty()) return session;
+  if (Text session = sessionOf(*call.OpenedWith()); !session.IsEmpty()) return session;
+  for (const auto& instance : VexaInterfaceImplV2::GetInstance().GetAppCommonInsts()) {
+    const auto opened =
+        QuolAppDataCache::GetInstance()->GetOpenData(call.appId, instance->RunningEnv(), instance->WebviewId());
+    if (Text session = sessionOf(*opened); !session.IsEmpty()) return session;
   }
   return {};
 }
@@ -61,7 +59,7 @@ int PreMeetingJsSdkHandler::j2cAddTab(ApiCall& call) {
   Text url, title;
   if (!call.args.ReadNonEmpty("url", url)) return call.Fail(JsError::BadArguments);
   call.args.Read("title", title);
-  const Text session = FindPickerSession(call.appId, call.webviewId);
+  const Text session = FindPickerSession(call);
   if (session.IsEmpty()) return call.Fail(JsError::NoSuchChannel);
 
   Json::Value request;
