@@ -212,6 +212,22 @@ TEST_F(PageIdentity, LeavesTheAnswersAndEventsOfItsOwnAddressThere) {
   EXPECT_TRUE(page.Events("onMessage").empty());
 }
 
+// The launcher's server wants a fresh key for the page that it sends the user to, while an app is still shown.
+TEST_F(PageIdentity, LeavesTheLaunchersKeyToTheLauncher) {
+  Page page = host.OpenApp("app-1");
+  page.recorded().HoldLoads();
+  ASSERT_TRUE(host.apps().OpenAppLauncher(page.id(), {}, nullptr));
+  host.Run();
+  page.view().OnNavigate("https://launcher.example.com/x?refreshtoken=true", true);
+  host.Run();
+  EXPECT_EQ(page.recorded().Loads().back().url, "https://launcher.example.com/x");
+  page.recorded().EndLoad(-1009);
+  page.view().OnNavigate("https://app-1.example.com/next");
+  host.Run();
+  EXPECT_EQ(page.recorded().Loads().back().url, "https://app-1.example.com/next");
+  ExpectOnlyItsOwnHeaders(page);
+}
+
 TEST_F(PageIdentity, IsThatOfTheOpenThatLoadedAndNotOfOneThatWasOnlyPrepared) {
   Page page = host.OpenApp("app-1");
   Prepare(page, Generous("app-2"), {.appId = "app-2", .homeUrl = "https://app-2.example.com/index.html"});

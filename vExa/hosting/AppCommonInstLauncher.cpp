@@ -37,6 +37,7 @@ AppCommonInst::OpeningPtr AppCommonInst::NavigateShownPage() {
 
 bool AppCommonInst::ReplaceLauncherNavigation(const Text& url, const Text& newUrl) {
   OpeningPtr opening = FindLoad(url);
+  if (!opening) opening = FindLoading();  // its server sends it on
   if (!opening) opening = NavigateShownPage();
   const Opening before = *opening;
   if (AskForLauncherHeaders(opening, newUrl)) return true;
