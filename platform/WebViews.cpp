@@ -466,7 +466,7 @@ void WebView::Restore() {
   Post([this] {
     bool handled = false;
     Tell([&](ITolvaWebViewInstSink* sink) { sink->OnWebViewRestoreStart(ForModule(), handled); }, &handled);
-    if (!handled) LoadAgain(false);
+    if (!handled && !IsBeingReplaced()) LoadAgain(false);
   });
 }
 
@@ -489,7 +489,11 @@ void WebView::OnMessage(const Text& message) {
 }
 
 void WebView::OnNavigate(const Text& url, bool isRedirect) {
-  Post([this, url, isRedirect, from = GetUrl()] {
+  const auto latestLoad = [this] {
+    std::lock_guard guard(mMutex);
+    return mLoading ? mLoading->number : 0;
+  };
+  Post([this, url, isRedirect, from = GetUrl(), latestLoad, redirected = latestLoad()] {
     Navigation navigation{.load = {.url = url}, .isByPage = true};
     {
       std::lock_guard guard(mMutex);
@@ -498,7 +502,8 @@ void WebView::OnNavigate(const Text& url, bool isRedirect) {
       navigation.load.iframeDomains = origin.iframeDomains;
       navigation.load.isAllowList = origin.isAllowList;
     }
-    if (!isRedirect && (IsBeingReplaced() || GetUrl() != from)) return GiveUp(navigation);
+    const bool isLate = isRedirect ? latestLoad() != redirected : IsBeingReplaced() || GetUrl() != from;
+    if (isLate) return GiveUp(navigation);
     Start(std::move(navigation));
   });
 }
