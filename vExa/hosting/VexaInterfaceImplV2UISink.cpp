@@ -221,10 +221,9 @@ void VexaInterfaceImplV2::OnUrlVerified(const Text& requestId, const Text& appId
   if (webviewId.IsEmpty())
     return HostPtr(mLegacyCommonUISink)
         .Call(&IVexaCommonUISink::OnUrlVerified, requestId, appId, urlFromClient, urlFromServer, verified);
-  auto instance = GetAppCommonInst(webviewId);
-  if (!instance) return;
   // The navigation of a page that has given way would load as the next app, and with its headers.
-  const bool isCurrent = instance->NavigationTo(urlFromClient).page->AppId() == appId;
+  const auto instance = GetAppCommonInst(webviewId);
+  const bool isCurrent = instance && instance->NavigationTo(urlFromClient).page->AppId() == appId;
   if (!isCurrent) {
     Log(kLogInfo, "OnUrlVerified") << ", refused, another app has come";
   } else if (!verified) {
@@ -233,7 +232,8 @@ void VexaInterfaceImplV2::OnUrlVerified(const Text& requestId, const Text& appId
   } else if (!urlFromServer.IsEmpty()) {
     instance->OnNavigationMoved(urlFromClient, urlFromServer);
   }
-  instance->Webview().Call(&ITolvaWebView::ContinuePendingNavigation, requestId, urlFromServer, verified && isCurrent);
+  GetTolvaWebViewById(webviewId).Call(&ITolvaWebView::ContinuePendingNavigation, requestId, urlFromServer,
+                                      verified && isCurrent);
 }
 
 // --- questions about web views
