@@ -212,6 +212,39 @@ TEST_F(PageIdentity, LeavesTheAnswersAndEventsOfItsOwnAddressThere) {
   EXPECT_TRUE(page.Events("onMessage").empty());
 }
 
+// The web view has been told to load all of them before it begins, or while the first one loads.
+TEST_F(PageIdentity, IsThatOfTheLatestOfOpensThatFollowFast) {
+  VexaUserRecord user = *platform::MainClient::Lock()->userRecords.at(0);
+  user.labApps[7] = {.appId = "lab", .index = 7, .enable = true, .enableWebView = true};
+  user.appRecords["lab"].clientId = "lab";
+  platform::MainClient::SetUserRecord(kMainClientEnv, user);
+  platform::SetWebViewSettings({.hybridApps = {{7, {.appId = "lab", .url = "client-app://lab/"}}}});
+  const auto open = [&](const Page& page, const Text& appId) {
+    if (appId == "lab") return void(host.apps().OpenApp(page.id(), {appId, 0, 0}, nullptr));
+    VexaContext context{.appId = appId, .homeUrl = "https://" + appId + ".example.com/index.html"};
+    context.headers["x-quol-app-context"] = "context of " + appId;
+    if (appId == "packaged") context = {.appId = appId, .appResourcePath = "packages/packaged"};
+    ModuleLock::Hold lock;
+    VexaInterfaceImplV2::GetInstance().OpenAppByContext(page.id(), {appId, 0, 0}, context, nullptr);
+  };
+  using Apps = std::vector<Text>;
+  for (const Apps& apps : {Apps{"lab", "app-2"}, {"lab", "packaged"}, {"app-2", "lab", "app-2"}, {"app-2", "packaged"}}) {
+    for (const bool hasBegun : {false, true}) {
+      SCOPED_TRACE(apps.front() + " " + apps.back() + (hasBegun ? " while it loads" : ""));
+      Page page = host.OpenApp("app-1");
+      page.recorded().HoldLoads();
+      for (const Text& appId : apps) {
+        open(page, appId);
+        if (hasBegun) host.Run();
+      }
+      host.Run();
+      page.recorded().EndLoad();
+      EXPECT_EQ(VexaInterfaceImplV2::GetInstance().GetAppCommonInst(page.id())->ShownPage()->AppId(), apps.back());
+      EXPECT_EQ(page.recorded().Loads().back().headers.size(), apps.back() == "app-2" ? 1u : 0u);
+    }
+  }
+}
+
 // The launcher's server wants a fresh key for the page that it sends the user to, while an app is still shown.
 TEST_F(PageIdentity, LeavesTheLaunchersKeyToTheLauncher) {
   Page page = host.OpenApp("app-1");
@@ -226,6 +259,27 @@ TEST_F(PageIdentity, LeavesTheLaunchersKeyToTheLauncher) {
   host.Run();
   EXPECT_EQ(page.recorded().Loads().back().url, "https://app-1.example.com/next");
   ExpectOnlyItsOwnHeaders(page);
+}
+
+// The host loads it by itself. So may the page that is still shown, and then go on elsewhere.
+TEST_F(PageIdentity, LeavesThePreparedAppsContextToThatApp) {
+  const VexaContext next{.appId = "app-2",
+                         .homeUrl = "https://app-2.example.com/index.html",
+                         .headers = {{"x-quol-app-context", "context of app-2"}}};
+  host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
+                      Parse(R"({"result": true, "redirect_url": "https://partner.example/"})"));
+  for (const bool isByHost : {true, false}) {
+    Page page = host.OpenApp("app-1");
+    Prepare(page, {"app-2", 0, 0}, next);
+    if (!isByHost) page.recorded().HoldLoads();
+    isByHost ? page.view().Navigate({.url = next.homeUrl + "?from=host"}) : page.view().OnNavigate(next.homeUrl);
+    host.Run();
+    ASSERT_EQ(page.recorded().Loads().back().headers, next.headers);
+    page.view().OnNavigate("https://partner.example/");
+    host.Run();
+    ASSERT_EQ(page.recorded().Loads().back().url, "https://partner.example/");
+    EXPECT_TRUE(page.recorded().Loads().back().headers.empty()) << isByHost;
+  }
 }
 
 TEST_F(PageIdentity, IsThatOfTheOpenThatLoadedAndNotOfOneThatWasOnlyPrepared) {

@@ -104,6 +104,7 @@ void AppCommonInst::EndOlder(const OpeningPtr& opening) {
   const Stage reached = opening->stage == Stage::Over ? Stage::Asked : opening->stage;
   const auto isUseless = [&](const OpeningPtr& older) {
     if (older->stage == Stage::Over) return true;
+    if (older->stage == Stage::HandedOver && reached == Stage::HandedOver) return false;  // both are to begin
     if (older->stage != Stage::Asked) return older->stage <= reached;
     // The client is still told what came of an open of the same app.
     if (older->page->AppId() != opening->page->AppId()) return true;
@@ -364,12 +365,12 @@ void AppCommonInst::OnOpenHybridApp(const TolvaHybridOpenResult& opened) {
   });
   OpeningPtr opening = asked == mOpenings.end() ? nullptr : *asked;
   if (opened.success) {
-    if (!opening) {  // by the client or the user
+    if (!opening) {  // by the client or the user, or another open has taken its place: that one's load is still to begin
       opening = std::make_shared<Opening>();
       AppOpen open = ComposeOpen({opened.appId, kOpenByHost, RunningEnv()});
       open.isHybrid = true;
       opening->page = std::make_shared<AppPage>(std::move(open));
-      mOpenings.push_back(opening);
+      mOpenings.insert(std::ranges::find_if(mOpenings, IsYetToBegin), opening);
     }
     // It needs no headers, least of all those of the app before, and no error page's rights.
     const bool keepsContext = mShown->AppId() == opened.appId && Context().launchMode != kLaunchModeErrorPage;

@@ -96,6 +96,7 @@ class AppCommonInst {
   struct Navigation {
     PagePtr page;
     Text redirectedFrom;  // empty when it is none
+    bool isOurs = false;  // the redirected load began here; one that the host begins can't be told from a link
   };
   Navigation NavigationTo(const Text& url);
   void OnNavigationRefused(const Text& url);
@@ -139,6 +140,7 @@ class AppCommonInst {
     std::optional<int32_t> refreshType;  // the RefreshType when it finishes a refresh
     Text url;                            // where its page is, once that is known
     Text redirectedTo;
+    bool isOurs = false;       // handed over here
     bool isOvertaken = false;  // a later open of the same app has its page already
   };
   using OpeningPtr = std::shared_ptr<Opening>;
@@ -146,6 +148,9 @@ class AppCommonInst {
   // Whatever calls out may find its opening gone afterwards: an older one ends when a later one has its page.
   bool IsListed(const OpeningPtr& opening) const { return std::ranges::count(mOpenings, opening) > 0; }
   OpeningPtr FindAsked(const Text& requestId) const;
+  static bool Loads(const Opening& opening, const Text& url);
+  // The web view begins its loads in the order in which it was told of them.
+  static bool IsYetToBegin(const OpeningPtr& opening) { return opening->stage == Stage::HandedOver; }
   OpeningPtr FindLoad(const Text& url) const;
   OpeningPtr FindLoading() const;
   // The web view tells where the page is that it has opened by itself. Its first word counts.

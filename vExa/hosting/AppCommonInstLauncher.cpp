@@ -186,7 +186,10 @@ bool AppCommonInst::SendUserActionToLauncher(const OpeningPtr& opening) {
     if (!isTold)
       QuolAppDataCache::GetInstance()->SavePendingJsEvent(page->AppId(), page->RunningEnv(), "onUserAction", data);
   }
-  if (isTold) std::erase(mOpenings, opening);
+  if (isTold) {
+    EndOlder(opening);
+    std::erase(mOpenings, opening);
+  }
   return isTold;
 }
 

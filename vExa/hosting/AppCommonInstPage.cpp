@@ -97,8 +97,10 @@ void AppCommonInst::TakeWithoutLoading(const OpeningPtr& opening) {
   const PagePtr page = opening->page;
   const Text url = mWebview.Call(&ITolvaWebView::GetUrl);
   if (!IsListed(opening)) return;
-  const bool isItsOwn = mShown->IsNobodys() ? IsBlank(url) || page->IsSameHostAsApp(url) : Stays(page->AppId());
+  const bool isFirst = mShown->IsNobodys() && Pages().size() == 1 && (IsBlank(url) || page->IsSameHostAsApp(url));
+  const bool isItsOwn = isFirst || Stays(page->AppId());
   if (isItsOwn) {
+    if (!opening->refreshType) EndOlder(opening);
     std::erase(mOpenings, opening);
     opening->stage = Stage::Over;
     return TakeContext(page);
@@ -127,14 +129,19 @@ AppCommonInst::OpeningPtr AppCommonInst::FindLoading() const {
   return found == mOpenings.end() ? nullptr : *found;
 }
 
+bool AppCommonInst::Loads(const Opening& opening, const Text& url) {
+  if (opening.url.IsEmpty()) return false;
+  // The host may add a query to what it loads by itself.
+  return AppPage::IsSameDocument(url, opening.url, opening.stage == Stage::LeftToHost) || opening.redirectedTo == url;
+}
+
+// A refresh may load the address that is loading already.
 AppCommonInst::OpeningPtr AppCommonInst::FindLoad(const Text& url) const {
-  const auto isIt = [&](const OpeningPtr& opening) {
-    if (opening->url.IsEmpty() || opening->stage == Stage::Asked || opening->stage == Stage::Over) return false;
-    // The host may add a query to what it loads by itself.
-    return AppPage::IsSameDocument(url, opening->url, opening->stage == Stage::LeftToHost) || opening->redirectedTo == url;
-  };
-  const auto found = std::ranges::find_if(mOpenings, isIt);
-  return found == mOpenings.end() ? nullptr : *found;
+  for (const Stage stage : {Stage::HandedOver, Stage::LeftToHost, Stage::Loading}) {
+    const auto isIt = [&](const OpeningPtr& opening) { return opening->stage == stage && Loads(*opening, url); };
+    if (const auto found = std::ranges::find_if(mOpenings, isIt); found != mOpenings.end()) return *found;
+  }
+  return nullptr;
 }
 
 void AppCommonInst::Locate(Opening& opening, const Text& url) {
@@ -144,11 +151,13 @@ void AppCommonInst::Locate(Opening& opening, const Text& url) {
 }
 
 AppCommonInst::Navigation AppCommonInst::NavigationTo(const Text& url) {
-  if (const OpeningPtr load = FindLoad(url)) return {load->page, load->redirectedTo.IsEmpty() ? Text() : load->url};
+  if (const OpeningPtr load = FindLoad(url))
+    return {load->page, load->redirectedTo.IsEmpty() ? Text() : load->url, load->isOurs};
   if (const OpeningPtr loading = FindLoading()) {
     const Text shownUrl = mWebview.Call(&ITolvaWebView::GetUrl);
     const Text& nextUrl = loading->redirectedTo.IsEmpty() ? loading->url : loading->redirectedTo;
-    if (nextUrl.IsEmpty() || !AppPage::IsSameDocument(shownUrl, nextUrl)) return {loading->page, loading->url};
+    if (nextUrl.IsEmpty() || !AppPage::IsSameDocument(shownUrl, nextUrl))
+      return {loading->page, loading->url, loading->isOurs};
     if (IsListed(loading)) Show(loading);  // the document is there, though not all of it, and moves on already
   }
   return {mShown, {}};
@@ -165,6 +174,11 @@ void AppCommonInst::OnNavigationMoved(const Text& url, const Text& newUrl) {
 AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url) {
   const Navigation navigation = NavigationTo(url);
   if (const OpeningPtr load = FindLoad(url)) {
+    if (load->redirectedTo.IsEmpty()) load->url = url;  // with the query that the host may have added
+    if (load->stage == Stage::LeftToHost) {             // what the web view was told to load meanwhile is still to begin
+      const auto own = std::ranges::find(mOpenings, load);
+      std::rotate(std::find_if(mOpenings.begin(), own, IsYetToBegin), own, own + 1);
+    }
     load->stage = Stage::Loading;
     EndOlder(load);
   } else if (const OpeningPtr loading = FindLoading()) {
@@ -180,17 +194,17 @@ AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url) {
 
 // The engine may ask for its script before it has told of the load, and a local package takes no request.
 AppCommonInst::PagePtr AppCommonInst::NextPage() {
-  if (const OpeningPtr next = FindLoading(); !next || next->url.IsEmpty()) {
-    const Text url = mWebview.Call(&ITolvaWebView::GetCurrentUrl);
-    if (next ? !IsBlank(url) : FindLoad(url) != nullptr) return OnLoadBegins(url).page;
-  }
-  const OpeningPtr loading = FindLoading();
+  const Text url = mWebview.Call(&ITolvaWebView::GetCurrentUrl);
+  const OpeningPtr loading = FindLoading(), load = FindLoad(url);
+  const bool isTold = loading && !loading->page->Context().IsLocalResource() && Loads(*loading, url);
+  const bool isNew = load ? load != loading : loading && loading->url.IsEmpty() && !IsBlank(url);
+  if (isNew && !isTold) return OnLoadBegins(url).page;
   return loading ? loading->page : mShown;
 }
 
 void AppCommonInst::OnLoadEnds(const Text& url, bool hasFailed) {
   const OpeningPtr load = FindLoading();
-  if (!load || !(load->url.IsEmpty() || load == FindLoad(url))) return;
+  if (!load || !(load->url.IsEmpty() || Loads(*load, url))) return;
   if (hasFailed) return End(load);
   Locate(*load, url);
   Show(load);
@@ -208,6 +222,7 @@ bool AppCommonInst::HandOver(const OpeningPtr& opening, const Text& url) {
     return false;
   }
   opening->stage = Stage::HandedOver;
+  opening->isOurs = true;
   opening->url = url;
   EndOlder(opening);
   return true;
@@ -284,7 +299,7 @@ void AppCommonInst::ComposeHttpRequestHeaderMap(const Navigation& navigation, co
   headers = page.Context().headers;
   if (page.IsNobodys()) return;
   if (!page.IsOwnAddress(url)) {
-    const bool isSentOn = page.IsOwnAddress(navigation.redirectedFrom);
+    const bool isSentOn = navigation.isOurs && page.IsOwnAddress(navigation.redirectedFrom);
     std::erase_if(headers, [&](const auto& header) { return !isSentOn || header.first != kSignedContext; });
     return;
   }
