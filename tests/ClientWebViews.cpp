@@ -109,6 +109,20 @@ TEST_F(ClientWebViews, HearsAPageThatMovesItself) {
   EXPECT_EQ(sink.heard, std::vector<std::string>{"farewell"});
 }
 
+// The server sends a load on, or the user comes back to the page, when the next load has begun already.
+TEST_F(ClientWebViews, GoesOnWithTheLatestLoadOnly) {
+  view->Navigate({.url = "https://a.example/"});
+  Recorded().HoldLoads();
+  view->Navigate({.url = "https://b.example/"});
+  WaitUntilIdle();
+  view->Navigate({.url = "https://c.example/"});
+  view->OnNavigate("https://b.example/sent-on", true);
+  view->Restore();
+  EXPECT_EQ(Loads().back().url, "https://c.example/");
+  Recorded().EndLoad();
+  EXPECT_EQ(view->GetUrl(), "https://c.example/");
+}
+
 // A verdict counts for its own navigation only: one that comes too late must not replace a newer page.
 TEST_F(ClientWebViews, WaitsForTheVerdictOfAPendingNavigation) {
   sink.allow = kNavigatePending;

@@ -53,6 +53,18 @@ TEST_F(Navigations, AsksTheMarketplaceAboutForeignHostsOnly) {
 }
 
 // A URL is the page's own text; in the console's script it is a string and nothing else.
+// The client has taken the app away, and goes on with the web view.
+TEST_F(Navigations, WaitNoLongerThanTheirAppStays) {
+  host.marketplace.Hold(kCheckDomain);
+  page.view().OnNavigate("https://partner.example/");
+  host.Run();
+  ASSERT_EQ(page.view().GetCurrentUrl(), "https://partner.example/");
+  host.apps().ClearAppCommonInst(page.id());
+  host.marketplace.LetGo(kCheckDomain);
+  host.Run();
+  EXPECT_EQ(page.view().GetCurrentUrl(), "https://app-1.example.com/index.html");
+}
+
 TEST_F(Navigations, TellsThePageOfARefusalWithoutRunningItsText) {
   for (const Text url : {"javascript:alert(1)", "file:///etc/passwd", "http://app-1.example.com/",
                          "https://evil.example/\");alert('x');(\"</script>"}) {
