@@ -157,6 +157,19 @@ TEST_F(PageIdentity, LastsUntilTheNextPageIsThereAndForGoodWhenNoneComes) {
   EXPECT_EQ(page.Events("onMessage").size(), 2u) << "the next app hears nothing of the former";
 }
 
+// Two apps may have one home, and the first may still be loading.
+TEST_F(PageIdentity, IsThatOfTheLatestOpenWhereverItsHomeIs) {
+  for (const char* appId : {"notes", "notes-beta"})
+    host.marketplace.Add({.id = appId, .name = appId, .homeUrl = "https://notes.example.com/"});
+  Page page = host.OpenApp("app-1");
+  page.recorded().HoldLoads();
+  for (const char* appId : {"notes", "notes-beta"}) {
+    host.apps().OpenApp(page.id(), {appId, 0, 0}, nullptr);
+    host.Run();
+    EXPECT_EQ(page.recorded().Loads().back().headers.at("x-quol-app-context"), Text("context of ") + appId);
+  }
+}
+
 // A page goes where the marketplace lets it go. What opens its app's account, or the user's, stays at home.
 TEST_F(PageIdentity, LeavesItsHeadersAtItsOwnAddress) {
   host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
