@@ -99,6 +99,7 @@ void BrowserPage::Begin() {
   g_signal_connect(mView, "load-changed", G_CALLBACK(OnLoadChanged), this);
   g_signal_connect(mView, "load-failed", G_CALLBACK(OnLoadFailed), this);
   g_signal_connect(mView, "create", G_CALLBACK(OnCreate), this);
+  g_signal_connect(mView, "print", G_CALLBACK(OnPrint), this);
   g_signal_connect(mView, "close", G_CALLBACK(OnClose), this);
   g_signal_connect(mView, "web-process-terminated", G_CALLBACK(OnProcessEnded), this);
   g_signal_connect(webkit_web_view_get_context(mView), "download-started", G_CALLBACK(OnDownload), this);
@@ -322,6 +323,12 @@ GtkWidget* BrowserPage::OnCreate(WebKitWebView*, WebKitNavigationAction* action,
   page->mHost.OnWindowOpen(
       {.url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)), .newTab = true});
   return nullptr;
+}
+
+// The engine would hold the whole client until the user has answered its dialog, as often as the page likes.
+gboolean BrowserPage::OnPrint(WebKitWebView* view, WebKitPrintOperation*, BrowserPage* page) {
+  page->mSay(HostOf(webkit_web_view_get_uri(view)) + " wants to print, which this client does not do");
+  return TRUE;
 }
 
 void BrowserPage::OnClose(WebKitWebView*, BrowserPage* page) { page->mHost.OnClose(); }

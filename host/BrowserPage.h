@@ -49,6 +49,7 @@ class BrowserPage final : public platform::Page {
   static void OnLoadChanged(WebKitWebView*, WebKitLoadEvent event, BrowserPage* page);
   static gboolean OnLoadFailed(WebKitWebView*, WebKitLoadEvent, const char* url, GError* error, BrowserPage* page);
   static GtkWidget* OnCreate(WebKitWebView*, WebKitNavigationAction* action, BrowserPage* page);
+  static gboolean OnPrint(WebKitWebView* view, WebKitPrintOperation*, BrowserPage* page);
   static void OnClose(WebKitWebView*, BrowserPage* page);
   static void OnDownload(WebKitWebContext*, WebKitDownload* download, BrowserPage* page);
   static void OnProcessEnded(WebKitWebView*, WebKitWebProcessTerminationReason reason, BrowserPage* page);

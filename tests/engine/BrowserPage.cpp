@@ -217,6 +217,13 @@ TEST_F(PageInEngine, ALoadWhoseProcessEndsHasFailed) {
   EXPECT_THAT(finished, ElementsAre(testing::Ne(0)));
 }
 
+// A dialog would hold every page of the client, and keep it from ending.
+TEST_F(PageInEngine, APageThatPrintsHoldsNobodyUp) {
+  Open("/page");
+  Run("print()");
+  EXPECT_TRUE(RunUntil([&] { return said.size() == 1; }));
+}
+
 // What tells the main frame's messages from those of a frame stays hidden, also from a page that writes itself anew.
 TEST_F(PageInEngine, APageCannotOverhearHowItsMessagesAreSigned) {
   Open("/page");
