@@ -26,6 +26,7 @@ using namespace quol_apps;
 constexpr const char* kLauncher = "launcher";
 constexpr const char* kBrowser = "browser";
 constexpr int32_t kBuiltInAppNumber = 7;
+constexpr int kTitleWidth = 20;  // of a tab, in letters: a page may call itself anything
 
 // What the user is asked about an app.
 std::string QuestionOf(const std::string& app, const JsCallConsentRequest& request) {
@@ -292,6 +293,8 @@ void Client::AddTab(const BrowserPage& page, const Text& name, const Text& webvi
   gtk_button_set_relief(GTK_BUTTON(close), GTK_RELIEF_NONE);
   OnPress(close, [this, webviewId] { Close(webviewId); });
   gtk_label_set_text(GTK_LABEL(page.Title()), TitleOf(name).c_str());
+  gtk_label_set_ellipsize(GTK_LABEL(page.Title()), PANGO_ELLIPSIZE_END);
+  gtk_label_set_width_chars(GTK_LABEL(page.Title()), kTitleWidth);
   gtk_container_add(GTK_CONTAINER(tab), page.Title());
   gtk_container_add(GTK_CONTAINER(tab), close);
   gtk_widget_show_all(tab);

@@ -1,5 +1,6 @@
 #include "host/Widgets.h"
 
+#include <algorithm>
 #include <deque>
 #include <utility>
 
@@ -7,6 +8,8 @@
 
 namespace host {
 namespace {
+
+constexpr glong kMostLetters = 500;  // of a question: a page may put a long address or name into it
 
 template <class... Arguments>
 void Connect(GtkWidget* widget, const char* signal, std::function<void(Arguments...)> handler) {
@@ -22,9 +25,14 @@ GtkWidget* g_dialog = nullptr;     // in this
 
 void ShowQuestion(GtkWidget* window) {
   const Question& question = g_questions.front();
-  GtkWidget* dialog = g_dialog = gtk_message_dialog_new(GTK_WINDOW(window), GtkDialogFlags(0), GTK_MESSAGE_QUESTION,
-                                                        GTK_BUTTONS_NONE, "%s", question.text.c_str());
+  const char* whole = question.text.c_str();
+  g_autofree char* text = g_utf8_substring(whole, 0, std::min(g_utf8_strlen(whole, -1), kMostLetters));
+  GtkWidget* dialog = g_dialog =
+      gtk_message_dialog_new(GTK_WINDOW(window), GtkDialogFlags(0), GTK_MESSAGE_QUESTION, GTK_BUTTONS_NONE, "%s", text);
   gtk_window_set_title(GTK_WINDOW(dialog), question.title.c_str());
+  GtkWidget* area = gtk_message_dialog_get_message_area(GTK_MESSAGE_DIALOG(dialog));
+  g_autoptr(GList) labels = gtk_container_get_children(GTK_CONTAINER(area));
+  gtk_label_set_line_wrap_mode(GTK_LABEL(labels->data), PANGO_WRAP_WORD_CHAR);  // an address is one word
   gtk_dialog_add_buttons(GTK_DIALOG(dialog), "Decline", GTK_RESPONSE_REJECT, "Allow", GTK_RESPONSE_ACCEPT, nullptr);
   Connect(dialog, "response", std::function([dialog, window](int response) {
             gtk_widget_destroy(dialog);
@@ -74,6 +82,9 @@ void ShowWindow(const char* title, GtkBox* left, GtkNotebook* apps, const char* 
   gtk_box_pack_start(GTK_BOX(panes), hintLabel, TRUE, TRUE, 0);
   gtk_box_pack_start(GTK_BOX(panes), GTK_WIDGET(apps), TRUE, TRUE, 0);
   gtk_box_pack_start(GTK_BOX(all), panes, TRUE, TRUE, 0);
+  // However many tabs there are, and however long a page's news, the window stays as wide as it is.
+  gtk_notebook_set_scrollable(apps, TRUE);
+  gtk_label_set_ellipsize(status, PANGO_ELLIPSIZE_END);
   gtk_box_pack_start(GTK_BOX(all), GTK_WIDGET(status), FALSE, FALSE, 6);
   gtk_container_add(GTK_CONTAINER(window), all);
   const auto onClose = +[]() -> gboolean {
