@@ -15,11 +15,11 @@ class UrlSessions : public tests::PageTest {
       return std::make_unique<RedirectedPage>(view);
     }});
   }
-  // The server of "moved.example.com" sends its visitors on.
+  // The server of "moved.example.com" sends the visitors of its home page on.
   struct RedirectedPage : platform::RecordingPage {
     explicit RedirectedPage(platform::PageHost& view) : RecordingPage(view), view(view) {}
     void Load(const platform::PageLoad& load) override {
-      if (!load.url.Str().starts_with("https://moved.")) return RecordingPage::Load(load);
+      if (load.url != "https://moved.example.com/") return RecordingPage::Load(load);
       platform::Post([this] { view.OnNavigate("https://new-home.example.com/", /*isRedirect=*/true); });
     }
     platform::PageHost& view;
@@ -79,6 +79,14 @@ TEST_F(UrlSessions, EachIsKnownToItsOwnSiteOnly) {
     window.Call("notifyUrlSessionFinished");
     EXPECT_TRUE(Ends().empty() && !window.view().IsClosed()) << c.leftFor;
   }
+}
+
+// The window shows the former session's page until the new one's is there.
+TEST_F(UrlSessions, MayBeRedirectedFromTheSiteThatIsShown) {
+  Open("https://moved.example.com/2020");
+  Page window = Open("https://moved.example.com/", 2);
+  EXPECT_EQ(window.url(), "https://new-home.example.com/");
+  EXPECT_EQ(window.Call("getUrlSessionRunningContext").result()["a"], 2);
 }
 
 // A link that the user follows while pictures are still missing is no redirect.

@@ -124,7 +124,7 @@ void InClientBrowserHelper::OnNavigateStart(ITolvaWebView* webview, const Text& 
   const Text webviewId = IdForLog("OnNavigateStart", webview);
   const Text shownUrl = GetTolvaWebViewById(webviewId).Call(&ITolvaWebView::GetUrl);
   if (Session* session = FindSession(webviewId); session && session->mayBeRedirected) {
-    session->mayBeRedirected = !session->IsAt(shownUrl);  // its site is there, though not all of it, and leads elsewhere
+    session->mayBeRedirected = session->url != shownUrl;  // its page is there, though not all of it, and leads elsewhere
     if (session->mayBeRedirected) session->url = url;
   }
   allowState = kNavigateAllow;
