@@ -15,10 +15,11 @@ class UrlSessions : public tests::PageTest {
       return std::make_unique<RedirectedPage>(view);
     }});
   }
-  // The server of "moved.example.com" sends the visitors of its home page on.
+  // The server of "moved.example.com" sends the visitors of its home page on. That of "down.example.com" does not answer.
   struct RedirectedPage : platform::RecordingPage {
     explicit RedirectedPage(platform::PageHost& view) : RecordingPage(view), view(view) {}
     void Load(const platform::PageLoad& load) override {
+      if (load.url == "https://down.example.com/") return platform::Post([&v = view, load] { v.OnFinish(load.url, -1, 0); });
       if (load.url != "https://moved.example.com/") return RecordingPage::Load(load);
       platform::Post([this] { view.OnNavigate("https://new-home.example.com/", /*isRedirect=*/true); });
     }
@@ -81,12 +82,20 @@ TEST_F(UrlSessions, EachIsKnownToItsOwnSiteOnly) {
   }
 }
 
-// The window shows the former session's page until the new one's is there.
-TEST_F(UrlSessions, MayBeRedirectedFromTheSiteThatIsShown) {
-  Open("https://moved.example.com/2020");
-  Page window = Open("https://moved.example.com/", 2);
-  EXPECT_EQ(window.url(), "https://new-home.example.com/");
-  EXPECT_EQ(window.Call("getUrlSessionRunningContext").result()["a"], 2);
+// Whatever the window shows of a former session, or still waits for.
+TEST_F(UrlSessions, FollowTheirSiteWhenItMoves) {
+  int context = 0;
+  for (const char* former : {"https://down.example.com/", "https://moved.example.com/2020"}) {
+    Open(former, ++context);
+    Page window = Open("https://moved.example.com/", ++context);
+    EXPECT_EQ(window.Call("getUrlSessionRunningContext").result()["a"], context) << former;
+  }
+  Page window(newest);
+  window.recorded().HoldLoads();
+  Open("https://a.example.com/");
+  Open("https://moved.example.com/", ++context);
+  window.recorded().EndLoad();
+  EXPECT_EQ(window.Call("getUrlSessionRunningContext").result()["a"], context);
 }
 
 // A link that the user follows while pictures are still missing is no redirect.

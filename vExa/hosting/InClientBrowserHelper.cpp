@@ -91,7 +91,7 @@ bool InClientBrowserHelper::Open(const PageRef& opener, const UrlSessionInfo& in
 
   // A site that the user went to could pass its own move for a redirect.
   const Session* former = FindSession(windowId);
-  const bool mayBeRedirected = !former || former->IsAt(shownUrl);
+  const bool mayBeRedirected = !former || shownUrl.IsEmpty() || former->mayBeRedirected || former->IsAt(shownUrl);
   mSessions[windowId] = {opener, VexaUtil::JsonToString(info.appRunningContext), info.url, mayBeRedirected};
   window.Call(&ITolvaWebView::AddWebViewInstSink, this);
   TolvaNavigateParam target;
