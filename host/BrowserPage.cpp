@@ -158,7 +158,8 @@ std::optional<std::string> BrowserPage::ReadFromFolder(const platform::PageLoad&
   UrlParser url;
   if (!url.SetUrl(load.url)) return std::nullopt;
   const Text folder = load.localFolder.IsEmpty() ? mSites + "/" + url.Parts().host : load.localFolder;
-  return ReadFile(folder + url.Parts().path);
+  g_autofree char* path = g_uri_unescape_string(url.Parts().path.c_str(), nullptr);
+  return path ? ReadFile(folder + path) : std::nullopt;
 }
 
 void BrowserPage::Show(const Text& url, const std::string& text) {

@@ -87,11 +87,11 @@ class Server {
   std::string mPort;
 };
 
-// /login is also a page that comes with the client. A form goes to the server all the same.
+// "/log in" and /login are also pages that come with the client. A form goes to the server all the same.
 Text MakeSites() {
   const std::filesystem::path folder = testing::TempDir() + "sites-" + std::to_string(getpid());
   std::filesystem::create_directories(folder / "127.0.0.1");
-  std::ofstream(folder / "127.0.0.1/login") << "<title>a file</title>";
+  for (const char* name : {"log in", "login"}) std::ofstream(folder / "127.0.0.1" / name) << "<title>a file</title>";
   return folder.string();
 }
 
@@ -252,7 +252,7 @@ TEST_F(PageInEngine, AFileLeavesThePageAlive) {
     EXPECT_TRUE(RunUntil([&] { return said.size() == 1; }));
     EXPECT_EQ(Title(), "/page");
   }
-  Run("location.href = '/login'");
+  Run("location.href = '/log%20in'");
   EXPECT_TRUE(RunUntil([&] { return Title() == "a file"; }));
   Run("location.href = '/next'");
   EXPECT_TRUE(RunUntil([&] { return Title() == "/next"; }));
