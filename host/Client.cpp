@@ -26,7 +26,7 @@ using namespace quol_apps;
 constexpr const char* kLauncher = "launcher";
 constexpr const char* kBrowser = "browser";
 constexpr int32_t kBuiltInAppNumber = 7;
-constexpr int kTitleWidth = 20;  // of a tab, in letters: a page may call itself anything
+constexpr int kTitleWidth = 14;  // of a tab, in letters: a page may call itself anything
 
 // What the user is asked about an app.
 std::string QuestionOf(const std::string& app, const JsCallConsentRequest& request) {
