@@ -138,6 +138,8 @@ TEST_F(Spotlight, SaysWhyNot) {
       {"addParticipantSpotlight", R"({"participantUUID": "nobody"})", "10002"},
       {"removeParticipantSpotlights", R"({"participantUUIDs": ["nobody"]})", "10002"},
       {"removeParticipantSpotlights", R"({"participantUUIDs": "{participant-2}"})", "10002"},
+      {"removeParticipantSpotlights", R"(["{participant-2}"])", "10002"},  // or it would be everybody
+      {"removeParticipantPins", R"(["{participant-2}"])", "10002"},
       {"addParticipantPins", "{}", "10002"},
       {"addParticipantPins", R"({"participantUUIDs": ["{participant-2}", 5]})", "10002"},
       {"addParticipantPins", R"({"participantUUIDs": ["{participant-2}", "{participant-3}"], "secondaryDisplay": true})",
