@@ -83,6 +83,15 @@ TEST_F(AudioVideoSettings, TheProfileGoesFirst) {
   EXPECT_EQ(settings["outputVolume"], 50);
 }
 
+TEST_F(AudioVideoSettings, TheVolumeReadsAsItWasSet) {
+  for (const int volume : {0, 1, 29, 50, 99, 100}) {
+    Json::Value settings;
+    settings["outputVolume"] = volume;
+    EXPECT_EQ(page.Call("setAudioSettings", settings).error(), "");
+    EXPECT_EQ(page.Call("getAudioSettings").result()["outputVolume"], volume);
+  }
+}
+
 TEST_F(AudioVideoSettings, ReachTheMeetingAndItsWindow) {
   EXPECT_EQ(Set("setVideoSettings", R"({"hdVideo": true, "originalRatio": true, "displayParticipantNames": true,
                                         "hideNonVideoParticipants": false})"),

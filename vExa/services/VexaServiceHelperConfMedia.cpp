@@ -349,7 +349,8 @@ int VexaServiceHelperConf::GetAudioSettings(ApiCall& call) {
     return call.Fail(JsError::Failed);
   }
   Json::Value json;
-  json["outputVolume"] = static_cast<int32_t>(volume / kFullVolume * 100.0);
+  constexpr double kFloatError = 1e-3;  // the float of a whole per cent may lie just below it
+  json["outputVolume"] = static_cast<int32_t>(volume / kFullVolume * 100.0 + kFloatError);
   json["originalSound"] = meeting->IsOriginalSoundEnabled(0);
   json["audioProfile"] = ToJson(meeting->GetAudioProfile());
   json["backgroundNoiseSuppression"] = NoiseSuppressionToJson(meeting->GetBackgroundNoiseSuppression(0));
