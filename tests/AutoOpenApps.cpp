@@ -200,6 +200,28 @@ TEST_F(AutoOpenAppsInMeeting, AndAJoinThatHaveCrossedASignOffAreTakenBack) {
   EXPECT_EQ(std::ranges::count(sent, std::pair(static_cast<int32_t>(ClearJoinMeetingInfo), Text())), 1);
 }
 
+// The main client may have answered before it heard of the newer list, or of the sign-off.
+TEST_F(AutoOpenAppsInMeeting, ThatAreOpenedTogetherAreNotThoseOfAnOlderAnswer) {
+  IVexaService& service = host.service();
+  const auto known = [&] {
+    std::vector<Text> appIds;
+    service.GetSyncedAppIdList(appIds);
+    return appIds;
+  };
+  const auto answer = [&](const char* list) {
+    service.HandleMessageFromPt(static_cast<int32_t>(ProcessMessage::SyncedAppIdList), list);
+  };
+  known();
+  service.SetSyncedAppIdList({"chosen"});
+  answer("former;");
+  EXPECT_EQ(known(), std::vector<Text>());  // it is asked for again
+  Tell(UserData::kSignedOff, {});
+  answer("chosen;");
+  EXPECT_EQ(known(), std::vector<Text>());
+  answer("next;");
+  EXPECT_EQ(known(), std::vector<Text>{"next"});
+}
+
 // What the account's administrator no longer sets falls back to what the user chose.
 TEST_F(AutoOpenApps, TheMarketplacesListComesAndGoes) {
   EXPECT_TRUE(Set("mine", true));

@@ -433,6 +433,7 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   std::vector<AutoOpenAppInfo> mAutoOpenInfos;
   bool mAutoOpenInfosReceived = false;
   bool mSyncedAppIdListReceived = false;
+  bool mIsSyncedAppIdListNewer = false;              // it was set here after the last question for it
   Text mSettingsUserId;                              // whose they are
   void ContinueAutoOpenCall(const Text& requestId);  // it has waited for the list
   std::map<Text, int32_t> mVBRequestsFromPt;         // the main client's request id -> what it asked for

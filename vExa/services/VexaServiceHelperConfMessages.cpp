@@ -364,7 +364,7 @@ void VexaServiceHelperConf::HandleGetUserDataResult(const Text& text) {
     FailAwaitedAnswers();  // the next list is the next user's
     // What has crossed this message was his, too.
     ClearJoinMeetingAndOpenAppInfo();
-    SendToPt(ProcessMessage::SetSyncedAppIdList, Text());
+    SetSyncedAppIdList({});
   }
 }
 
@@ -416,9 +416,11 @@ void VexaServiceHelperConf::HandleOnGetHead(const UserDataMessage& answer) {
 }
 
 void VexaServiceHelperConf::HandleSyncedAppIdList(const Text& text) {
-  mSyncedAppIdListReceived = true;
-  const std::vector<Text> appIds = Cache()->mSyncedAppIdList = SplitStringList(text);
-  Sink().Call(&IVexaServiceUISink::OnSyncedAppIdListReceived, appIds);
+  if (!mIsSyncedAppIdListNewer) {
+    Cache()->mSyncedAppIdList = SplitStringList(text);
+    mSyncedAppIdListReceived = true;
+  }
+  Sink().Call(&IVexaServiceUISink::OnSyncedAppIdListReceived, std::vector(Cache()->mSyncedAppIdList));
 }
 
 // --- Calls of the main client's pages

@@ -198,10 +198,12 @@ bool VexaServiceHelperConf::GetInstallAppsListInfo(std::vector<VexaHead>& known)
 void VexaServiceHelperConf::GetSyncedAppIdList(std::vector<Text>& appIds) {
   ModuleLock::Hold hold;
   if (!Meeting() || Meeting()->IsWebinar()) return;
-  if (mSyncedAppIdListReceived)
+  if (mSyncedAppIdListReceived) {
     appIds = Cache()->mSyncedAppIdList;
-  else
-    SendToPt(ProcessMessage::GetSyncedAppIdList, Text());
+    return;
+  }
+  mIsSyncedAppIdListNewer = false;
+  SendToPt(ProcessMessage::GetSyncedAppIdList, Text());
 }
 
 void VexaServiceHelperConf::SetSyncedAppIdList(const std::vector<Text>& appIds) {
@@ -209,6 +211,7 @@ void VexaServiceHelperConf::SetSyncedAppIdList(const std::vector<Text>& appIds) 
   const std::vector<Text> list = appIds;
   if (!Meeting() || Meeting()->IsWebinar()) return;
   Cache()->mSyncedAppIdList = list;
+  mIsSyncedAppIdListNewer = true;
   SendToPt(ProcessMessage::SetSyncedAppIdList, JoinStringList(list));
 }
 
