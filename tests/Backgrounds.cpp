@@ -95,6 +95,7 @@ TEST_F(Backgrounds, ComeFromOtherParticipants) {
   ASSERT_EQ(Transfers().size(), 1u);
   const Text path = Transfers()[0].path;
   std::ofstream(path.Str()) << "picture";
+  Meeting::RemovePerson(ada);  // the page still hears whose it is
   host.service().RunDownloadCallback(Transfers()[0].id, 1);
   for (const tests::Reply& reply : {first, second}) {
     EXPECT_EQ(reply.result()["imageData"], "cGljdHVyZQ==");

@@ -359,6 +359,15 @@ TEST_F(Photos, OfOthersComeFromTheirClients) {
   EXPECT_EQ(Transfers().size(), 1u);
 }
 
+TEST_F(Photos, BearTheNameOfWhoHasLeftMeanwhile) {
+  FromAda(AskAda());
+  const auto photo = Transfers().at(0);
+  Write(photo.path);
+  Meeting::RemovePerson(ada);
+  host.service().RunDownloadCallback(photo.id, 1);
+  EXPECT_EQ(Latest()["participantUUID"], Meeting::ParticipantUUID(ada).Str());
+}
+
 // Ten at a time of one sender, so that the others have room; and fifty more may wait.
 TEST_F(Photos, OfOneSenderWaitWithinBoundsAndKeepNoOtherOut) {
   const Json::Value answer = AskAda();

@@ -144,12 +144,14 @@ bool HaveOneAsker(const VexaPhotoRequest& one, const VexaPhotoRequest& other) {
   return one.userId == other.userId;
 }
 
+Text ParticipantUUIDOf(uint32_t userId) { return Meeting() ? Meeting()->GetParticipantUUIDOrMine(userId) : Text(); }
+
 // Without a file there is no image: its user opted out, or had the video off. The file is read on the worker loop, because a
 // large one takes time.
-void SendOnPhotoEvent(const PageRef& page, uint32_t userId, bool optedOut, bool videoOff, const TempFilePtr& file = {},
-                      uint32_t width = 0, uint32_t height = 0) {
+void SendOnPhotoEvent(const PageRef& page, const Text& participantUUID, bool optedOut, bool videoOff,
+                      const TempFilePtr& file = {}, uint32_t width = 0, uint32_t height = 0) {
   Json::Value data;
-  data["participantUUID"] = ToJson(Meeting() ? Meeting()->GetParticipantUUIDOrMine(userId) : Text());
+  data["participantUUID"] = ToJson(participantUUID);
   data["videoOff"] = videoOff;
   data["optedOut"] = optedOut;
   data["imageData"] = Json::nullValue;  // also for a file that cannot be read
@@ -257,15 +259,17 @@ void ParticipantPhotos::OnMessage(uint32_t senderId, const Text& json) {
   const auto asked = mPhotoRequestIds.find(message.appUid);
   if (asked == mPhotoRequestIds.end()) return;  // nothing is fetched that no page asked for
   const PageRef page = asked->second;
-  if (message.type == VexaPhotoMsg::kNoImage) return SendOnPhotoEvent(page, senderId, !message.allow, message.videoOff);
+  const Text sender = ParticipantUUIDOf(senderId);  // now: we may part before the picture is there
+  if (message.type == VexaPhotoMsg::kNoImage) return SendOnPhotoEvent(page, sender, !message.allow, message.videoOff);
   if (message.type != VexaPhotoMsg::kImage) return;
-  if (message.videoOff) return SendOnPhotoEvent(page, senderId, false, true);
+  if (message.videoOff) return SendOnPhotoEvent(page, sender, false, true);
   const auto isSenders = [=](const Picture& picture) { return picture.source.senderId == senderId; };
   if (std::ranges::count_if(mPictures, isSenders) >= kMostWaitingPictures) {
     Log(kLogFailure, "HandleVexaPhotoCmd") << ", too many photos of one sender wait, sender:" << kMasked;
     return;
   }
-  mPictures.push_back({{senderId, message.url, message.alg, message.generateKey}, page, message.width, message.height});
+  mPictures.push_back(
+      {{senderId, message.url, message.alg, message.generateKey}, sender, page, message.width, message.height});
   StartPhotoTask();
 }
 
@@ -407,7 +411,8 @@ void ParticipantPhotos::HandOver(VexaPhotoRequest& photo) {
   if (!photo.isForMyPage && photo.file) return Upload(photo);
   photo.state = kDone;
   if (photo.isForMyPage)
-    return SendOnPhotoEvent(photo.page, kMe, !isAllowed, photo.videoOff, photo.file, photo.width, photo.height);
+    return SendOnPhotoEvent(photo.page, ParticipantUUIDOf(kMe), !isAllowed, photo.videoOff, photo.file, photo.width,
+                            photo.height);
   Send({.type = VexaPhotoMsg::kNoImage, .appUid = photo.requestId, .allow = isAllowed, .videoOff = photo.videoOff},
        photo.userId);
 }
@@ -487,7 +492,7 @@ void ParticipantPhotos::DownloadPictures() {
     const TempFilePtr file = NewTempPhoto();
     mDownloads.Start(picture.source, file, [picture, file](bool isThere) {
       if (isThere)
-        SendOnPhotoEvent(picture.page, picture.source.senderId, false, false, file, picture.width, picture.height);
+        SendOnPhotoEvent(picture.page, picture.participantUUID, false, false, file, picture.width, picture.height);
     });
   }
 }

@@ -58,6 +58,7 @@ class ParticipantPhotos {
   // One of somebody else, which their client has uploaded.
   struct Picture {
     SharedVBOffer source;
+    Text participantUUID;
     PageRef page;  // that asked
     uint32_t width = 0;
     uint32_t height = 0;

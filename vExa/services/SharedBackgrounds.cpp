@@ -29,13 +29,12 @@ bool IsSame(const SharedVBOffer& a, const SharedVBOffer& b) {
 }
 
 // Empty when the picture cannot be read, or is larger than what a page can be given.
-Text ComposeSharedBackgroundJson(const Text& path, uint32_t senderId) {
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+Text ComposeSharedBackgroundJson(const Text& path, const Text& senderName) {
   Text picture;
-  if (!meeting || !VexaUtil::Base64EncodeByFile(path, picture)) return {};
+  if (!VexaUtil::Base64EncodeByFile(path, picture)) return {};
   Json::Value json;
   json["imageData"] = ToJson(picture);
-  json["senderName"] = ToJson(meeting->GetUserScreenName(senderId));
+  json["senderName"] = ToJson(senderName);
   return VexaUtil::JsonToString(json);
 }
 
@@ -79,8 +78,8 @@ bool SharedBackgrounds::OnUploaded(const Text& uploadId, bool success, const Upl
   return success ? mShares.Finish(uploadId, uploaded) : mShares.IsWaiting(uploadId);
 }
 
-void SharedBackgrounds::OnOffer(const Text& appId, const SharedVBOffer& offer) {
-  mOffers[appId] = {.source = offer, .arrival = ++mArrivals};
+void SharedBackgrounds::OnOffer(const Text& appId, const SharedVBOffer& offer, const Text& senderName) {
+  mOffers[appId] = {.source = offer, .senderName = senderName, .arrival = ++mArrivals};
   if (mOffers.size() > kMostOffers) DropOneOffer();
   DownloadDueOffers();
 }
@@ -118,7 +117,7 @@ int SharedBackgrounds::GiveToPage(ApiCall& call) {
   const auto offer = mOffers.find(call.appId);
   if (offer == mOffers.end()) return call.Fail(JsError::NoSharedBackground);
   if (const auto download = offer->second.download; download && download->IsThere()) {
-    const Text answer = ComposeSharedBackgroundJson(download->Path(), download->source.senderId);
+    const Text answer = ComposeSharedBackgroundJson(download->Path(), download->senderName);
     return answer.IsEmpty() ? call.Fail(JsError::Failed) : call.Ok(answer);
   }
   const bool isStarted = Get(call.appId, {For::kCall, call.requestId});
@@ -148,7 +147,7 @@ bool SharedBackgrounds::Get(const Text& appId, const Waiter& waiter) {
     offer.download->waiters.push_back(waiter);
     return true;
   }
-  const auto download = offer.download = std::make_shared<Download>(offer.source);
+  const auto download = offer.download = std::make_shared<Download>(offer.source, offer.senderName);
   download->waiters = {waiter};
   const auto finish = [this, app = appId, download](bool isThere) {
     Finish(app, *download, isThere);
@@ -168,7 +167,7 @@ void SharedBackgrounds::Finish(const Text& appId, Download& download, bool isThe
   const std::vector<Waiter> waiters = std::exchange(download.waiters, {});
   for (const Waiter& waiter : waiters) {
     if (waiter.whom != For::kCall) continue;
-    const Text answer = isThere ? ComposeSharedBackgroundJson(download.Path(), download.source.senderId) : Text();
+    const Text answer = isThere ? ComposeSharedBackgroundJson(download.Path(), download.senderName) : Text();
     DeliverJsSdkCallResult(waiter.requestId,
                            !isThere           ? JsError::SharedBackgroundDownloadFailed
                            : answer.IsEmpty() ? JsError::Failed

@@ -40,7 +40,7 @@ class SharedBackgrounds {
   bool OnUploaded(const Text& uploadId, bool success, const UploadedFile& uploaded);  // false for what was none
 
   // A participant offers a picture to an app. The latest one counts.
-  void OnOffer(const Text& appId, const SharedVBOffer& offer);
+  void OnOffer(const Text& appId, const SharedVBOffer& offer, const Text& senderName);
   int GiveToPage(ApiCall& call);          // the body of "getSharedBackground"
   bool GiveToClient(const Text& appId);   // which hears of it with OnSharedBackgroundDownloaded
   std::map<Text, Text> GetPaths() const;  // by app id; empty for a picture that is not there yet
@@ -59,6 +59,7 @@ class SharedBackgrounds {
   };
   struct Download {
     SharedVBOffer source;
+    Text senderName;
     TempFilePtr file = NewTempPicture();  // null without a data folder
     enum { kUnderWay, kArrived, kFailed } state = kUnderWay;
     std::vector<Waiter> waiters;
@@ -68,6 +69,7 @@ class SharedBackgrounds {
   };
   struct Offer {
     SharedVBOffer source;
+    Text senderName;                     // as it was then: the sender may leave before a page asks for the picture
     uint64_t arrival = 0;                // a later offer has a higher number
     bool isDue = true;                   // it waits for its turn to be downloaded
     std::shared_ptr<Download> download;  // null before the first

@@ -118,14 +118,16 @@ void VexaServiceHelperConf::OnVexaCmdDataReceived(uint32_t senderId, const std::
 void VexaServiceHelperConf::HandleGetShareVirtualBackgroundRequestReceived(uint32_t senderId, const Text& appId,
                                                                            const Text& payload) {
   constexpr const char* kHandler = "HandleGetShareVirtualBackgroundRequestReceived";
+  IConfAppDelegate* meeting = Meeting();
   Json::Value json;
-  if (!CanHandle(kHandler, appId, Meeting() && Sink()) || !ParseMessage(payload, kHandler, json)) return;
+  if (!CanHandle(kHandler, appId, meeting && Sink()) || !ParseMessage(payload, kHandler, json)) return;
   SharedVBOffer offer;
   offer.senderId = senderId;
   Read(json, "downloadUrl", offer.downloadUrl);
   Read(json, "alg", offer.alg);
   Read(json, "generateKey", offer.generateKey);
-  mBackgrounds.OnOffer(appId, offer);
+  const Text senderName = meeting->GetUserScreenName(senderId);
+  if (!mIsRetired) mBackgrounds.OnOffer(appId, offer, senderName);
 }
 
 // --- Messages of an app
