@@ -98,8 +98,8 @@ bool VexaInterfaceImpl::IsAppConnectedAfterMeeting(const Text& appId, VExaRunnin
   } else if (env != kMainClientEnv || !mPtAppDelegate || mPtAppDelegate->GetMeetingState() != PtMeetingState::kNoMeeting) {
     return false;
   }
-  // The main client's own pages have each configured themselves.
-  if (env == kMeetingEnv) webviewId = connection.targetId;
+  const bool hasConfigured = env == kMainClientEnv && mRunningApps.Find({appId, env, webviewId});
+  if (!hasConfigured) webviewId = connection.targetId;
   return true;
 }
 
