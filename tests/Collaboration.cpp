@@ -57,6 +57,26 @@ TEST_F(Collaboration, BeginsWhenTheMarketplaceAllowsIt) {
   EXPECT_EQ(meeting().InviteCollaboration("shared", false, true), 0);  // it is already
 }
 
+TEST_F(Collaboration, BeginsInNoOtherRoomThanItWasAskedForIn) {
+  for (platform::MeetingRoom& room : Meeting::Lock()->rooms) room.item.newBreakoutRooms = true;
+  for (const auto next : {platform::MeetingPlace::NewRoom, platform::MeetingPlace::Main}) {
+    host.marketplace.Hold(3512);
+    EXPECT_EQ(meeting().InviteCollaboration("shared", false, true), 1);
+    AnswerTokenRequests(host);
+    Meeting::MoveMe(next);
+    host.Run();
+    host.marketplace.LetGo(3512);
+    host.Run();
+    EXPECT_EQ(Attribute(), "");
+  }
+  EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::OnMeetingAttrRefused).size(), 2u);
+  Meeting::MoveMe(platform::MeetingPlace::NewRoom);
+  host.Run();
+  EXPECT_EQ(meeting().InviteCollaboration("shared", false, true), 1);
+  AnswerTokenRequests(host);
+  EXPECT_EQ(Attribute(), "shared 0;");
+}
+
 TEST_F(Collaboration, IsReadWordByWord) {
   Meeting::Lock()->Here().collaboration[0].text = "\r\nshared\t18;";
   VexaCollaborationData data;
