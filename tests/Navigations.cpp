@@ -52,7 +52,6 @@ TEST_F(Navigations, AsksTheMarketplaceAboutForeignHostsOnly) {
     EXPECT_FALSE(Opens(url)) << url;
 }
 
-// A URL is the page's own text; in the console's script it is a string and nothing else.
 // The client has taken the app away, and goes on with the web view.
 TEST_F(Navigations, WaitNoLongerThanTheirAppStays) {
   host.marketplace.Hold(kCheckDomain);
@@ -65,6 +64,7 @@ TEST_F(Navigations, WaitNoLongerThanTheirAppStays) {
   EXPECT_EQ(page.view().GetCurrentUrl(), "https://app-1.example.com/index.html");
 }
 
+// A URL is the page's own text; in the console's script it is a string and nothing else.
 TEST_F(Navigations, TellsThePageOfARefusalWithoutRunningItsText) {
   for (const Text url : {"javascript:alert(1)", "file:///etc/passwd", "http://app-1.example.com/",
                          "https://evil.example/\");alert('x');(\"</script>"}) {

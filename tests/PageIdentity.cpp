@@ -295,6 +295,33 @@ TEST_F(PageIdentity, LeavesThePreparedAppsContextToThatApp) {
   }
 }
 
+// Another app loads here already, and more comes before the host's own load begins.
+TEST_F(PageIdentity, LeavesOtherAppsContextsOutOfAPreparedOne) {
+  const auto contextOf = [](const Text& appId) {
+    return VexaContext{.appId = appId,
+                       .homeUrl = "https://" + appId + ".example.com/index.html",
+                       .headers = {{"x-quol-app-context", "context of " + appId}}};
+  };
+  const VexaContext prepared = contextOf("app-3");
+  for (const bool isRestored : {false, true}) {
+    SCOPED_TRACE(isRestored ? "the web view is restored" : "one more app is prepared");
+    Page page = host.OpenApp("app-1");
+    page.recorded().HoldLoads();
+    ASSERT_TRUE(host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr));
+    host.Run();
+    Prepare(page, {"app-3", 0, 0}, prepared);
+    if (isRestored) {
+      page.view().Restore();
+      host.Run();
+    }
+    page.view().Navigate({.url = prepared.homeUrl});
+    if (!isRestored) Prepare(page, {"app-2", 0, 0}, contextOf("app-2"));
+    host.Run();
+    EXPECT_EQ(page.recorded().Loads().back().url, prepared.homeUrl);
+    EXPECT_EQ(page.recorded().Loads().back().headers, prepared.headers);
+  }
+}
+
 TEST_F(PageIdentity, IsThatOfTheOpenThatLoadedAndNotOfOneThatWasOnlyPrepared) {
   Page page = host.OpenApp("app-1");
   Prepare(page, Generous("app-2"), {.appId = "app-2", .homeUrl = "https://app-2.example.com/index.html"});

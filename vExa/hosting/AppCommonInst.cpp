@@ -85,10 +85,15 @@ AppOpen AppCommonInst::ComposeOpen(OpenAppParam param) const {
   return open;
 }
 
-bool AppCommonInst::Begin(AppOpen open, const std::function<bool(const OpeningPtr&)>& start) {
+bool AppCommonInst::Begin(AppOpen open, std::optional<int32_t> refreshType,
+                          const std::function<bool(const OpeningPtr&)>& start) {
   const auto opening = std::make_shared<Opening>();
   opening->page = std::make_shared<AppPage>(std::move(open));
-  mOpenings.push_back(opening);
+  opening->refreshType = refreshType;
+  // The host is still to load what it has prepared in place of the page that is refreshed.
+  const bool isOfShownPage = refreshType && !IsOpening();
+  mOpenings.insert(isOfShownPage ? std::ranges::find(mOpenings, Stage::LeftToHost, &Opening::stage) : mOpenings.end(),
+                   opening);
   const bool isTaken = start(opening);
   if (!isTaken) {
     std::erase(mOpenings, opening);
@@ -101,17 +106,14 @@ bool AppCommonInst::Begin(AppOpen open, const std::function<bool(const OpeningPt
 void AppCommonInst::EndOlder(const OpeningPtr& opening) {
   const auto own = std::ranges::find(mOpenings, opening);
   if (own == mOpenings.end()) return;
-  const Stage reached = opening->stage == Stage::Over ? Stage::Asked : opening->stage;
   const auto isUseless = [&](const OpeningPtr& older) {
-    if (older->stage == Stage::Over) return true;
-    if (older->stage == Stage::HandedOver && reached == Stage::HandedOver) return false;  // both are to begin
-    if (older->stage != Stage::Asked) return older->stage <= reached;
     // The client is still told what came of an open of the same app.
-    if (older->page->AppId() != opening->page->AppId()) return true;
-    older->isOvertaken = older->isOvertaken || reached >= Stage::HandedOver;
-    return false;
+    if (older->stage == Stage::Asked) return older->page->AppId() != opening->page->AppId();
+    return older->stage == Stage::Over || opening->stage == Stage::Loading;
   };
   const auto useless = std::stable_partition(mOpenings.begin(), own, std::not_fn(isUseless));
+  if (IsWithWebView(*opening))
+    std::for_each(mOpenings.begin(), useless, [](const OpeningPtr& older) { older->isOvertaken = true; });
   const std::vector<OpeningPtr> ended(useless, own);
   mOpenings.erase(useless, own);
   for (const OpeningPtr& older : ended) {
@@ -171,10 +173,7 @@ bool AppCommonInst::OpenApp(OpenAppParam param, std::optional<int32_t> refreshTy
   Log(kLogInfo, "OpenApp") << ", appId:" << param.appId << ", runningEnv:" << param.runningEnv
                            << ", isAllowWhiteList:" << param.isAllowWhiteList;
   if (param.appId.IsEmpty()) return false;
-  return Begin(ComposeOpen(std::move(param)), [&](const OpeningPtr& opening) {
-    opening->refreshType = refreshType;
-    return StartOpen(opening);
-  });
+  return Begin(ComposeOpen(std::move(param)), refreshType, [&](const OpeningPtr& opening) { return StartOpen(opening); });
 }
 
 bool AppCommonInst::StartOpen(const OpeningPtr& opening) {
@@ -247,7 +246,7 @@ bool AppCommonInst::OpenAppByContext(const OpenAppParam& param, const VexaContex
   if (!param.needLoadPage && mShown->AppId() == param.appId && mShown->RunningEnv() == param.runningEnv)
     open.param.openData = Context().openData;  // its page stays
   mLaunchMode = context.launchMode;
-  return Begin(std::move(open), [&](const OpeningPtr& opening) {
+  return Begin(std::move(open), {}, [&](const OpeningPtr& opening) {
     opening->page = std::make_shared<AppPage>(opening->page->Open(), context);
     if (!param.needLoadPage) {
       TakeWithoutLoading(opening);
@@ -370,7 +369,8 @@ void AppCommonInst::OnOpenHybridApp(const TolvaHybridOpenResult& opened) {
       AppOpen open = ComposeOpen({opened.appId, kOpenByHost, RunningEnv()});
       open.isHybrid = true;
       opening->page = std::make_shared<AppPage>(std::move(open));
-      mOpenings.insert(std::ranges::find_if(mOpenings, IsYetToBegin), opening);
+      opening->stage = Stage::LeftToHost;
+      mOpenings.push_back(opening);
     }
     // It needs no headers, least of all those of the app before, and no error page's rights.
     const bool keepsContext = mShown->AppId() == opened.appId && Context().launchMode != kLaunchModeErrorPage;
@@ -379,8 +379,7 @@ void AppCommonInst::OnOpenHybridApp(const TolvaHybridOpenResult& opened) {
     context.openData = VexaInterfaceImpl::ComposeOpenData(opening->page->Open().param);
     mLaunchMode = context.launchMode;
     opening->page = std::make_shared<AppPage>(opening->page->Open(), std::move(context));
-    opening->stage = Stage::Loading;
-    EndOlder(opening);
+    OnTakenUp(opening);
     VexaInterfaceImpl::GetInstance()->UpdateLocalAppVexaInfo(opened.appId, opening->page->RunningEnv());
     result.bSuccess = 1;
     result.isBetaApp = 1;

@@ -34,6 +34,10 @@ enum RefreshType : int32_t {
 // An app comes in steps, the stages of its Opening. Until its own document is there, the former page stays who it was, and
 // for good when none comes.
 class AppCommonInst {
+ private:
+  struct Opening;
+  using OpeningPtr = std::shared_ptr<Opening>;
+
  public:
   AppCommonInst(ITolvaWebView* webview, Text webviewId, IVexaSink* sink);
   AppCommonInst(const AppCommonInst&) = delete;
@@ -96,7 +100,7 @@ class AppCommonInst {
   struct Navigation {
     PagePtr page;
     Text redirectedFrom;  // empty when it is none
-    bool isOurs = false;  // the redirected load began here; one that the host begins can't be told from a link
+    OpeningPtr load;      // null for the shown page's own
   };
   Navigation NavigationTo(const Text& url);
   void OnNavigationRefused(const Text& url);
@@ -140,28 +144,26 @@ class AppCommonInst {
     std::optional<int32_t> refreshType;  // the RefreshType when it finishes a refresh
     Text url;                            // where its page is, once that is known
     Text redirectedTo;
-    bool isOurs = false;       // handed over here
-    bool isOvertaken = false;  // a later open of the same app has its page already
+    bool isOurs = false;       // handed over here. The redirect of one that the host loads can't be told from a link
+    bool isOvertaken = false;  // a later one has reached the web view
   };
-  using OpeningPtr = std::shared_ptr<Opening>;
 
   // Whatever calls out may find its opening gone afterwards: an older one ends when a later one has its page.
   bool IsListed(const OpeningPtr& opening) const { return std::ranges::count(mOpenings, opening) > 0; }
   OpeningPtr FindAsked(const Text& requestId) const;
   static bool Loads(const Opening& opening, const Text& url);
-  // The web view begins its loads in the order in which it was told of them.
-  static bool IsYetToBegin(const OpeningPtr& opening) { return opening->stage == Stage::HandedOver; }
   OpeningPtr FindLoad(const Text& url) const;
   OpeningPtr FindLoading() const;
+  void OnTakenUp(const OpeningPtr& load);  // by the web view, which loads it now
   // The web view tells where the page is that it has opened by itself. Its first word counts.
   static void Locate(Opening& opening, const Text& url);
   const AppPage& Occupant() const { return mShown->IsNobodys() && !mOpenings.empty() ? *mOpenings.back()->page : *mShown; }
   bool IsOpening() const;  // the latest open is still on its way
   AppOpen ComposeOpen(OpenAppParam param) const;
   // Enters the open while `start` begins it, because its answer may come first. One that is not taken changes nothing.
-  bool Begin(AppOpen open, const std::function<bool(const OpeningPtr&)>& start);
+  bool Begin(AppOpen open, std::optional<int32_t> refreshType, const std::function<bool(const OpeningPtr&)>& start);
   bool Ask(const OpeningPtr& opening, RequestType type, const std::function<bool(const Text& requestId)>& send);
-  void EndOlder(const OpeningPtr& opening);  // what this one has made useless
+  void EndOlder(const OpeningPtr& opening);  // those that this one has made useless
   void End(const OpeningPtr& opening);       // no page came of it
 
   bool StartOpen(const OpeningPtr& opening);
@@ -198,7 +200,9 @@ class AppCommonInst {
   HostPtr<ITolvaWebView> mWebview;
   const Text mWebviewId;
   SinkSlot<IVexaSink> mSink;
-  std::vector<OpeningPtr> mOpenings;  // the oldest first
+  // In the order in which they were asked for, what is for the shown page first; and once the web view has been told, in the
+  // order in which it loads them. So a load that begins ends those before it.
+  std::vector<OpeningPtr> mOpenings;
   PagePtr mShown = std::make_shared<AppPage>();
   uint64_t mArrival = 0;                     // of the shown page's document
   int32_t mLaunchMode = kLaunchModeUnknown;  // of the latest context that counted

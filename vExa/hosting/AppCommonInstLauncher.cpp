@@ -77,7 +77,7 @@ bool AppCommonInst::OpenLauncher(const OpenLauncherParam& param) {
   open.param.appId = launcherId;
   open.param.runningEnv = param.runningEnv;
   open.launcherParam = param;
-  return Begin(std::move(open), [&](const OpeningPtr& opening) {
+  return Begin(std::move(open), {}, [&](const OpeningPtr& opening) {
     if (!AskForLocalLauncher(opening)) return OpenLauncherRemote(opening);
     Log(kLogInfo, "OpenLauncher") << ", open launcher with local resource";
     return true;
@@ -227,7 +227,7 @@ bool AppCommonInst::RefreshLauncher(AppOpen open, int32_t type) {
   open.launcherParam.isNeedNavigate = true;
   open.launcherParam.runningEnv = open.param.runningEnv;
   if (IsTolvaWebViewLocalLoadConfigured(mWebview) &&
-      Begin(open, [&](const OpeningPtr& opening) { return AskForLocalLauncher(opening); })) {
+      Begin(open, type, [&](const OpeningPtr& opening) { return AskForLocalLauncher(opening); })) {
     Log(kLogInfo, "RefreshApp") << ", open launcher with local resource";
     return true;
   }
@@ -235,7 +235,7 @@ bool AppCommonInst::RefreshLauncher(AppOpen open, int32_t type) {
   ForgetLauncherHeaders();
   if (type != kRefreshHome && type != kRefreshReload) return true;
   if (!Stays(open.param.appId)) {  // the URL that is shown is not the launcher's
-    Begin(open, [&](const OpeningPtr& opening) { return OpenLauncherRemote(opening); });
+    Begin(open, type, [&](const OpeningPtr& opening) { return OpenLauncherRemote(opening); });
     return true;
   }
   const Text homeUrl = Context().homeUrl;

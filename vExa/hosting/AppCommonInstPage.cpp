@@ -73,7 +73,6 @@ void AppCommonInst::SetRunningEnv(VExaRunningEnv env) {
 
 void AppCommonInst::Show(const OpeningPtr& opening) {
   const PagePtr page = opening->page;
-  opening->stage = Stage::Loading;
   EndOlder(opening);
   std::erase(mOpenings, opening);
   const PagePtr former = std::exchange(mShown, page);
@@ -105,6 +104,9 @@ void AppCommonInst::TakeWithoutLoading(const OpeningPtr& opening) {
     opening->stage = Stage::Over;
     return TakeContext(page);
   }
+  std::erase_if(mOpenings, [&](const OpeningPtr& other) {  // the host loads the app as it was prepared last
+    return other->stage == Stage::LeftToHost && other->page->AppId() == page->AppId();
+  });
   opening->stage = Stage::LeftToHost;
   opening->url = page->Context().homeUrl;
 }
@@ -151,16 +153,14 @@ void AppCommonInst::Locate(Opening& opening, const Text& url) {
 }
 
 AppCommonInst::Navigation AppCommonInst::NavigationTo(const Text& url) {
-  if (const OpeningPtr load = FindLoad(url))
-    return {load->page, load->redirectedTo.IsEmpty() ? Text() : load->url, load->isOurs};
+  if (const OpeningPtr load = FindLoad(url)) return {load->page, load->redirectedTo.IsEmpty() ? Text() : load->url, load};
   if (const OpeningPtr loading = FindLoading()) {
     const Text shownUrl = mWebview.Call(&ITolvaWebView::GetUrl);
     const Text& nextUrl = loading->redirectedTo.IsEmpty() ? loading->url : loading->redirectedTo;
-    if (nextUrl.IsEmpty() || !AppPage::IsSameDocument(shownUrl, nextUrl))
-      return {loading->page, loading->url, loading->isOurs};
+    if (nextUrl.IsEmpty() || !AppPage::IsSameDocument(shownUrl, nextUrl)) return {loading->page, loading->url, loading};
     if (IsListed(loading)) Show(loading);  // the document is there, though not all of it, and moves on already
   }
-  return {mShown, {}};
+  return {mShown};
 }
 
 void AppCommonInst::OnNavigationRefused(const Text& url) {
@@ -173,32 +173,37 @@ void AppCommonInst::OnNavigationMoved(const Text& url, const Text& newUrl) {
 
 AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url) {
   const Navigation navigation = NavigationTo(url);
-  if (const OpeningPtr load = FindLoad(url)) {
-    if (load->redirectedTo.IsEmpty()) load->url = url;  // with the query that the host may have added
-    if (load->stage == Stage::LeftToHost) {             // what the web view was told to load meanwhile is still to begin
-      const auto own = std::ranges::find(mOpenings, load);
-      std::rotate(std::find_if(mOpenings.begin(), own, IsYetToBegin), own, own + 1);
-    }
-    load->stage = Stage::Loading;
-    EndOlder(load);
-  } else if (const OpeningPtr loading = FindLoading()) {
-    loading->redirectedTo = url;
-    Locate(*loading, url);
-  } else {
+  const OpeningPtr& load = navigation.load;
+  if (!load) {
     // The web view has passed over what it was told to load before this: another sink may have refused it.
     for (const OpeningPtr& opening : mOpenings)
       if (opening->stage == Stage::HandedOver && !opening->url.IsEmpty()) opening->stage = Stage::LeftToHost;
+  } else if (Loads(*load, url)) {
+    if (load->redirectedTo.IsEmpty()) load->url = url;  // with the query that the host may have added
+    OnTakenUp(load);
+  } else {
+    load->redirectedTo = url;
+    Locate(*load, url);
   }
   return navigation;
+}
+
+void AppCommonInst::OnTakenUp(const OpeningPtr& load) {
+  if (load->stage == Stage::LeftToHost) {  // it comes before all that was handed over here and is still to begin
+    const auto isYetToBegin = [](const OpeningPtr& opening) { return opening->stage == Stage::HandedOver; };
+    const auto own = std::ranges::find(mOpenings, load);
+    std::rotate(std::find_if(mOpenings.begin(), own, isYetToBegin), own, own + 1);
+  }
+  load->stage = Stage::Loading;
+  EndOlder(load);
 }
 
 // The engine may ask for its script before it has told of the load, and a local package takes no request.
 AppCommonInst::PagePtr AppCommonInst::NextPage() {
   const Text url = mWebview.Call(&ITolvaWebView::GetCurrentUrl);
-  const OpeningPtr loading = FindLoading(), load = FindLoad(url);
+  const OpeningPtr loading = FindLoading();
   const bool isTold = loading && !loading->page->Context().IsLocalResource() && Loads(*loading, url);
-  const bool isNew = load ? load != loading : loading && loading->url.IsEmpty() && !IsBlank(url);
-  if (isNew && !isTold) return OnLoadBegins(url).page;
+  if (!isTold && !IsBlank(url)) return OnLoadBegins(url).page;
   return loading ? loading->page : mShown;
 }
 
@@ -213,10 +218,9 @@ void AppCommonInst::OnLoadEnds(const Text& url, bool hasFailed) {
 // --- loading
 
 bool AppCommonInst::HandOver(const OpeningPtr& opening, const Text& url) {
-  auto later = std::ranges::find(mOpenings, opening);
-  bool isLate = later == mOpenings.end() || opening->isOvertaken;
-  while (!isLate && ++later != mOpenings.end()) isLate = IsWithWebView(**later);
-  if (isLate) {
+  const auto own = std::ranges::find(mOpenings, opening);
+  const auto isWithWebView = [](const OpeningPtr& later) { return IsWithWebView(*later); };
+  if (own == mOpenings.end() || opening->isOvertaken || std::any_of(own + 1, mOpenings.end(), isWithWebView)) {
     Log(kLogInfo, "LoadAppPage") << ", dropped, a later open has the web view, appId:" << opening->page->AppId();
     End(opening);
     return false;
@@ -288,7 +292,7 @@ TolvaNavigateParam AppCommonInst::ComposeRemoteUrlNavigateParam(const PagePtr& p
   TolvaNavigateParam param;
   param.url = std::move(url);
   page->ComposeNavigationDomainList(mWebviewId, param.iframeDomains, param.isAllowList);
-  ComposeHttpRequestHeaderMap({page, {}}, param.url, param.headers);
+  ComposeHttpRequestHeaderMap({page}, param.url, param.headers);
   return param;
 }
 
@@ -299,7 +303,7 @@ void AppCommonInst::ComposeHttpRequestHeaderMap(const Navigation& navigation, co
   headers = page.Context().headers;
   if (page.IsNobodys()) return;
   if (!page.IsOwnAddress(url)) {
-    const bool isSentOn = navigation.isOurs && page.IsOwnAddress(navigation.redirectedFrom);
+    const bool isSentOn = navigation.load && navigation.load->isOurs && page.IsOwnAddress(navigation.redirectedFrom);
     std::erase_if(headers, [&](const auto& header) { return !isSentOn || header.first != kSignedContext; });
     return;
   }
