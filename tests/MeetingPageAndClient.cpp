@@ -65,19 +65,24 @@ TEST_F(MeetingPageAndClient, AnAppConnectsFromAnywhereInTheMeeting) {
 
 // An app's page and the one beside its collaboration run the same script, and both connect.
 TEST_F(MeetingPageAndClient, AnAppStaysConnectedWhileAPageIsThereThatHasConnected) {
-  for (const size_t leaves : {0, 1}) {
-    Page pages[] = {host.OpenAppInMeeting("app-2"), host.OpenAppInMeeting("app-2")};
-    for (Page& each : pages) {
-      each.Call("config", Parse(R"({"js_api_lists": ["connect", "postMessage"]})"));
-      EXPECT_EQ(each.Call("connect").error(), "");
-      FromMainClient(ProcessMessage::ConnectState, Parse(R"({"appId": "app-2", "connected": true})"));
+  const Page other = host.OpenAppInMeeting("app-2");
+  const std::function<void(const Page&)> roads[] = {
+      [](const Page& page) { page.view().Close(); },
+      [&](const Page& page) { host.service().TriggerJsEventOpenCloseApp("app-2", page.id(), false); }};
+  for (const auto& leave : roads)
+    for (const size_t first : {0, 1}) {
+      Page pages[] = {host.OpenAppInMeeting("app-2"), host.OpenAppInMeeting("app-2")};
+      for (Page& each : pages) {
+        each.Call("config", Parse(R"({"js_api_lists": ["connect", "postMessage"]})"));
+        EXPECT_EQ(each.Call("connect").error(), "");
+        FromMainClient(ProcessMessage::ConnectState, Parse(R"({"appId": "app-2", "connected": true})"));
+      }
+      leave(pages[first]);
+      EXPECT_EQ(pages[1 - first].Call("postMessage").error(), "");
+      leave(pages[1 - first]);
+      host.Run();
+      EXPECT_FALSE(host.service().IsAppConnected("app-2"));
     }
-    pages[leaves].view().Close();
-    EXPECT_EQ(pages[1 - leaves].Call("postMessage").error(), "");
-    pages[1 - leaves].view().Close();
-    host.Run();
-    EXPECT_FALSE(host.service().IsAppConnected("app-2"));
-  }
 }
 
 // Nobody has asked for the user's list in this meeting so far.

@@ -10,25 +10,6 @@
 #include "vExa/services/VexaServiceHelper.h"
 
 namespace quol_apps {
-namespace {
-
-// A connection is between two pages. The other one hears that there is nobody left to speak to, and may connect again: the
-// app has another page, perhaps. One in the meeting that has connected too goes on with it.
-void EndConnectionOf(const Text& webviewId, const Text& appId) {
-  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
-  for (const VExaRunningEnv env : {kMainClientEnv, kMeetingEnv}) {
-    VexaServiceHelper* helper = cache->GetServiceHelperByEnv(env);
-    if (!helper || !cache->mConnectStatus.Find(appId, env)) continue;
-    VexaConnectStatus& connection = cache->mConnectStatus.At(appId, env);
-    std::erase_if(connection.sources, [](const PageRef& page) { return VexaInterfaceImpl::GetInstance()->IsGone(page); });
-    if (connection.sourceId == webviewId && !connection.sources.empty())
-      connection.sourceId = connection.sources.begin()->webviewId;
-    if (connection.sourceId != webviewId && connection.targetId != webviewId) continue;
-    env == kMeetingEnv ? helper->ClearVexaConnectProp(appId) : helper->ResetConnectedAppStatus(appId);
-  }
-}
-
-}  // namespace
 
 // What is kept under a PageRef is not removed here: whoever keeps it asks, before using it, whether that page is gone.
 void VexaInterfaceImplV2::EndPage(const Text& webviewId, const AppPage& page) {
@@ -46,7 +27,7 @@ void VexaInterfaceImplV2::EndPage(const Text& webviewId, const AppPage& page) {
     if (asker == webviewId) bridgeCalls.push_back(requestId);
   for (const Text& requestId : bridgeCalls) ForgetJsCall(requestId);
   for (const auto& [appId, env] : apps) {
-    EndConnectionOf(webviewId, appId);
+    VexaServiceHelper::EndConnectionOf(webviewId, appId);
     EndAppWithoutPage(appId, env);
   }
 

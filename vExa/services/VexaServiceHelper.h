@@ -102,6 +102,7 @@ class VexaServiceHelper : public IVexaService {
   // The app's last page in `env` has closed, and what is kept for the app there ends with it. Once more does no harm. All
   // environments of a meeting are one place.
   virtual void EndApp(Text appId, VExaRunningEnv env);
+  static void EndConnectionOf(Text webviewId, Text appId);  // of a page that is gone; once more does no harm
   // A service has pages in several environments. `own` for a page that is gone.
   static VExaRunningEnv EnvOfPage(const Text& appId, const Text& webviewId, VExaRunningEnv own);
   int32_t TriggerJsEventOnMessage(const J2CAPIInfo& call) override;

@@ -117,7 +117,23 @@ void VexaServiceHelper::RemoveRunningAppRecord(const Text& appId, const Text& we
   Core()->RemoveRunningAppInfo(app, webview, env);
   const VexaInterfaceImplV2& facade = VexaInterfaceImplV2::GetInstance();
   if (const auto instance = facade.GetAppCommonInst(webview)) instance->OnReportedClosed(app);
+  EndConnectionOf(webview, app);
   if (!facade.HasOtherPage(app, env, webview)) EndApp(app, env);
+}
+
+// A connection is between two pages. The other one hears that there is nobody left to speak to, and may connect again: the
+// app has another page, perhaps. One in the meeting that has connected too goes on with it.
+void VexaServiceHelper::EndConnectionOf(Text webviewId, Text appId) {
+  for (const VExaRunningEnv env : {kMainClientEnv, kMeetingEnv}) {
+    VexaServiceHelper* helper = Cache()->GetServiceHelperByEnv(env);
+    if (!helper || !Cache()->mConnectStatus.Find(appId, env)) continue;
+    VexaConnectStatus& connection = Cache()->mConnectStatus.At(appId, env);
+    std::erase_if(connection.sources, [](const PageRef& page) { return Core()->IsGone(page); });
+    if (connection.sourceId == webviewId && !connection.sources.empty())
+      connection.sourceId = connection.sources.begin()->webviewId;
+    if (connection.sourceId != webviewId && connection.targetId != webviewId) continue;
+    env == kMeetingEnv ? helper->ClearVexaConnectProp(appId) : helper->ResetConnectedAppStatus(appId);
+  }
 }
 
 void VexaServiceHelper::EndApp(Text appId, VExaRunningEnv env) {
