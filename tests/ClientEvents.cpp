@@ -120,40 +120,48 @@ TEST_F(ClientEvents, TellOthersThatAnAppOpensAndCloses) {
   EXPECT_TRUE(page.Events("onAutoOpenStateChange").empty());
 }
 
-// After the meeting, an app's page of the meeting and the one in the main client go on together in this process.
+// After the meeting, an app's page of the meeting and the one in the main client go on together in this process. The one may
+// have moved to the main client's window, and the other may be in a chat.
 TEST_F(ClientEvents, KeepAConnectedAppTogetherAfterTheMeeting) {
-  Page mine = host.OpenApp("app-1"), fromMeeting = host.OpenPage({.appId = "app-1", .env = 1}),
-       other = OpenListener("app-1");
-  EXPECT_EQ(
-      mine.Call("config", Parse(R"({"js_api_lists": ["postMessage", "onMessage", "onMeeting", "onExpandApp"]})")).error(),
-      "");
-  const VexaAppInstanceInfo shown = {"app-1", mine.url(), 0, mine.id()};
-  host.ui->On(&IVexaServiceUISink::GetAppInstanceList,
-              [=](std::vector<VexaAppInstanceInfo>& instances) { instances.push_back(shown); });
+  platform::MainClient::SetUserRecord(kChatEnv, {.launcherAppId = "launcher"});
   const auto receive = [&](int32_t type, const std::string& text) { host.service().OnConfMessageReceived(type, text); };
-  // A clear that comes twice, or for nothing, must not cut the app off.
-  for (int repeated = 0; repeated < 3; ++repeated) {
-    receive(11, R"({"appId": "app-1"})");
-    host.service().TriggerJsEventOnExpandApp(shown, true);
+  for (const auto& [env, fromMeeting] : {std::pair(kMainClientEnv, host.OpenPage({.appId = "app-1", .env = kMeetingEnv})),
+                                         {kChatEnv, host.OpenApp("app-1")}}) {
+    Page mine = host.OpenApp("app-1", env), there = fromMeeting, other = OpenListener("app-1");
+    for (Page* page : {&mine, &there})
+      EXPECT_EQ(page->Call("config", Parse(R"({"js_api_lists": ["postMessage", "onMessage", "onMeeting", "onExpandApp"]})"))
+                    .error(),
+                "");
+    const VexaAppInstanceInfo shown = {"app-1", mine.url(), env, mine.id()};
+    host.ui->On(&IVexaServiceUISink::GetAppInstanceList,
+                [=](std::vector<VexaAppInstanceInfo>& instances) { instances.push_back(shown); });
+    // A clear that comes twice, or for nothing, must not cut the app off.
+    for (int repeated = 0; repeated < 3; ++repeated) {
+      receive(11, R"({"appId": "app-1"})");
+      host.service().TriggerJsEventOnExpandApp(shown, true);
+    }
+    EXPECT_EQ(mine.Events("onExpandApp").size(), 3u);
+    platform::MainClient::Lock()->meetingState = 2;
+    receive(8, R"({"appId": "app-1", "srcWebviewId": ")" + there.id().Str() + "\"}");
+    EXPECT_TRUE(host.service().IsAppConnected("app-1"));
+    EXPECT_EQ(mine.Call("postMessage", Parse(R"({"b": 1})")).error(), "") << "to the meeting";
+    platform::MainClient::Lock()->meetingState = 0;
+    host.service().OnMeetingStatusChanged(0);
+    const auto endings = there.Events("onMeeting");
+    ASSERT_EQ(endings.size(), 1u);
+    EXPECT_EQ(endings[0]["action"], "ended");
+    for (const auto& [speaker, listener] : {std::pair(&mine, &there), {&there, &mine}}) {
+      EXPECT_EQ(speaker->Call("postMessage", Parse(R"({"b": 2})")).error(), "");
+      ASSERT_EQ(listener->Events("onMessage").size(), 1u);
+      EXPECT_EQ(listener->Events("onMessage")[0]["payload"]["b"], 2);
+    }
+    const VexaAppInstanceInfo second = {"app-1", other.url(), 0, other.id()};
+    host.service().TriggerJsEventOnAppPopout(second, {});
+    EXPECT_EQ(other.Events("onAppPopout").size(), 1u) << "the connected page has not configured it";
+    EXPECT_TRUE(host.service().IsAppConnected("app-1"));
+    host.service().ClearMeetingEnvAppStates();
+    EXPECT_FALSE(host.service().IsAppConnected("app-1"));
   }
-  EXPECT_EQ(mine.Events("onExpandApp").size(), 3u);
-  platform::MainClient::Lock()->meetingState = 2;
-  receive(8, R"({"appId": "app-1", "srcWebviewId": ")" + fromMeeting.id().Str() + "\"}");
-  EXPECT_TRUE(host.service().IsAppConnected("app-1"));
-  platform::MainClient::Lock()->meetingState = 0;
-  host.service().OnMeetingStatusChanged(0);
-  const auto endings = fromMeeting.Events("onMeeting");
-  ASSERT_EQ(endings.size(), 1u);
-  EXPECT_EQ(endings[0]["action"], "ended");
-  EXPECT_EQ(mine.Call("postMessage", Parse(R"({"b": 2})")).error(), "");
-  ASSERT_EQ(fromMeeting.Events("onMessage").size(), 1u);
-  EXPECT_EQ(fromMeeting.Events("onMessage")[0]["payload"]["b"], 2);
-  const VexaAppInstanceInfo second = {"app-1", other.url(), 0, other.id()};
-  host.service().TriggerJsEventOnAppPopout(second, {});
-  EXPECT_EQ(other.Events("onAppPopout").size(), 1u) << "the connected page has not configured it";
-  EXPECT_TRUE(host.service().IsAppConnected("app-1"));
-  host.service().ClearMeetingEnvAppStates();
-  EXPECT_FALSE(host.service().IsAppConnected("app-1"));
 }
 
 }  // namespace

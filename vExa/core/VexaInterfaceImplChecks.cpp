@@ -9,6 +9,7 @@
 #include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IPtAppDelegate.h"
+#include "vExa/services/VexaServiceHelper.h"
 #include "vExa/webservice/QuolAppWebService.h"
 
 namespace quol_apps {
@@ -95,7 +96,8 @@ bool VexaInterfaceImpl::IsAppConnectedAfterMeeting(const Text& appId, VExaRunnin
   if (connection.state != VexaConnectStatus::kConnected || connection.targetId.IsEmpty()) return false;
   if (env == kMeetingEnv) {
     if (mConfAppDelegate && ConfStatus::HasBegun(mConfAppDelegate->GetConfStatus())) return false;
-  } else if (env != kMainClientEnv || !mPtAppDelegate || mPtAppDelegate->GetMeetingState() != PtMeetingState::kNoMeeting) {
+  } else if ((env != kMainClientEnv && webviewId != connection.targetId) || !mPtAppDelegate ||
+             mPtAppDelegate->GetMeetingState() != PtMeetingState::kNoMeeting) {
     return false;
   }
   const bool hasConfigured = env == kMainClientEnv && mRunningApps.Find({appId, env, webviewId});
@@ -107,7 +109,7 @@ VexaInterfaceImpl::CheckScope VexaInterfaceImpl::ScopeOf(const Text& appId, VExa
                                                          const Text& webviewId) const {
   CheckScope scope{env, webviewId, false};
   scope.connected = IsAppConnectedAfterMeeting(appId, env, scope.webviewId);
-  if (scope.connected) scope.env = kMainClientEnv;
+  if (scope.connected) scope.env = VexaServiceHelper::EnvOfPage(appId, scope.webviewId, kMainClientEnv);
   return scope;
 }
 

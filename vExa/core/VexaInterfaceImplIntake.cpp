@@ -179,6 +179,7 @@ bool VexaInterfaceImpl::TakeMessage(const JsSdkCallParam& param, const std::shar
     call.pageSerial = mLivePages.SerialOf(call.appId, call.webviewId, call.runningEnv);
   if (mWebServiceFacade) call.appDisplayName = mWebServiceFacade->GetCachedVexaDisplayName(call.appId);
   if (!mPendingCalls.HasRoomFor(call)) return Refuse(requestId, call, JsError::TooManyWaitingCalls);
+  call.isAppConnectedAfterMeeting = ScopeOf(call.appId, call.runningEnv, call.webviewId).connected;
   switch (hybrid) {
     case HybridAnswer::NotHybrid:
       break;
@@ -233,7 +234,6 @@ bool VexaInterfaceImpl::RunUnverified(const Text& requestId, PendingCall call) {
 bool VexaInterfaceImpl::RunVerified(const Text& requestId, std::shared_ptr<J2CAPIInfo> record) {
   J2CAPIInfo& call = *record;
   const CheckScope scope = ScopeOf(call.appId, call.runningEnv, call.webviewId);
-  call.isAppConnectedAfterMeeting = scope.connected;
   const Text verdictName = VerdictNameOf(call);
   const JsApiControl* verdict = mRunningApps.FindCallVerdict({call.appId, scope.env, scope.webviewId}, verdictName);
   call.popup = verdict && verdict->popup;

@@ -65,10 +65,12 @@ void OpenAddedApp(const ApiCall& call, const J2COpenAppParam& app) {
 // Where an environment's connections are kept: a meeting has one for all its pages of an app.
 VExaRunningEnv EnvOfConnections(VExaRunningEnv env) { return IsMeetingEnv(env) ? kMeetingEnv : env; }
 
-// Once the meeting is over, the main client has its page's connection.
+// The main client has the connection of its own page, which may be one in a chat, and once the meeting is over, that of the
+// meeting's page.
 VExaRunningEnv EnvOfOwnConnection(const ApiCall& call) {
   const bool afterMeeting = call.isAppConnectedAfterMeeting && call.runningEnv == kMeetingEnv;
-  return afterMeeting ? kMainClientEnv : EnvOfConnections(call.runningEnv);
+  const VexaConnectStatus connection = QuolAppDataCache::GetInstance()->mConnectStatus.Get(call.appId, kMainClientEnv);
+  return afterMeeting || connection.targetId == call.webviewId ? kMainClientEnv : EnvOfConnections(call.runningEnv);
 }
 
 bool SendToConnectedInstance(const ApiCall& call) {
@@ -115,7 +117,7 @@ int VExaCommonJsSdkHandler::j2cGetMyOpenedAppList(ApiCall& call) {
     const VExaRunningEnv env = isLab ? kLabEnv : instance.runningEnv;
     if (instance.appId.IsEmpty() || cache->IsKnownLauncherApp(instance.appId, env)) continue;
     // The client keeps a connected app's instance after the user has closed its page.
-    const VexaConnectStatus connection = cache->mConnectStatus.Get(instance.appId, env);
+    const VexaConnectStatus connection = cache->mConnectStatus.Get(instance.appId, kMainClientEnv);
     if (connection.closed && connection.targetId == instance.webviewId) continue;
     if (!isLab && !IsListed(instance, call.runningEnv)) continue;
     VexaHead head;

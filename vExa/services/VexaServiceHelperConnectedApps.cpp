@@ -170,13 +170,13 @@ int32_t VexaServiceHelper::TriggerJsEventOnMessage(const J2CAPIInfo& call) {
   if (!call.isAppConnectedAfterMeeting || mVexaServiceEnv != kMainClientService)
     return PostMessageToConnectApp(Text(call.appId), Text(call.params));
 
-  // After the meeting both instances run here.
-  const bool fromMeeting = call.runningEnv == kMeetingEnv;
+  // After the meeting both instances run here, and the meeting's may have moved to the main client's environment.
+  const bool fromMeeting = call.runningEnv == kMeetingEnv || call.webviewId == connection.sourceId;
+  const Text& other = fromMeeting ? connection.targetId : connection.sourceId;
   Json::Value data, payload;
   if (VexaUtil::ParseJsonData(call.params, payload, false) && !payload.isNull()) data["payload"] = payload;
-  TriggerJsEventToApp({call.appId, connection.currentUrl, fromMeeting ? kMainClientEnv : kMeetingEnv,
-                       fromMeeting ? connection.targetId : connection.sourceId, 1},
-                      "onMessage", VexaUtil::JsonToString(data));
+  TriggerJsEventToApp({call.appId, connection.currentUrl, EnvOfPage(call.appId, other, kMeetingEnv), other, 1}, "onMessage",
+                      VexaUtil::JsonToString(data));
   return 1;
 }
 
