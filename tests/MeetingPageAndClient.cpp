@@ -73,10 +73,14 @@ TEST_F(MeetingPageAndClient, AnAppStaysConnectedWhileAPageIsThereThatHasConnecte
     for (const size_t first : {0, 1}) {
       Page pages[] = {host.OpenAppInMeeting("app-2"), host.OpenAppInMeeting("app-2")};
       for (Page& each : pages) {
-        each.Call("config", Parse(R"({"js_api_lists": ["connect", "postMessage"]})"));
+        instances.push_back({"app-2", each.url(), kMeetingEnv, each.id(), 1});
+        each.Call("config", Parse(R"({"js_api_lists": ["connect", "onConnect", "postMessage"]})"));
         EXPECT_EQ(each.Call("connect").error(), "");
-        FromMainClient(ProcessMessage::ConnectState, Parse(R"({"appId": "app-2", "connected": true})"));
       }
+      FromMainClient(ProcessMessage::ConnectState, Parse(R"({"appId": "app-2", "connected": true})"));
+      for (Page& each : pages) EXPECT_EQ(each.Events("onConnect").size(), 1u);
+      EXPECT_EQ(pages[first].Call("connect").error(), "");
+      EXPECT_EQ(pages[1 - first].Call("postMessage").error(), "") << "while the other one connects anew";
       leave(pages[first]);
       EXPECT_EQ(pages[1 - first].Call("postMessage").error(), "");
       leave(pages[1 - first]);

@@ -25,8 +25,11 @@ bool MeetingJsSdkHandler::ConnectWithAppInPT(const J2CAPIInfo& call) {
   // environment, wherever in the meeting the page is.
   QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
   const VexaConnectStatus before = cache->mConnectStatus.Get(call.appId, kMeetingEnv);
-  cache->UpdateConnectedAppStatus(kMeetingEnv, call.appId, call.webviewId, {}, call.curUrl, VexaConnectStatus::kPending);
-  cache->mConnectStatus.At(call.appId, kMeetingEnv).sources.insert(call.Page());
+  // The app's other page may speak to the main client's already, and goes on.
+  const bool isConnected = before.state == VexaConnectStatus::kConnected;
+  cache->UpdateConnectedAppStatus(kMeetingEnv, call.appId, call.webviewId, {}, call.curUrl,
+                                  isConnected ? VexaConnectStatus::kConnected : VexaConnectStatus::kPending);
+  cache->mConnectStatus.At(call.appId, kMeetingEnv).sources[call.Page()] = false;
 
   Json::Value message;
   message["appId"] = ToJson(call.appId);
@@ -34,8 +37,7 @@ bool MeetingJsSdkHandler::ConnectWithAppInPT(const J2CAPIInfo& call) {
   Log(kLogInfo, "JSAPI:connect") << "ConnectWithAppInPT, Key:CUSTOM_IPC_TYPE_VEXA_CONNECT_APP_IN_PT appId:" << call.appId
                                  << ", srcWebviewId:" << call.webviewId;
   if (!SendToPt(ProcessMessage::ConnectAppInPt, message)) {
-    cache->UpdateConnectedAppStatus(kMeetingEnv, call.appId, before.sourceId, before.targetId, before.currentUrl,
-                                    before.state);
+    cache->mConnectStatus.Set(call.appId, kMeetingEnv, before);
     return false;
   }
   Log(kLogInfo, "JSAPI:connect") << "ConnectWithAppInPT, this app will be opened, appId = " << call.appId;

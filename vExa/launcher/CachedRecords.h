@@ -3,7 +3,6 @@
 
 #include <cstdint>
 #include <map>
-#include <set>
 #include <vector>
 
 #include "platform/KorString.h"
@@ -53,8 +52,9 @@ struct VexaConnectStatus {
   Text targetId;  // the web view of the connected instance
   Text currentUrl;
   int32_t state = kNotConnected;
-  int32_t closed = 0;         // its page is gone, the connection stays
-  std::set<PageRef> sources;  // in the meeting: all pages of the app that have connected, one of which is the source
+  int32_t closed = 0;  // its page is gone, the connection stays
+  // In the meeting: all pages of the app that have connected, one of which is the source, and whether they have heard so.
+  std::map<PageRef, bool> sources;
 };
 
 // How the app came to be opened, as its page may ask.

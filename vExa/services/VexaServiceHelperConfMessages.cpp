@@ -228,22 +228,26 @@ void VexaServiceHelperConf::HandleMessageToConnectApp(const Text& text) {
 
 void VexaServiceHelperConf::OnNotifyAppConnectEventFromPt(const Text& text) {
   Json::Value json;
-  Text appId, webviewId;  // of the page that is connected there, or of the page here whose wish has failed
+  Text appId, webviewId;  // of the page that is connected there
   bool isConnected = false;
   if (!Sink() || !ParseMessage(text, "OnNotifyAppConnectEventFromPt", json) || !ReadNonEmpty(json, "appId", appId)) return;
   Read(json, "connected", isConnected);
   Read(json, "targetWebviewId", webviewId);
   VexaConnectStatus connection;
   GetConnectedAppStatus(appId, connection);
-  if (connection.state != VexaConnectStatus::kPending) {
+  std::erase_if(connection.sources, [](const auto& source) { return source.second; });
+  if (connection.sources.empty()) {
     Log(kLogInfo, "OnNotifyAppConnectEventFromPt") << ", no page waits for it, appId:" << appId;
     if (isConnected && connection.state == VexaConnectStatus::kNotConnected) ClearVexaConnectProp(appId);  // there too
     return;
   }
   UpdateConnectedAppStatus(appId, {}, isConnected ? webviewId : Text(), {},
                            isConnected ? VexaConnectStatus::kConnected : VexaConnectStatus::kNotConnected);
-  TriggerJsEventToListener(Sink().Get(), appId, "onConnect", ComposeMember("action", isConnected ? "success" : "fail"),
-                           isConnected ? connection.sourceId : webviewId);
+  if (isConnected)
+    for (auto& [page, isTold] : Cache()->mConnectStatus.At(appId, Env()).sources) isTold = true;
+  const Text data = ComposeMember("action", isConnected ? "success" : "fail");
+  for (const auto& [page, isTold] : connection.sources)
+    TriggerJsEventToListener(Sink().Get(), appId, "onConnect", data, page.webviewId);
 }
 
 void VexaServiceHelperConf::HandleVexaClearConnectProp(const Text& text) {

@@ -128,9 +128,9 @@ void VexaServiceHelper::EndConnectionOf(Text webviewId, Text appId) {
     VexaServiceHelper* helper = Cache()->GetServiceHelperByEnv(env);
     if (!helper || !Cache()->mConnectStatus.Find(appId, env)) continue;
     VexaConnectStatus& connection = Cache()->mConnectStatus.At(appId, env);
-    std::erase_if(connection.sources, [](const PageRef& page) { return Core()->IsGone(page); });
+    std::erase_if(connection.sources, [](const auto& source) { return Core()->IsGone(source.first); });
     if (connection.sourceId == webviewId && !connection.sources.empty())
-      connection.sourceId = connection.sources.begin()->webviewId;
+      connection.sourceId = connection.sources.begin()->first.webviewId;
     if (connection.sourceId != webviewId && connection.targetId != webviewId) continue;
     env == kMeetingEnv ? helper->ClearVexaConnectProp(appId) : helper->ResetConnectedAppStatus(appId);
   }
