@@ -3,6 +3,7 @@
 
 #include "platform/PtApp.h"
 #include "tests/support/HostTest.h"
+#include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 
 namespace {
@@ -320,6 +321,44 @@ TEST_F(PageIdentity, LeavesOtherAppsContextsOutOfAPreparedOne) {
     EXPECT_EQ(page.recorded().Loads().back().url, prepared.homeUrl);
     EXPECT_EQ(page.recorded().Loads().back().headers, prepared.headers);
   }
+}
+
+// The user has authorised the app that is shown, while another one comes in its place.
+TEST_F(PageIdentity, TakesItsNewContextAtOnceAndStandsInNobodysWay) {
+  const auto onAuthorised = [](const Page& page) {
+    ModuleLock::Hold lock;
+    VexaInterfaceImpl::GetInstance()->PumpMsg_RefreshAppAfterAuthDone("app-1", page.id(), {});
+  };
+  const auto contextOf = [](const Text& appId, const Text& header) {
+    return VexaContext{.appId = appId,
+                       .homeUrl = "https://" + appId + ".example.com/index.html",
+                       .headers = {{"x-quol-app-context", header}}};
+  };
+  {
+    Page page = host.OpenApp("app-1");
+    Prepare(page, {"app-1", 0, 0}, contextOf("app-1", "before"));
+    page.recorded().HoldLoads();
+    host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr);
+    host.Run();
+    onAuthorised(page);
+    host.Run();
+    page.recorded().EndLoad(-1009);
+    page.view().OnNavigate("https://app-1.example.com/next");
+    ExpectOnlyItsOwnHeaders(page);
+  }
+  Page page = host.OpenApp("app-1");
+  page.recorded().HoldLoads();
+  host.marketplace.Hold(kAppContext);
+  const VexaContext prepared = contextOf("app-2", "context of app-2");
+  Prepare(page, {"app-2", 0, 0}, prepared);
+  onAuthorised(page);
+  host.Run();
+  page.view().Navigate({.url = prepared.homeUrl});
+  host.Run();
+  host.apps().RefreshApp(page.id(), kRefreshReload, {});
+  host.marketplace.LetGo(kAppContext);
+  host.Run();
+  EXPECT_EQ(page.recorded().Loads().back().url, prepared.homeUrl);
 }
 
 TEST_F(PageIdentity, IsThatOfTheOpenThatLoadedAndNotOfOneThatWasOnlyPrepared) {

@@ -90,10 +90,7 @@ bool AppCommonInst::Begin(AppOpen open, std::optional<int32_t> refreshType,
   const auto opening = std::make_shared<Opening>();
   opening->page = std::make_shared<AppPage>(std::move(open));
   opening->refreshType = refreshType;
-  // The host is still to load what it has prepared in place of the page that is refreshed.
-  const bool isOfShownPage = refreshType && !IsOpening();
-  mOpenings.insert(isOfShownPage ? std::ranges::find(mOpenings, Stage::LeftToHost, &Opening::stage) : mOpenings.end(),
-                   opening);
+  mOpenings.insert(refreshType && !IsOpening() ? BeforePrepared() : mOpenings.end(), opening);
   const bool isTaken = start(opening);
   if (!isTaken) {
     std::erase(mOpenings, opening);
@@ -161,7 +158,7 @@ bool AppCommonInst::RequestContext(const OpenAppParam& param, std::optional<int3
   const auto opening = std::make_shared<Opening>();
   opening->page = std::make_shared<AppPage>(std::move(open));
   opening->refreshType = refreshType;
-  mOpenings.insert(IsOpening() ? mOpenings.begin() : mOpenings.end(), opening);
+  mOpenings.insert(IsOpening() ? mOpenings.begin() : BeforePrepared(), opening);
   if (Ask(opening, RequestType::AppOpen,
           [&](const Text& requestId) { return VexaInterfaceImpl::GetInstance()->UpdateLobbyContext(asked, requestId); }))
     return true;

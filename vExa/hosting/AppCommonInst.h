@@ -159,6 +159,8 @@ class AppCommonInst {
   static void Locate(Opening& opening, const Text& url);
   const AppPage& Occupant() const { return mShown->IsNobodys() && !mOpenings.empty() ? *mOpenings.back()->page : *mShown; }
   bool IsOpening() const;  // the latest open is still on its way
+  // Where a refresh of the shown page stands: the host is still to load what it has prepared in place of that page.
+  auto BeforePrepared() const { return std::ranges::find(mOpenings, Stage::LeftToHost, &Opening::stage); }
   AppOpen ComposeOpen(OpenAppParam param) const;
   // Enters the open while `start` begins it, because its answer may come first. One that is not taken changes nothing.
   bool Begin(AppOpen open, std::optional<int32_t> refreshType, const std::function<bool(const OpeningPtr&)>& start);

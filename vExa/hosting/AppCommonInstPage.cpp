@@ -97,7 +97,8 @@ void AppCommonInst::TakeWithoutLoading(const OpeningPtr& opening) {
   const Text url = mWebview.Call(&ITolvaWebView::GetUrl);
   if (!IsListed(opening)) return;
   const bool isFirst = mShown->IsNobodys() && Pages().size() == 1 && (IsBlank(url) || page->IsSameHostAsApp(url));
-  const bool isItsOwn = isFirst || Stays(page->AppId());
+  const bool isRefreshed = opening->refreshType && mShown->AppId() == page->AppId();  // the host loads nothing for it
+  const bool isItsOwn = isFirst || isRefreshed || Stays(page->AppId());
   if (isItsOwn) {
     if (!opening->refreshType) EndOlder(opening);
     std::erase(mOpenings, opening);
