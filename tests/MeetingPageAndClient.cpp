@@ -89,6 +89,35 @@ TEST_F(MeetingPageAndClient, AnAppStaysConnectedWhileAPageIsThereThatHasConnecte
     }
 }
 
+// The main client's page closes, and its news crosses the question of another page here.
+TEST_F(MeetingPageAndClient, WhoAsksWhileAConnectionEndsIsAnswered) {
+  for (const bool connects : {true, false}) {
+    Page pages[] = {host.OpenAppInMeeting("app-2"), host.OpenAppInMeeting("app-2")};
+    Json::Value state = Parse(R"({"appId": "app-2", "connected": true})");
+    for (Page& each : pages) {
+      instances.push_back({"app-2", each.url(), kMeetingEnv, each.id(), 1});
+      each.Call("config", Parse(R"({"js_api_lists": ["connect", "onConnect", "postMessage"]})"));
+    }
+    EXPECT_EQ(pages[0].Call("connect").error(), "");
+    FromMainClient(ProcessMessage::ConnectState, state);
+    EXPECT_EQ(pages[1].Call("connect").error(), "");
+    FromMainClient(ProcessMessage::ClearConnectProp, state);
+    EXPECT_EQ(pages[0].Call("postMessage").error(), "10038");
+    state["connected"] = connects;
+    FromMainClient(ProcessMessage::ConnectState, state);
+    for (Page& each : pages) EXPECT_EQ(each.Events("onConnect").size(), 1u);
+    EXPECT_EQ(pages[1].Call("postMessage").error(), connects ? "" : "10038");
+
+    // The next one is gone when the main client has no page for it, nor for anybody else.
+    EXPECT_EQ(pages[0].Call("connect").error(), "");
+    pages[0].view().Close();
+    state["connected"] = false;
+    FromMainClient(ProcessMessage::ConnectState, state);
+    EXPECT_FALSE(host.service().IsAppConnected("app-2"));
+    pages[1].view().Close();
+  }
+}
+
 // Nobody has asked for the user's list in this meeting so far.
 TEST_F(MeetingPageAndClient, AnAppThatOpensByItselfCanBeTurnedOff) {
   const Reply reply = page.Call("setAutoOpenState", Parse(R"({"autoOpen": false})"));

@@ -238,6 +238,7 @@ void VexaServiceHelperConf::OnNotifyAppConnectEventFromPt(const Text& text) {
   std::erase_if(connection.sources, [](const auto& source) { return source.second; });
   if (connection.sources.empty()) {
     Log(kLogInfo, "OnNotifyAppConnectEventFromPt") << ", no page waits for it, appId:" << appId;
+    if (!isConnected) ResetConnectedAppStatus(appId);
     if (isConnected && connection.state == VexaConnectStatus::kNotConnected) ClearVexaConnectProp(appId);  // there too
     return;
   }
@@ -253,7 +254,14 @@ void VexaServiceHelperConf::OnNotifyAppConnectEventFromPt(const Text& text) {
 void VexaServiceHelperConf::HandleVexaClearConnectProp(const Text& text) {
   Json::Value json;
   Text appId;
-  if (ParseMessage(text, "HandleVexaClearConnectProp", json) && Read(json, "appId", appId)) ResetConnectedAppStatus(appId);
+  if (!ParseMessage(text, "HandleVexaClearConnectProp", json) || !Read(json, "appId", appId)) return;
+  if (!Cache()->mConnectStatus.Find(appId, Env())) return;
+  VexaConnectStatus& connection = Cache()->mConnectStatus.At(appId, Env());
+  // A page that has asked meanwhile is still to hear its answer.
+  std::erase_if(connection.sources, [](const auto& source) { return source.second; });
+  if (connection.sources.empty()) return ResetConnectedAppStatus(appId);
+  connection.sourceId = connection.sources.begin()->first.webviewId;
+  connection.state = VexaConnectStatus::kPending;
 }
 
 // --- The user's settings
