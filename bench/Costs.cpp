@@ -90,7 +90,7 @@ void HoldCalls(int count) {
 }
 
 void AnswerHeldCalls() {
-  for (const Text& requestId : g_waiting) TheHost().Answer(requestId, 0);
+  for (const Text& requestId : std::exchange(g_waiting, {})) TheHost().Answer(requestId, 0);
   TheHost().Run();
 }
 
@@ -207,12 +207,15 @@ int main(int argc, char** argv) {
 
   const double json = Cost("JsonAlone");
   const double call = Cost("Call/500/");
-  const double few = Cost("Call/90/");
   const double picture = InterfacesShareOfPicture();
   const double wait = LongestWaitDuringAnswer();
-  HoldCalls(900);
-  const double amongWaiting = Cost("Call/90/");
-  AnswerHeldCalls();
+  double few = 100 * call, amongWaiting = 100 * call;
+  for (int round = 0; round < 8; ++round) {  // in turns, so that both meet the same machine
+    few = std::min(few, Cost("Call/90/"));
+    HoldCalls(900);
+    amongWaiting = std::min(amongWaiting, Cost("Call/90/"));
+    AnswerHeldCalls();
+  }
   RunApps(5);
   const double event = Cost("Event");
   RunApps(500);
