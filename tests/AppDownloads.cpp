@@ -21,6 +21,18 @@ class AppDownloads : public tests::HostTest {
     host.service().DownloadVexaIcon(item);
   }
   std::vector<platform::WebDownload> Running() { return platform::WebServer::Lock()->downloads; }
+  void HoldOldAndNewIcon() {
+    const auto server = platform::WebServer::Lock();
+    for (const char* name : {"old", "new"}) server->files["https://x.example.com/" + Text(name) + ".png"] = name;
+    server->holdsDownloads = true;
+  }
+  // What is in the files that the client was told of.
+  std::vector<std::string> ToldIcons() {
+    std::vector<std::string> contents;
+    for (const auto& [appId, path] : host.ui->Calls(&IVexaServiceUISink::OnIconDownloaded))
+      std::ifstream(path.c_str()) >> contents.emplace_back();
+    return contents;
+  }
 };
 
 // An app id and a URL are the marketplace's and the page's words: neither may choose where a file goes.
@@ -86,9 +98,7 @@ TEST_F(AppDownloads, WaitForTheirTurn) {
 }
 
 TEST_F(AppDownloads, BringTheIconThatTheAppHasByThen) {
-  for (const char* name : {"old", "new"})
-    platform::WebServer::Lock()->files["https://x.example.com/" + Text(name) + ".png"] = name;
-  platform::WebServer::Lock()->holdsDownloads = true;
+  HoldOldAndNewIcon();
   AskForIcon("app-1", "https://x.example.com/old.png");
   AskForIcon("app-1", "https://x.example.com/new.png");
   for (int i = 0; i < 2; ++i) {
@@ -96,18 +106,12 @@ TEST_F(AppDownloads, BringTheIconThatTheAppHasByThen) {
     platform::WebServer::FinishDownload(Running()[0].requestId);
     host.Run();
   }
-  const auto icons = host.ui->Calls(&IVexaServiceUISink::OnIconDownloaded);
-  ASSERT_EQ(icons.size(), 1u);
-  std::string content;
-  std::ifstream(std::get<1>(icons[0]).c_str()) >> content;
-  EXPECT_EQ(content, "new");
+  EXPECT_THAT(ToldIcons(), testing::ElementsAre("new"));
 }
 
 // The same app has the same file name for the next user, and the former one's icon is still on its way.
 TEST_F(AppDownloads, OfTheFormerUserGiveWayToTheNextOnes) {
-  for (const char* name : {"old", "new"})
-    platform::WebServer::Lock()->files["https://x.example.com/" + Text(name) + ".png"] = name;
-  platform::WebServer::Lock()->holdsDownloads = true;
+  HoldOldAndNewIcon();
   for (const char* appId : {"app-1", "app-2"}) AskForIcon(appId, "https://x.example.com/old.png");
   const Text ofNobody = Running().at(1).localPath;
   host.module().SignOff();
@@ -117,11 +121,7 @@ TEST_F(AppDownloads, OfTheFormerUserGiveWayToTheNextOnes) {
     platform::WebServer::FinishDownload(Running().back().requestId);
     host.Run();
   }
-  const auto icons = host.ui->Calls(&IVexaServiceUISink::OnIconDownloaded);
-  ASSERT_EQ(icons.size(), 1u);
-  std::string content;
-  std::ifstream(std::get<1>(icons[0]).c_str()) >> content;
-  EXPECT_EQ(content, "new");
+  EXPECT_THAT(ToldIcons(), testing::ElementsAre("new"));
   EXPECT_FALSE(Kor::CFileName(ofNobody).IsExists());
 }
 

@@ -286,7 +286,7 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   bool Refuse(const Text& requestId, const J2CAPIInfo& call, int32_t code, const Text& extraErrMsg = {});
   bool Dispatch(const Text& requestId, PendingCall call);
   bool RunUnverified(const Text& requestId, PendingCall call);
-  bool RunVerified(const Text& requestId, std::shared_ptr<J2CAPIInfo> call);
+  bool RunVerified(const Text& requestId, std::shared_ptr<J2CAPIInfo> call, const CheckScope& scope);
   bool j2cComposeCard(const Text& requestId, PendingCall call);
   bool AnswerLocalConfig(const Text& requestId, const J2CAPIInfo& call);
   void ConfigForLocalJs(const J2CAPIInfo& call);
@@ -300,6 +300,7 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   static bool IsAtOwnAddress(const JsApiCallInfo& call);
   // Under which the marketplace's verdict on the call or event is kept: it has judged the page's address, too.
   static Text VerdictNameOf(const J2CAPIInfo& call);
+  static Text VerdictPlaceOf(const Text& appId, const Text& webviewId, const Text& url);  // empty at the app's own address
   void UpdateJsCallVerifyCache(const Text& appId, const Text& webviewId, VExaRunningEnv env, const Text& name,
                                const JsApiControl& verdict);
   // A hybrid app has its own list of names, which holds for its own page. Fills an empty app id.

@@ -51,7 +51,8 @@ void VexaInterfaceImpl::FinishJsCall(const Text& requestId, const JsSdkApiResult
   if (!call) return;
   const bool isAbroad = HasMovedAbroad(call->appId, call->webviewId, call->curUrl);
   if (!mUISink) return;
-  const JsSdkApiResult told = isAbroad ? JsSdkApiResult{JsError::Failed, {}, {}} : result;
+  const JsSdkApiResult failed(JsError::Failed, {}, {});
+  const JsSdkApiResult& told = isAbroad ? failed : result;  // which may be long
   mUISink->OnJsSdkCallDone(
       requestId, VexaUtil::ComposeJsApiRespJson(call->jsCallId, told.errCode, told.result, told.extraErrMsg, apiName));
 }

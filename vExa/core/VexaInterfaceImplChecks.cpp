@@ -82,12 +82,16 @@ bool VexaInterfaceImpl::IsAtOwnAddress(const JsApiCallInfo& call) {
   return VexaInterfaceImplV2::GetInstance().IsAtOwnAddress(call.appId, call.webviewId, call.curUrl);
 }
 
+Text VexaInterfaceImpl::VerdictPlaceOf(const Text& appId, const Text& webviewId, const Text& url) {
+  if (VexaInterfaceImplV2::GetInstance().IsAtOwnAddress(appId, webviewId, url)) return {};
+  Text host;
+  VexaUtil::GetHttpsHostAndPort(url, host);
+  return "@" + host;
+}
+
 Text VexaInterfaceImpl::VerdictNameOf(const J2CAPIInfo& call) {
   const Text& name = call.funcName.IsEmpty() ? ConfiguredNameOf(call.eventName) : call.funcName;
-  if (IsAtOwnAddress(call)) return name;
-  Text host;
-  VexaUtil::GetHttpsHostAndPort(call.curUrl, host);
-  return name + "@" + host;
+  return name + VerdictPlaceOf(call.appId, call.webviewId, call.curUrl);
 }
 
 bool VexaInterfaceImpl::IsAppConnectedAfterMeeting(const Text& appId, VExaRunningEnv env, Text& webviewId) const {

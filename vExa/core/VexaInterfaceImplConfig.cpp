@@ -93,13 +93,9 @@ void VexaInterfaceImpl::StoreJsConfig(const VerifyJsConfigInfo& request, const V
   }
   UpdateRunningAppInfo(request.appId, request.webviewId, request.appRunningEnv, app);
   if (app.appId.IsEmpty()) return;
-  J2CAPIInfo call;
-  call.appId = request.appId;
-  call.webviewId = request.webviewId;
-  call.curUrl = request.curUrl;
+  const Text place = VerdictPlaceOf(request.appId, request.webviewId, request.curUrl);
   const auto keep = [&](const Text& name, const JsApiControl& verdict) {
-    call.funcName = name;
-    UpdateJsCallVerifyCache(request.appId, request.webviewId, request.appRunningEnv, VerdictNameOf(call), verdict);
+    UpdateJsCallVerifyCache(request.appId, request.webviewId, request.appRunningEnv, name + place, verdict);
   };
   keep("config", reply.defaultControl);
   for (const auto& [name, verdict] : reply.apiControls) keep(name, verdict);

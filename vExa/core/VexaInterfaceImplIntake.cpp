@@ -11,6 +11,7 @@
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/hosting/WebViews.h"
+#include "vExa/jssdk/ApiCall.h"
 #include "vExa/jssdk/JsError.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/launcher/QuolAppDataCache.h"
@@ -179,7 +180,8 @@ bool VexaInterfaceImpl::TakeMessage(const JsSdkCallParam& param, const std::shar
     call.pageSerial = mLivePages.SerialOf(call.appId, call.webviewId, call.runningEnv);
   if (mWebServiceFacade) call.appDisplayName = mWebServiceFacade->GetCachedVexaDisplayName(call.appId);
   if (!mPendingCalls.HasRoomFor(call)) return Refuse(requestId, call, JsError::TooManyWaitingCalls);
-  call.isAppConnectedAfterMeeting = ScopeOf(call.appId, call.runningEnv, call.webviewId).connected;
+  const CheckScope scope = ScopeOf(call.appId, call.runningEnv, call.webviewId);
+  call.isAppConnectedAfterMeeting = scope.connected;
   switch (hybrid) {
     case HybridAnswer::NotHybrid:
       break;
@@ -193,7 +195,7 @@ bool VexaInterfaceImpl::TakeMessage(const JsSdkCallParam& param, const std::shar
   if (!IsJsCallVerifyNeeded(call, false, kind) && kind == VexaJsApiEntry::kUsable) return RunUnverified(requestId, record);
   if (mDataCache && mDataCache->IsLocalResourceApp(call.appId, call.webviewId) && IsAtOwnAddress(call))
     return Refuse(requestId, call, JsError::NotInLocalMetadata, "[api_name:" + call.funcName + "]");
-  return RunVerified(requestId, record);
+  return RunVerified(requestId, record, scope);
 }
 
 bool VexaInterfaceImpl::Refuse(const Text& requestId, const J2CAPIInfo& call, int32_t code, const Text& extraErrMsg) {
@@ -231,9 +233,8 @@ bool VexaInterfaceImpl::RunUnverified(const Text& requestId, PendingCall call) {
 }
 
 // An app that the marketplace answers for, as far as it has not said yet that the call may go on.
-bool VexaInterfaceImpl::RunVerified(const Text& requestId, std::shared_ptr<J2CAPIInfo> record) {
+bool VexaInterfaceImpl::RunVerified(const Text& requestId, std::shared_ptr<J2CAPIInfo> record, const CheckScope& scope) {
   J2CAPIInfo& call = *record;
-  const CheckScope scope = ScopeOf(call.appId, call.runningEnv, call.webviewId);
   const Text verdictName = VerdictNameOf(call);
   const JsApiControl* verdict = mRunningApps.FindCallVerdict({call.appId, scope.env, scope.webviewId}, verdictName);
   call.popup = verdict && verdict->popup;
@@ -271,8 +272,8 @@ bool VexaInterfaceImpl::RunVerified(const Text& requestId, std::shared_ptr<J2CAP
 
 bool VexaInterfaceImpl::j2cComposeCard(const Text& requestId, PendingCall call) {
   if (call->appId.IsEmpty()) return Refuse(requestId, *call, JsError::Failed);
-  Json::Value params;
-  if (!VexaUtil::ParseJsonData(call->params, params, true)) {
+  const CallArgs args(*call);
+  if (!args.IsObject()) {
     Log(kLogFailure, "j2cComposeCard") << "fail to parse json data";
     return Refuse(requestId, *call, JsError::BadArguments);
   }
@@ -283,7 +284,7 @@ bool VexaInterfaceImpl::j2cComposeCard(const Text& requestId, PendingCall call) 
                                                   {"type", &card.type},
                                                   {"previewCard", &card.previewCard}};
   for (const auto& [key, field] : fields)
-    if (!Read(params, key, *field) || field->IsEmpty()) return Refuse(requestId, *call, JsError::BadArguments);
+    if (!args.ReadNonEmpty(key, *field)) return Refuse(requestId, *call, JsError::BadArguments);
   card.appId = call->appId;
   card.curUrl = call->curUrl;
   card.webviewId = call->webviewId;
@@ -311,15 +312,15 @@ bool VexaInterfaceImpl::AnswerLocalConfig(const Text& requestId, const J2CAPIInf
 
 void VexaInterfaceImpl::ConfigForLocalJs(const J2CAPIInfo& call) {
   if (IsGone(call.Page())) return;
-  Json::Value params;
-  if (!VexaUtil::ParseJsonData(call.params, params, true)) {
+  const CallArgs args(call);
+  if (!args.IsObject()) {
     Log(kLogFailure, "ConfigForLocalJs") << "fail to parse json data";
     return;
   }
   VexaRunningAppInfo app;
   app.currentUrl = call.curUrl;
   std::vector<Text> names;
-  Read(params, "js_api_lists", names);
+  args.Read("js_api_lists", names);
   for (const Text& name : names) app.apiList[name].name = name;
   UpdateRunningAppInfo(call.appId, call.webviewId, call.runningEnv, app);
 }

@@ -35,11 +35,11 @@ std::vector<LvsxAppRecord> ContentApps::List() const {
   return apps;
 }
 
-LvsxAppRecord* ContentApps::Find(const LvsxAppRecord& like) {
-  const auto found = std::ranges::find_if(mLvsxAANRecords, [&](const LvsxAppRecord& other) {
+LvsxAppRecord* ContentApps::Find(std::vector<LvsxAppRecord>& records, const LvsxAppRecord& like) {
+  const auto found = std::ranges::find_if(records, [&](const LvsxAppRecord& other) {
     return other.ownerIndex == like.ownerIndex && other.appId == like.appId && other.infoKind == like.infoKind;
   });
-  return found == mLvsxAANRecords.end() ? nullptr : &*found;
+  return found == records.end() ? nullptr : &*found;
 }
 
 void ContentApps::OnLvsxAANListChanged() {
@@ -61,13 +61,10 @@ void ContentApps::OnLvsxAANListChanged() {
     record.extraText1 = app.extraText1;
     record.extraText2 = app.extraText2;
     record.updateTime = Now();
-    const auto known = std::ranges::find_if(rebuilt, [&](const LvsxAppRecord& other) {
-      return other.ownerIndex == app.ownerIndex && other.appId == app.appId && other.infoKind == app.infoKind;
-    });
-    if (known == rebuilt.end())
-      rebuilt.push_back(record);
-    else
+    if (LvsxAppRecord* known = Find(rebuilt, record))
       *known = record;
+    else
+      rebuilt.push_back(record);
   }
   mLvsxAANRecords = std::move(rebuilt);
   TellWindow(&IVexaServiceUISink::OnLvsxAANListUpdated);
@@ -99,7 +96,7 @@ void ContentApps::OnLvsxOwnerStatesChanged() {
   for (const LvsxAppRecord& known : std::vector(mLvsxAANRecords)) {
     if (known.infoKind != kKindPerParticipant) continue;
     const uint32_t status = StatusOfOwner(known.ownerIndex);
-    LvsxAppRecord* record = Find(known);
+    LvsxAppRecord* record = Find(mLvsxAANRecords, known);
     if (!record || record->status == status) continue;
     record->status = status;
     record->updateTime = Now();
@@ -113,7 +110,7 @@ void ContentApps::OnBotRelationChange() {
   for (const LvsxAppRecord& known : std::vector(mLvsxAANRecords)) {
     if (known.infoKind != kKindPerParticipant) continue;
     const Text name = Meeting()->GetBotRelatedUserName(known.ownerIndex);
-    LvsxAppRecord* record = Find(known);
+    LvsxAppRecord* record = Find(mLvsxAANRecords, known);
     if (!record || record->extraText2 == name) continue;
     record->extraText2 = name;
     const LvsxAppRecord changed = *record;

@@ -30,7 +30,7 @@ class ContentApps {
   void OnUserPSDKAppListChanged(const std::set<Text>& appIds, uint32_t owner);
 
  private:
-  LvsxAppRecord* Find(const LvsxAppRecord& like);
+  static LvsxAppRecord* Find(std::vector<LvsxAppRecord>& records, const LvsxAppRecord& like);
   template <class... A>
   void TellWindow(A&&... operationAndArguments) const;
 
