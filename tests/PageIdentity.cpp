@@ -158,6 +158,29 @@ TEST_F(PageIdentity, LastsUntilTheNextPageIsThereAndForGoodWhenNoneComes) {
   EXPECT_EQ(page.Events("onMessage").size(), 2u) << "the next app hears nothing of the former";
 }
 
+// That has said nothing yet, and its pictures are still to come. The app may have had the user sign in elsewhere first.
+TEST_F(PageIdentity, IsTheNextAppsOnceItsDocumentIsThere) {
+  const Text signIn = "https://accounts.example/";
+  host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
+                      Parse(R"({"result": true, "redirect_url": ")" + signIn.Str() + R"("})"));
+  for (const bool signsIn : {false, true}) {
+    Page page = host.OpenApp("app-1");
+    ASSERT_EQ(page.Call("config", Parse(R"({"js_api_lists": ["onMessage"]})")).error(), "");
+    page.recorded().HoldLoads();
+    host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr);
+    host.Run();
+    const Text home = page.recorded().Loads().back().url;
+    for (const Text& url : signsIn ? std::vector{signIn, home} : std::vector<Text>()) {
+      page.view().OnNavigate(url, /*isRedirect=*/true);
+      host.Run();
+    }
+    page.view().OnCommit();
+    ASSERT_EQ(page.url(), home);
+    host.registry().TriggerJsEvent("app-1", "onMessage", "{}", kMainClientEnv);
+    EXPECT_TRUE(page.Events("onMessage").empty()) << signsIn;
+  }
+}
+
 // Two apps may have one home, and the first may still be loading.
 TEST_F(PageIdentity, IsThatOfTheLatestOpenWhereverItsHomeIs) {
   for (const char* appId : {"notes", "notes-beta"})

@@ -49,6 +49,8 @@ class AppCommonInst {
   // The page that is just telling something, at `url`: the first word of the next page makes it the shown one. Nobody's when
   // the page that spoke has been replaced since `arrival`, the LatestArrival before the web view was asked anything.
   PagePtr SpeakingPage(uint64_t arrival, Text& url);
+  // The next page's document may be there long before it says anything or all of it has come.
+  void NoticeNextPage();
   static uint64_t LatestArrival();  // counts the pages that were shown, in all web views
   // The shown page, and those that the web view was told to show.
   std::vector<std::shared_ptr<const AppPage>> Pages() const;
@@ -146,6 +148,7 @@ class AppCommonInst {
     Text redirectedTo;
     bool isOurs = false;       // handed over here. The redirect of one that the host loads can't be told from a link
     bool isOvertaken = false;  // a later one has reached the web view
+    Text& Address() { return redirectedTo.IsEmpty() ? url : redirectedTo; }
   };
 
   // Whatever calls out may find its opening gone afterwards: an older one ends when a later one has its page.

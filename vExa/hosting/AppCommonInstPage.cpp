@@ -43,6 +43,15 @@ AppCommonInst::PagePtr AppCommonInst::SpeakingPage(uint64_t arrival, Text& url) 
   return speaker;
 }
 
+void AppCommonInst::NoticeNextPage() {
+  const OpeningPtr next = FindLoading();
+  if (!next) return;
+  const Text url = mWebview.Call(&ITolvaWebView::GetUrl);
+  // The former document can write any address of its own site for itself.
+  const bool isThere = !IsBlank(url) && !mShown->IsOwnAddress(url) && AppPage::IsSameDocument(url, next->Address());
+  if (isThere && IsListed(next)) Show(next);
+}
+
 std::vector<std::shared_ptr<const AppPage>> AppCommonInst::Pages() const {
   std::vector<std::shared_ptr<const AppPage>> pages = {mShown};
   for (const OpeningPtr& opening : mOpenings)
@@ -157,7 +166,7 @@ AppCommonInst::Navigation AppCommonInst::NavigationTo(const Text& url) {
   if (const OpeningPtr load = FindLoad(url)) return {load->page, load->redirectedTo.IsEmpty() ? Text() : load->url, load};
   if (const OpeningPtr loading = FindLoading()) {
     const Text shownUrl = mWebview.Call(&ITolvaWebView::GetUrl);
-    const Text& nextUrl = loading->redirectedTo.IsEmpty() ? loading->url : loading->redirectedTo;
+    const Text& nextUrl = loading->Address();
     if (nextUrl.IsEmpty() || !AppPage::IsSameDocument(shownUrl, nextUrl)) return {loading->page, loading->url, loading};
     if (IsListed(loading)) Show(loading);  // the document is there, though not all of it, and moves on already
   }
@@ -180,7 +189,7 @@ AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url) {
     for (const OpeningPtr& opening : mOpenings)
       if (opening->stage == Stage::HandedOver && !opening->url.IsEmpty()) opening->stage = Stage::LeftToHost;
   } else if (Loads(*load, url)) {
-    if (load->redirectedTo.IsEmpty()) load->url = url;  // with the query that the host may have added
+    load->Address() = url;  // the host may have added a query, or a redirect have led back here
     OnTakenUp(load);
   } else {
     load->redirectedTo = url;

@@ -30,6 +30,7 @@ class Addressee {
   explicit Addressee(Text webviewId) : mWebviewId(std::move(webviewId)), mAppId(ShownAppId()) {}
 
   bool HasLeft() const {
+    if (const auto instance = Instance()) instance->NoticeNextPage();
     if (ShownAppId() == mAppId) return false;
     Log(kLogInfo, "HasLeft") << ", message dropped, appId:" << mAppId << ", webviewId:" << mWebviewId;
     return true;
