@@ -109,10 +109,10 @@ void BrowserPage::Begin() {
   g_object_bind_property(mView, "title", mTitle, "label", G_BINDING_DEFAULT);
   gtk_box_pack_start(GTK_BOX(mPlace), GTK_WIDGET(mView), TRUE, TRUE, 0);
   gtk_widget_show(GTK_WIDGET(mView));
-  *mViewForScripts.Lock() = std::shared_ptr<void>(g_object_ref(mView), g_object_unref);
 }
 
 void BrowserPage::End() {
+  mViewForScripts.Lock()->reset();  // until the next document is there, whatever comes was meant for this one
   IgnoreRequestsOf(webkit_web_view_get_page_id(mView));
   mRequest.reset();
   mNext.reset();
@@ -198,7 +198,9 @@ void BrowserPage::Stay(const Text&) { mRequest.reset(); }
 
 void BrowserPage::Run(const Text& script) {
   // Another page may have come when its turn comes; the former one's engine view answers then.
-  platform::Post([view = mViewForScripts.Copy(), script] { Evaluate(WEBKIT_WEB_VIEW(view.get()), script); });
+  platform::Post([view = mViewForScripts.Copy(), script] {
+    if (view) Evaluate(WEBKIT_WEB_VIEW(view.get()), script);
+  });
 }
 
 WebKitCookieManager* BrowserPage::Cookies() const {
@@ -283,6 +285,7 @@ void BrowserPage::OnLoadChanged(WebKitWebView* view, WebKitLoadEvent event, Brow
   if (event == WEBKIT_LOAD_COMMITTED) {
     page->mStarted.reset();
     page->mHasDocument = true;
+    *page->mViewForScripts.Lock() = std::shared_ptr<void>(g_object_ref(view), g_object_unref);
     page->mArrived = std::exchange(page->mLoading, {});
     page->mHost.OnCommit();
   }

@@ -185,7 +185,8 @@ TEST_F(PageInEngine, AnAddressKeepsItsLetters) {
 
 TEST_F(PageInEngine, NoOtherRequestGetsTheHeadersOfALoad) {
   page.Load({.url = server.Url("/page"), .headers = kKey});
-  page.Run("location.href = '" + server.Url("/elsewhere", "localhost") + "'");
+  const Text leave = "location.href = '" + server.Url("/elsewhere", "localhost") + "'";
+  webkit_web_view_evaluate_javascript(page.View(), leave.c_str(), -1, nullptr, nullptr, nullptr, nullptr, nullptr);
   ASSERT_TRUE(RunUntil([&] { return Title() == "/elsewhere"; }));
   EXPECT_THAT(server.asked, Contains("GET /elsewhere x-app= "));
 }
@@ -199,6 +200,15 @@ TEST_F(PageInEngine, ThePageThatOneLeftComesBackOnlyIfTheWebViewAllowsIt) {
   ASSERT_TRUE(RunUntil([&] { return navigations.size() == 2; }));
   RunFor(200);
   EXPECT_EQ(Title(), "/second");
+}
+
+// What comes before the next document was meant for the former one.
+TEST_F(PageInEngine, AScriptRunsInADocumentThatIsThere) {
+  Open("/page");
+  page.Load({.url = server.Url("/next")});
+  Run("location.href = '" + server.Url("/elsewhere").Str() + "'");
+  ASSERT_TRUE(RunUntil([&] { return page.IsLoaded(); }));
+  EXPECT_EQ(Title(), "/next");
 }
 
 // What the engine then gives up is the rest of the former document, and not the next one.
