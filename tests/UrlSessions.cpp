@@ -116,6 +116,14 @@ TEST_F(UrlSessions, ShowWebPagesOnly) {
   EXPECT_FALSE(newest);
 }
 
+// Such a page may do everything. This one goes on until its window has closed.
+TEST_F(UrlSessions, TheirPageIsNeverTheClientsOwn) {
+  const Page window = Open();
+  window.view().OnMessage(R"({"jsCallId": "1", "apiName": "notifyUrlSessionFinished"})");
+  ASSERT_FALSE(window.view().IsClosed());
+  EXPECT_FALSE(host.apps().HandleNonAppWebMessage(window.id(), R"({"jsCallId": "2", "apiName": "qxGetAuthToken"})", 0));
+}
+
 TEST_F(UrlSessions, TheAppHearsOnceHowItEnded) {
   const struct {
     const char *arguments, *end;

@@ -1,6 +1,7 @@
 #include "vExa/hosting/InClientBrowserHelper.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
@@ -101,11 +102,11 @@ bool InClientBrowserHelper::Open(const PageRef& opener, const UrlSessionInfo& in
   return true;
 }
 
-// Whoever opened the window hears once how it ended.
 void InClientBrowserHelper::EndSession(const Text& webviewId, const Json::Value& how) {
-  if (const auto session = mSessions.extract(webviewId))
-    VexaInterfaceImpl::GetInstance()->TriggerJsEventToPage(session.mapped().opener, "onUrlSessionClosed",
-                                                           VexaUtil::JsonToString(how));
+  Session* session = FindSession(webviewId);
+  if (!session) return;
+  if (const auto opener = std::exchange(session->opener, std::nullopt))
+    VexaInterfaceImpl::GetInstance()->TriggerJsEventToPage(*opener, "onUrlSessionClosed", VexaUtil::JsonToString(how));
 }
 
 void InClientBrowserHelper::OnTolvaWebViewInstDestroyed(ITolvaWebView* webview) {
@@ -113,7 +114,9 @@ void InClientBrowserHelper::OnTolvaWebViewInstDestroyed(ITolvaWebView* webview) 
   if (!webview) return;
   Json::Value how;
   how["endBy"] = "user";
-  EndSession(IdOfReportingWebView(webview), how);
+  const Text webviewId = IdOfReportingWebView(webview);
+  EndSession(webviewId, how);
+  mSessions.erase(webviewId);
 }
 
 // The marketplace has allowed the window's first address; from there the user may go anywhere.
@@ -178,10 +181,8 @@ void InClientBrowserHelper::OnRecvWebMessage(ITolvaWebView* webview, const Text&
   } else if (api == "getUrlSessionRunningContext") {
     reply(session && !isElsewhere ? session->runningContext : Text("null"));
   } else if (api == "notifyUrlSessionFinished" && !isElsewhere) {
-    // Without this sink first: the window closes by the page's wish, not by the user's.
-    window.Call(&ITolvaWebView::RemoveWebViewInstSink, this);
+    EndSession(webviewId, ComposeEndByPage(call));  // first: the window closes by the page's wish, not by the user's
     HostPtr(Kor::GetTolvaWebViewService()).Call(&ITolvaWebViewService::CloseTolvaWebView, webviewId);
-    EndSession(webviewId, ComposeEndByPage(call));
   }
 }
 

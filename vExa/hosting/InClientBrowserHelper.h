@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <unordered_map>
 
 #include "platform/KorString.h"
@@ -36,16 +37,17 @@ class InClientBrowserHelper : public ITolvaWebViewInstSink {
 
   // The user may go from the session's page to any other site. That one knows nothing of the session, and cannot end it.
   struct Session {
-    PageRef opener;        // hears how it ended; the window is the user's, and stays when that page goes
-    Text runningContext;   // JSON text for its page
-    Text url;              // where its page is
-    bool mayBeRedirected;  // its page is still on the way
+    std::optional<PageRef> opener;  // hears once how it ended; the window is the user's, and stays when that page goes
+    Text runningContext;            // JSON text for its page
+    Text url;                       // where its page is
+    bool mayBeRedirected;           // its page is still on the way
     bool IsAt(const Text& shownUrl) const;
   };
   Session* FindSession(const Text& webviewId);
   void EndSession(const Text& webviewId, const Json::Value& how);
 
-  std::unordered_map<Text, Session> mSessions;  // by the window's web-view id
+  // By the window's web-view id, until that is gone: the page of a session that has ended may go on calling.
+  std::unordered_map<Text, Session> mSessions;
 };
 
 }  // namespace quol_apps
