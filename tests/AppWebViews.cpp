@@ -212,6 +212,11 @@ TEST_F(AppWebViews, LeaveTheClientsPageAloneWhenAnOpenFails) {
   EXPECT_EQ(page.Call("getRunningContext").error(), "");
   Trigger("onMyMediaChange");
   EXPECT_EQ(page.Events("onMyMediaChange").size(), 1u);
+
+  tests::Page silent = host.OpenPage();
+  EXPECT_TRUE(host.apps().OpenApp(silent.id(), {"app-2", 0, 0}, nullptr));
+  host.Run();
+  EXPECT_EQ(silent.Call("getRunningContext").error(), "") << "its first word";
 }
 
 // Such a page may do everything, so an app's page that stays after its end is none, wherever it goes.

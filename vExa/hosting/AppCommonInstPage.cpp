@@ -19,8 +19,6 @@ uint64_t g_arrivals = 0;
 
 constexpr const char* kSignedContext = "x-quol-app-context";
 
-bool IsBlank(const Text& url) { return url.IsEmpty() || url == "about:blank"; }
-
 }  // namespace
 
 // --- who is shown

@@ -84,10 +84,13 @@ bool VexaInterfaceImplV2::HasAppCommonInst(const Text& webviewId) {
 template <class Open>
 bool VexaInterfaceImplV2::OpenInNewInst(HostPtr<ITolvaWebView> webview, const Text& webviewId, IVexaSink* sink,
                                         Open&& open) {
+  const bool isClientsOwn = ShowsClientsOwnPage(webviewId);
   const auto instance = std::make_shared<AppCommonInst>(webview.Get(), webviewId, sink);
   mAppInsts[webviewId] = instance;
   webview.Call(&ITolvaWebView::AddWebViewInstSink, this);
   SetTolvaWebViewAppStage(webview, kStageInstance);
+  // The client's page may be there already, and speak for the first time after an open that has failed.
+  if (isClientsOwn && !IsBlank(webview.Call(&ITolvaWebView::GetUrl))) mNonAppWebviews.insert(webviewId);
   // A web view that was closed until now will not tell us any more.
   if (GetTolvaWebViewById(webviewId) && open(*instance)) return true;
   if (GetAppCommonInst(webviewId) == instance) RemoveAppCommonInst(webviewId);

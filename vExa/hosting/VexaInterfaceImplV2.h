@@ -243,7 +243,7 @@ class VexaInterfaceImplV2 : public IVexaCommon, public ITolvaWebViewInstSink, pu
   std::map<Text, OpenAppParam> mPreOpenParams;                     // by request id
   bool mLauncherTokenDone = false;
   std::map<Text, Text> mRenderingContexts;  // app web view -> off-screen one
-  std::set<Text> mNonAppWebviews;           // the client's own page is there, and has called
+  std::set<Text> mNonAppWebviews;           // the client's own page is there
   std::set<Text> mFormerAppWebviews;        // an app was closed there, and its page may have stayed
   std::shared_ptr<VideoTransferSender> mVideoSender;
 };

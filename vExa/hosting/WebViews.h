@@ -15,6 +15,8 @@ HostPtr<ITolvaWebView> GetTolvaWebViewById(const Text& webviewId);
 // Of a web view that is just telling something, whether or not the module has used it before.
 Text IdOfReportingWebView(ITolvaWebView* webview);
 
+inline bool IsBlank(const Text& url) { return url.IsEmpty() || url == "about:blank"; }
+
 // What was allowed for one site is not told to another one that the web view has come to since, unless that is the app's
 // own.
 bool HasMovedAbroad(const Text& appId, const Text& webviewId, const Text& allowedUrl);
