@@ -196,9 +196,9 @@ TEST_F(PageIdentity, IsThatOfTheLatestOpenWhereverItsHomeIs) {
 
 // A page goes where the marketplace lets it go. What opens its app's account, or the user's, stays at home.
 TEST_F(PageIdentity, LeavesItsHeadersAtItsOwnAddress) {
-  host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
-                      Parse(R"({"result": true, "redirect_url": "https://partner.example/"})"));
   const auto headersAt = [&](Page& page, const Text& url, bool isRedirect) {
+    host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
+                        Parse(R"({"result": true, "redirect_url": ")" + url.Str() + R"("})"));
     page.view().OnNavigate(url, isRedirect);
     const platform::PageLoad load = page.recorded().Loads().back();
     EXPECT_EQ(load.url, url);
@@ -219,6 +219,8 @@ TEST_F(PageIdentity, LeavesItsHeadersAtItsOwnAddress) {
     host.apps().RefreshApp(page.id(), kRefreshHome, {});
     host.Run();
     EXPECT_EQ(headersAt(page, "https://partner.example/", true), "x-quol-app-context ");
+    EXPECT_EQ(headersAt(page, "https://partner.example/welcome", true), "x-quol-app-context ");
+    EXPECT_EQ(headersAt(page, "https://third.example/", true), "") << "the partner's server sends it on";
     page.recorded().EndLoad();
 
     // The user follows a link before all pictures are there.

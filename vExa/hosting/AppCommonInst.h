@@ -146,7 +146,9 @@ class AppCommonInst {
     std::optional<int32_t> refreshType;  // the RefreshType when it finishes a refresh
     Text url;                            // where its page is, once that is known
     Text redirectedTo;
-    bool isOurs = false;       // handed over here. The redirect of one that the host loads can't be told from a link
+    // The signed context goes where the app's own server leads, but a foreign one does not pass it on. The redirect of a
+    // load that was not handed over here can't be told from a link.
+    bool takesContextAlong = false;
     bool isOvertaken = false;  // a later one has reached the web view
     Text& Address() { return redirectedTo.IsEmpty() ? url : redirectedTo; }
   };

@@ -190,6 +190,10 @@ AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url) {
     load->Address() = url;  // the host may have added a query, or a redirect have led back here
     OnTakenUp(load);
   } else {
+    const AppPage& page = *load->page;
+    const Text& from = load->Address();
+    if (!page.IsOwnAddress(from) && !page.IsOwnAddress(url) && !VexaUtil::SameHttpsHost(from, url))
+      load->takesContextAlong = false;
     load->redirectedTo = url;
     Locate(*load, url);
   }
@@ -234,7 +238,7 @@ bool AppCommonInst::HandOver(const OpeningPtr& opening, const Text& url) {
     return false;
   }
   opening->stage = Stage::HandedOver;
-  opening->isOurs = true;
+  opening->takesContextAlong = true;
   opening->url = url;
   EndOlder(opening);
   return true;
@@ -311,7 +315,8 @@ void AppCommonInst::ComposeHttpRequestHeaderMap(const Navigation& navigation, co
   headers = page.Context().headers;
   if (page.IsNobodys()) return;
   if (!page.IsOwnAddress(url)) {
-    const bool isSentOn = navigation.load && navigation.load->isOurs && page.IsOwnAddress(navigation.redirectedFrom);
+    const bool isSentOn =
+        navigation.load && navigation.load->takesContextAlong && page.IsOwnAddress(navigation.redirectedFrom);
     std::erase_if(headers, [&](const auto& header) { return !isSentOn || header.first != kSignedContext; });
     return;
   }
