@@ -84,6 +84,15 @@ TEST_F(LabApps, HaveTheirOwnNamesAtTheirOwnAddressOnly) {
   page.view().OnNavigate("https://partner.example/");
   ASSERT_EQ(page.url(), "https://partner.example/");
   EXPECT_EQ(page.Call("getRunningContext").error(), kRefused);
+  // The page stays when its app is closed, and the client may still pass on what it says.
+  const auto checks = [&] { return host.marketplace.Sent<KX_webservice::MarketplaceVexaJsSdkCheck>().size(); };
+  const size_t before = checks();
+  host.apps().ClearAppCommonInst(page.id());
+  Text requestId;
+  const Text message = R"({"jsCallId": "7", "apiName": "getRunningContext"})";
+  EXPECT_TRUE(host.apps().JsSdkCall({"app-1", page.url(), message, {}, page.id(), 0}, requestId));
+  host.Run();
+  EXPECT_EQ(checks(), before + 1);
 
   tests::Page other = host.OpenApp("app-2");
   other.recorded().HoldLoads();

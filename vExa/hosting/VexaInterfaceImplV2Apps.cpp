@@ -23,7 +23,7 @@ AppSinkPtr VexaInterfaceImplV2::GetAppSink(const Text& webviewId) const {
 
 bool VexaInterfaceImplV2::IsAtOwnAddress(const Text& appId, const Text& webviewId, const Text& url) const {
   auto instance = GetAppCommonInst(webviewId);
-  if (!instance) return true;
+  if (!instance) return ShowsClientsOwnPage(webviewId);
   const auto page = instance->ShownPage();
   if (page->IsNobodys()) return mNonAppWebviews.contains(webviewId);  // the client's own, until the app that opens is there
   return page->AppId() == appId && page->IsOwnAddress(url);
