@@ -5,6 +5,7 @@
 #include "tests/support/HostTest.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
+#include "vExa/launcher/OpenData.h"
 
 namespace {
 
@@ -249,6 +250,30 @@ TEST_F(PageIdentity, LeavesTheAnswersAndEventsOfItsOwnAddressThere) {
   host.Run();
   EXPECT_TRUE(key.result().isNull()) << key.result();
   EXPECT_TRUE(page.Events("onMessage").empty());
+}
+
+// It came with the app's context, and lets the app's own page do what the marketplace would ask about elsewhere.
+TEST_F(PageIdentity, LeavesThePreparedConfigurationAtItsOwnAddress) {
+  using Config = KX_webservice::MarketplaceVexaJsSdkConfig;
+  host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
+                      Parse(R"({"result": true, "redirect_url": "https://partner.example/"})"));
+  for (const bool isAbroad : {false, true}) {
+    VexaContext context{.appId = "app-1", .homeUrl = "https://app-1.example.com/"};
+    context.openData = std::make_shared<OpenData>();
+    context.openData->config = VexaJsConfigResult{.result = true};
+    Page page(platform::WebView::Create());
+    host.Run();
+    {
+      ModuleLock::Hold lock;
+      VexaInterfaceImplV2::GetInstance().OpenAppByContext(page.id(), {"app-1", 0, 0}, context, nullptr);
+    }
+    host.Run();
+    if (isAbroad) page.view().OnNavigate("https://partner.example/");
+    host.Run();
+    const size_t asked = host.marketplace.Sent<Config>().size();
+    EXPECT_EQ(page.Call("config", Parse(R"({"js_api_lists": ["getRunningContext"]})")).error(), "");
+    EXPECT_EQ(host.marketplace.Sent<Config>().size() - asked, isAbroad ? 1u : 0u) << page.url();
+  }
 }
 
 // The web view has been told to load all of them before it begins, or while the first one loads.
