@@ -182,6 +182,16 @@ TEST_F(Backgrounds, WhoseDownloadIsLostHoldUpNobody) {
   EXPECT_EQ(Transfers().size(), 11u);
 }
 
+// The client's own downloads take places too.
+TEST_F(Backgrounds, ThatWaitForAPlaceFollowWhatTheClientWanted) {
+  for (const char* key : {"a", "b", "c", "d", "e", "f", "g", "h", "i", "j"})
+    EXPECT_TRUE(host.service().DownloadVirtualBackground(key, {Meeting::UserId(ada), "https://files.example.com/1", 1, 2}));
+  Offer("https://files.example.com/2");
+  EXPECT_EQ(Transfers().size(), 10u);
+  EndDownload(true);
+  EXPECT_EQ(Transfers().size(), 11u);
+}
+
 // Two apps, one link: each has a picture of its own.
 TEST_F(Backgrounds, OfOneAppOutliveAnothers) {
   for (const char* app : {"app-1", "app-2"}) {

@@ -209,6 +209,7 @@ bool SharedBackgrounds::Fetch(const Text& key, const SharedVBOffer& source) {
   const auto finish = [this, key, download, tell](bool isThere) {
     download->state = isThere ? Download::kArrived : Download::kFailed;
     if (const auto wanted = mWanted.find(key); wanted != mWanted.end() && wanted->second == download) tell(*download);
+    DownloadDueOffers();
   };
   if (mDownloads.Start(source, download->file, finish)) return true;
   download->state = Download::kFailed;
