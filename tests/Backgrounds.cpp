@@ -292,6 +292,9 @@ TEST_F(Backgrounds, AreTheUsersToDecide) {
   std::vector<int> asked;
   for (const auto& [id, request] : Prompts()) asked.push_back(static_cast<int>(request.consentItem));
   EXPECT_EQ(asked, (std::vector{10, 9, 46, 48, 47}));
+
+  Have({{"v", Item::kVideo}});
+  EXPECT_EQ(Try("getVirtualBackgroundData", Naming("v")), "10001") << "a video has a thumbnail alone, and this one is lost";
 }
 
 TEST_F(Backgrounds, AreAddedWithoutAQuestionByAnAuthorisedApp) {

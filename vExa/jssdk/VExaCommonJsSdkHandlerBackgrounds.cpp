@@ -252,6 +252,7 @@ int32_t ComposeVirtualBackgroundDataJson(const Text& thumbnailPath, const Text& 
   if (VexaUtil::Base64EncodeByFile(thumbnailPath, thumbnail) &&
       image.GetLength() + thumbnail.GetLength() <= VexaUtil::kMostEncodedBytes)
     data["thumbnailImageData"]["data"] = ToJson(thumbnail);
+  if (data.isNull()) return JsError::Failed;
   json = VexaUtil::JsonToString(data);
   return JsError::Ok;
 }
