@@ -473,6 +473,46 @@ TEST_F(Backgrounds, HaveAForegroundToo) {
   EXPECT_EQ(host.service().GetPersistentVirtualForeground(), 0u);
 }
 
+// A sign-off ends the calls, and the meeting goes on: the client may still be at their pictures.
+TEST_F(Backgrounds, EndWithTheClientsWordWhenTheUserSignsOff) {
+  host.ui->On(&UI::RunJsCallInUI, [](const Text&, uint32_t, const JsCallConsentRequest&) {});
+  Change([](MeetingRoom& room) { room.item.myVideoOn = true; });
+  const std::string pixels = std::string("{") + kPixel + "}";
+  for (const bool signsOffFirst : {true, false}) {
+    tests::OpenInMeeting(host, "app-1");
+    page.Call("setVirtualBackground", Parse(pixels));
+    page.Call("setVirtualForeground", Parse(R"({"persistence": "save", "imageData": )" + pixels + "}"));
+    host.Run();
+    const Text picture = GivenToHost().filePath;
+    EXPECT_EQ(host.service().GetPersistentVirtualForeground(), 1u);
+
+    if (signsOffFirst) host.core().SignOff();
+    EXPECT_TRUE(Exists(picture));
+    for (const Text& id : {std::get<0>(host.ui->Calls(&UI::RunJsCallInUI).back()),
+                           std::get<0>(host.ui->Calls(&UI::SetVirtualForeground).back())})
+      host.service().OnJsSdkCallReturnFromUI(id, 10012, {}, {});
+    if (!signsOffFirst) host.core().SignOff();
+    host.Run();
+    EXPECT_FALSE(Exists(picture)) << signsOffFirst;
+    EXPECT_EQ(host.service().GetPersistentVirtualForeground(), 0u) << signsOffFirst;
+  }
+}
+
+TEST_F(Backgrounds, ThatTheUserHasNotAllowedEndWithTheSignOff) {
+  constexpr uint32_t kCheck = 3505;
+  host.marketplace.On(kCheck, Parse(R"({"result": true, "popup": true})"));
+  host.marketplace.Add({.id = "app", .homeUrl = "https://app.example.com/", .domains = {"app.example.com"}});
+  tests::AnswerTokensAtOnce(host);
+  tests::Page app = host.OpenApp("app", 1);
+  EXPECT_EQ(app.Call("config", Parse(R"({"js_api_lists": ["setVirtualBackground"]})")).error(), "");
+  app.Call("setVirtualBackground", Parse(std::string("{") + kPixel + "}"));
+  ASSERT_EQ(Prompts().size(), 1u);
+  const Text picture = std::get<1>(Prompts().back()).background.filePath;
+  EXPECT_TRUE(Exists(picture));
+  host.core().SignOff();
+  EXPECT_FALSE(Exists(picture));
+}
+
 // The test plays the meeting's process.
 struct BackgroundsFromTheMainClient : tests::PageTest {
   enum Message { kCheck = 24, kSet = 25, kHandle = 26 };

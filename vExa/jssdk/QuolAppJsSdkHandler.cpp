@@ -71,7 +71,8 @@ void QuolAppJsSdkHandler::OnSignOff() {
   mCallsInMeeting.clear();
   mRememberedConsents.clear();
   mInExtendedProcessing.clear();
-  mUndecided.clear();
+  for (const auto& [requestId, page] : std::exchange(mUndecided, {}))
+    mCommonHandler->FinishPicture(requestId, JsError::Failed);
   mMeetingHandler->OnSignOff();
   mPreMeetingHandler->OnSignOff();
   mCommonHandler->OnSignOff();

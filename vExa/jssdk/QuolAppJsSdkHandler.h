@@ -46,7 +46,7 @@ class QuolAppJsSdkHandler : public IVexaJSHandler {
 
   // The host's answers, which reach us through the service helpers: to a prompt, and for a call that it carried out.
   void OnJsSdkCallConsentResultFromUI(const Text& requestId, int32_t error, const JsCallConsentRequest& request);
-  void OnJsSdkCallReturnFromUI(const Text& requestId, int32_t error, const Text& text, const JsCallUIResult& result);
+  void OnJsSdkCallReturnFromUI(Text requestId, int32_t error, Text text, JsCallUIResult result);
 
   // The user is being asked about the call.
   bool IsUndecided(const Text& requestId) const { return mUndecided.contains(requestId); }

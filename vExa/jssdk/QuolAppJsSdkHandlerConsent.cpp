@@ -134,9 +134,9 @@ void QuolAppJsSdkHandler::GoOn(const Text& requestId, std::function<int(ApiCall&
   });
 }
 
-void QuolAppJsSdkHandler::OnJsSdkCallReturnFromUI(const Text& requestId, int32_t error, const Text& text,
-                                                  const JsCallUIResult& result) {
+void QuolAppJsSdkHandler::OnJsSdkCallReturnFromUI(Text requestId, int32_t error, Text text, JsCallUIResult result) {
   Log(kLogInfo, "OnJsSdkCallReturnFromUI") << " ,JsCallErrorType = " << error << " , action = " << result.action << " ";
+  mCommonHandler->FinishPicture(requestId, error);  // now, because a sign-off ends the call but not the client's work
   GoOn(requestId, [=, this](ApiCall& call) {
     call.Answer(error);
     const int returned = RunContinuations(call, static_cast<ConsentItem>(result.action), text);

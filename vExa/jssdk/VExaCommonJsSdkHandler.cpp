@@ -62,11 +62,10 @@ bool VExaCommonJsSdkHandler::TakeUrlSession(const Text& webRequestId, UrlSession
 
 void VExaCommonJsSdkHandler::ForgetCall(const Text& requestId, int32_t code) {
   mMeetingSwitchInfos.erase(requestId);
-  FinishSetVirtualBackground(requestId, code);
-  if (const auto foreground = mForegrounds.extract(requestId)) FinishSetVirtualForeground(foreground.mapped(), code);
+  FinishPicture(requestId, code);
 }
 
-// The pictures stay: the meeting goes on, and may be setting one.
+// The client's pictures stay: the meeting goes on, and may be setting one.
 void VExaCommonJsSdkHandler::OnSignOff() {
   mMeetingSwitchInfos.clear();
   mUrlSessions.clear();

@@ -68,8 +68,8 @@ class VExaCommonJsSdkHandler {
   int ContinueAddVirtualBackground(ApiCall& call);
   bool AddVirtualBackground(const Text& path, const Text& name, uint32_t appLocation);
   int32_t DeleteVirtualBackground(const Text& backgroundId);
-  // The call has ended with `code`, or the meeting is done with its picture: that goes.
-  void FinishSetVirtualBackground(const Text& requestId, int32_t code);
+  // The call has ended with `code`, or the client or the meeting is done with its picture: that goes.
+  void FinishPicture(const Text& requestId, int32_t code);
   void OnMeetingEnded() {
     mSetVBTempFiles.clear();
     mPictureForPackage = nullptr;

@@ -173,10 +173,11 @@ Text VExaCommonJsSdkHandler::NewBackgroundFile(const Text& requestId) {
   return file ? file->path : Text();
 }
 
-void VExaCommonJsSdkHandler::FinishSetVirtualBackground(const Text& requestId, int32_t code) {
+void VExaCommonJsSdkHandler::FinishPicture(const Text& requestId, int32_t code) {
   const auto finished = mSetVBTempFiles.extract(requestId);
   // The latest one counts: a page may try again until the package is there.
   if (finished && code == JsError::NoSmartBackgroundPackage) mPictureForPackage = finished.mapped();
+  if (const auto foreground = mForegrounds.extract(requestId)) FinishSetVirtualForeground(foreground.mapped(), code);
 }
 
 // The client writes the file of a picture that shall stay. Any other takes the place of the saved one when it is shown, and

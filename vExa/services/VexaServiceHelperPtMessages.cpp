@@ -30,8 +30,7 @@ bool TakeWaitingCall(const Json::Value& answer, Text& requestId, J2CAPIInfo& cal
 void LetPictureGo(const Json::Value& answer, int32_t code) {
   Text requestId;
   QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler();
-  if (dispatcher && Read(answer, "reqId", requestId))
-    dispatcher->CommonHandler().FinishSetVirtualBackground(requestId, code);
+  if (dispatcher && Read(answer, "reqId", requestId)) dispatcher->CommonHandler().FinishPicture(requestId, code);
 }
 
 // Goes on with a page's call, now that the meeting allows it.
