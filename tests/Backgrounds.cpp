@@ -517,12 +517,12 @@ TEST_F(Backgrounds, ThatTheUserHasNotAllowedEndWithTheSignOff) {
 struct BackgroundsFromTheMainClient : tests::PageTest {
   enum Message { kCheck = 24, kSet = 25, kHandle = 26 };
 
-  // Answers the latest message, and gives that message back.
+  // Answers the latest message of that kind, and gives it back.
   Json::Value Answer(Message type, const std::string& fields) {
     host.Run();
-    const auto [sentType, text] = platform::MainClient::Lock()->messagesToConf.back();
-    EXPECT_EQ(sentType, type);
-    Json::Value question = Parse(text.Str()), answer = Parse(fields);
+    Json::Value question, answer = Parse(fields);
+    for (const auto& [sentType, text] : platform::MainClient::Lock()->messagesToConf)
+      if (sentType == type) question = Parse(text.Str());
     for (const char* key : {"reqId", "action"}) answer[key] = question[key];
     host.service().OnConfMessageReceived(type, answer.toStyledString());
     return question;

@@ -1,4 +1,5 @@
 // Pages start and end what participants do together, join it and leave it.
+#include "tests/support/MainClientOfMeetingTest.h"
 #include "tests/support/MeetingPages.h"
 #include "vExa/core/RunningApps.h"
 #include "vExa/jssdk/ConsentRequest.h"
@@ -277,8 +278,7 @@ TEST_F(CollaboratingPages, LetInviteesIntoADocumentOneByOne) {
   // Ada has told her address herself; the main client lists the invited again, and knows only those of its contacts.
   const auto list = [&](const std::string& more) {
     const tests::Reply reply = page->Call("qxGetMeetingInviteesDetails");
-    host.Run();
-    Json::Value answer = Parse(Meeting::Lock()->messagesToPt.back().second.Str());
+    Json::Value answer = tests::LastToMainClient(host, ProcessMessage::GetEmails);
     answer["inviteesList"] = Parse("[{}" + more + "]");
     answer["inviteesList"][0]["encryptedEmail"] = Meeting::EncryptedEmail(ada).Str();
     host.service().HandleMessageFromPt(static_cast<int32_t>(ProcessMessage::GetEmails), answer.toStyledString());

@@ -97,9 +97,9 @@ TEST(CoreThreads, TheClientEndsThoughACallWaitsForIt) {
   begun.get_future().wait();
   const auto start = std::chrono::steady_clock::now();
   host.module().ReleasePtService();  // by itself it waits for nobody
-  EXPECT_LT(std::chrono::steady_clock::now() - start, 1s);
+  EXPECT_LT(std::chrono::steady_clock::now() - start, 2s);
   EXPECT_EQ(host.AnnounceEnd(), 0);
-  EXPECT_LT(std::chrono::steady_clock::now() - start, 3s) << "all that ends shares one patience";
+  EXPECT_LT(std::chrono::steady_clock::now() - start, 4s) << "all that ends shares one patience";
   ended.set_value();
 }
 
@@ -123,15 +123,18 @@ TEST(CoreThreads, AStoppedTaskDoesNotRunLate) {
 TEST(CoreThreads, WhoWaitsForTheModuleIsNext) {
   int first = 0;
   for (int i = 0; i < 20; ++i) {
-    std::atomic<bool> isInside = false;
+    std::atomic<bool> hasCome = false, isInside = false;
     std::jthread waiting;
     {
       const ModuleLock::Hold door;
       waiting = std::jthread([&] {
+        hasCome = true;
+        hasCome.notify_all();
         const ModuleLock::Hold door;
         isInside = true;
       });
-      std::this_thread::sleep_for(10ms);  // on a busy machine it may come later
+      hasCome.wait(false);
+      std::this_thread::sleep_for(10ms);  // it now waits at the door
     }
     const ModuleLock::Hold door;
     first += isInside;

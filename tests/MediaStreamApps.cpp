@@ -2,7 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "platform/AppBridge.h"
-#include "tests/support/PageTest.h"
+#include "tests/support/MainClientOfMeetingTest.h"
 #include "vExa/meeting/LvsxRecordBook.h"
 #include "vExa/services/VexaServiceHelperConf.h"
 
@@ -23,7 +23,7 @@ enum HostSetting : uint32_t { kOff = 0, kOn = 1, kAsk = 2 };
 enum MeetingEvent : uint32_t { kHostChanged = 1, kOwnerStatesChanged = 96, kBotRelationChanged = 127 };
 constexpr uint32_t kInfoRequest = 3525, kFeatures = 2;  // the meeting's bit for the marketplace's option 16
 
-struct MediaStreamApps : tests::MeetingPageTest {
+struct MediaStreamApps : tests::MainClientOfMeetingTest {
   MediaStreamApps() {
     host.marketplace.On(kInfoRequest, tests::Parse(R"([{"id": "app-1", "displayName": "One", "appFeatureOptions": "16"}])"));
     tests::AnswerTokensAtOnce(host);
@@ -321,7 +321,7 @@ TEST_F(MediaStreamApps, OpenByThemselves) {
   EXPECT_THAT(Opened(), ElementsAre("app-2"));
 
   autoOpenIn(0);
-  Json::Value answer = tests::Parse(Meeting::Lock()->messagesToPt.back().second.Str());
+  Json::Value answer = LastToMainClient(ProcessMessage::GetUserData);
   answer["settingValue"] = R"({"autoOpenApps": [{"appId": "own", "localType": 3},
                                                 {"appId": "always", "webType": 3, "isFromWeb": true},
                                                 {"appId": "if-allowed", "webType": 1, "isFromWeb": true},
@@ -341,7 +341,7 @@ TEST_F(MediaStreamApps, DoNotOpenInARoomOrForTheNextUserWhenTheListIsLate) {
     host.service().HandleMessageFromPt(6, ComposeVexaUserDataJson({{}, UserData::kSignedOff, {}}));
     Change([](platform::MeetingRoom& room) { room.app.state = 0, room.info.kind = {}; });
     host.service().AutoOpenForLvsxApp();
-    Json::Value answer = tests::Parse(Meeting::Lock()->messagesToPt.back().second.Str());
+    Json::Value answer = LastToMainClient(ProcessMessage::GetUserData);
     answer["settingValue"] = R"({"autoOpenApps": [{"appId": "app-2", "webType": 3, "isFromWeb": true}]})";
     happens();
     host.service().HandleMessageFromPt(6, answer.toStyledString());

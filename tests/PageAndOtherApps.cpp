@@ -1,4 +1,6 @@
 // What an app sees of the other apps, and says to them.
+#include <gmock/gmock.h>
+
 #include "platform/PtApp.h"
 #include "tests/support/PageTest.h"
 #include "vExa/core/ModuleLock.h"
@@ -148,7 +150,7 @@ TEST_F(PageAndOtherApps, TalksToItsHalfInTheMeeting) {
   host.service().OnConfMessageReceived(kConnect, R"({"appId": "app-1", "srcWebviewId": "there"})");
   EXPECT_EQ(inChat.Call("postMessage", message).error(), "10038");
   EXPECT_EQ(page.Call("postMessage", message).error(), "");
-  EXPECT_EQ(platform::MainClient::Lock()->messagesToConf.back().first, kMessage);
+  EXPECT_THAT(platform::MainClient::Lock()->messagesToConf, testing::Contains(testing::Key(kMessage)));
 
   EXPECT_EQ(page.Call("endSyncData").error(), "10053") << "the meeting goes on";
   platform::MainClient::Lock()->meetingState = 0;

@@ -1,7 +1,7 @@
 // Pages act on other people in the meeting: on those whom they name, and on nobody else.
 #include <gmock/gmock.h>
 
-#include "tests/support/PageTest.h"
+#include "tests/support/MainClientOfMeetingTest.h"
 #include "vExa/meeting/MeetingRecords.h"
 
 namespace {
@@ -12,7 +12,7 @@ using platform::MeetingPlace;
 using testing::ElementsAre;
 
 // Ada is participant 2, Ben 3.
-struct PagesAndPeople : tests::MeetingPageTest {
+struct PagesAndPeople : tests::MainClientOfMeetingTest {
   PagesAndPeople() {
     page.Call("config", tests::Parse(R"({"js_api_lists": ["onIncomingParticipantAudioChange"]})"));
     for (int person : {1, ada, ben})
@@ -139,18 +139,15 @@ TEST_F(PagesAndPeople, AskNoMoreThanThreeHundredForTheirAddresses) {
 }
 
 TEST_F(PagesAndPeople, LearnWhoIsInvitedFromTheMainClient) {
-  constexpr int32_t kGetEmails = 41;
   Meeting::Lock()->people[1] = {"cyd"};
   Meeting::Lock()->encryptedEmails["cyd"] = "sealed";
   const tests::Reply invited = page.Call("qxGetMeetingInviteesDetails");
   EXPECT_FALSE(invited.arrived());
-  const auto [type, text] = Meeting::Lock()->messagesToPt.back();
-  ASSERT_EQ(type, kGetEmails);
-  Json::Value message = tests::Parse(text.Str());
+  Json::Value message = LastToMainClient(ProcessMessage::GetEmails);
   EXPECT_EQ(message["jids"], tests::Parse(R"([{"jid": "cyd", "encryptedEmail": "sealed", "isScheduledUser": false}])"));
 
   message["inviteesList"] = tests::Parse(R"([{"jid": "cyd", "email": "cyd@example.com"}])");
-  host.service().HandleMessageFromPt(kGetEmails, message.toStyledString());
+  FromMainClient(ProcessMessage::GetEmails, message);
   EXPECT_EQ(invited.result(), tests::Parse(R"({"participants": [{"email": "cyd@example.com"}]})"));
 }
 
