@@ -3,8 +3,7 @@
 
 #include "platform/PtApp.h"
 #include "platform/Settings.h"
-#include "tests/support/MeetingPages.h"
-#include "vExa/services/ProcessMessages.h"
+#include "tests/support/MainClientOfMeetingTest.h"
 
 using namespace quol_apps;
 using namespace tests;
@@ -137,7 +136,7 @@ TEST_F(AutoOpenApps, TheLastChoiceHoldsInBothWindows) {
 }
 
 // The meeting's copies of what the main client keeps.
-struct AutoOpenAppsInMeeting : MeetingPages {
+struct AutoOpenAppsInMeeting : MainClientOfMeetingTest {
   AutoOpenAppsInMeeting() { Tell("getAutoOpenAppsInfo", R"({"autoOpenApps": [{"appId": "app-1", "localType": 3}]})"); }
   void Tell(const char* type, const Text& value) {
     host.service().HandleMessageFromPt(static_cast<int32_t>(ProcessMessage::GetUserDataResult),
@@ -173,14 +172,17 @@ TEST_F(AutoOpenAppsInMeeting, AreAskedForAgainAfterALogoutOrASignOff) {
     service.GetAutoOpenedInMeeting(older, requestId);
     service.GetSyncedAppIdList(synced);
     EXPECT_EQ(Records() + older.size() + synced.size(), 0u);
-    EXPECT_EQ(platform::Meeting::Lock()->messagesToPt.size(), 3u);
+    const auto sent = platform::Meeting::Lock()->messagesToPt;
+    using enum ProcessMessage;
+    for (const auto& [question, times] : {std::pair(GetUserData, 2), std::pair(GetSyncedAppIdList, 1)})
+      EXPECT_EQ(std::ranges::count(sent, static_cast<int32_t>(question), &std::pair<int32_t, Text>::first), times);
   }
 }
 
 TEST_F(AutoOpenAppsInMeeting, AreChosenInTheNameOfTheirUser) {
   const auto chooses = [&] {
     EXPECT_TRUE(host.service().SetAutoOpenAppInfo("app-1", kAutoOpenOff, requestId));
-    return Parse(platform::Meeting::Lock()->messagesToPt.back().second.Str())["userId"].asString();
+    return LastToMainClient(ProcessMessage::SetUserData)["userId"].asString();
   };
   EXPECT_EQ(chooses(), "") << "the main client hasn't said";
   host.service().HandleMessageFromPt(static_cast<int32_t>(ProcessMessage::GetUserDataResult),
