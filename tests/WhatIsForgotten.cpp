@@ -8,6 +8,7 @@
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/VexaPtAppDelegate.h"
+#include "vExa/services/VexaServiceHelperConf.h"
 
 namespace {
 
@@ -320,6 +321,38 @@ TEST_F(WhatAMeetingHas, EndsWithIt) {
   host.module().ReleaseConfService();
   EXPECT_EQ(waiting(nullptr), 0u);
   EXPECT_EQ(host.module().GetConfService(true)->GetRenderedAppView("app-1"), "");
+}
+
+// The page stays, and so does the service. Other people have the same numbers now.
+TEST_F(WhatAMeetingHas, IsNotTheNextOnesInTheSameService) {
+  const int ada = Meeting::AddPerson("Ada");
+  const uint32_t adaId = Meeting::UserId(ada);
+  Meeting::ChangePerson(ada, [](ConfUser& user) { user.isCoHost = true; });
+  Meeting::Lock()->Here().info.accountText = "me@example.com";
+  auto& meeting = static_cast<VexaServiceHelperConf&>(host.service());
+  const auto asksForMyPhotoAndAddress = [&] {
+    host.service().HandleVexaPhotoCmd(adaId, R"({"type": 1, "appId": "nine", "appUid": "r"})");
+    tests::WithLock([&] {
+      meeting.OnVexaCmdDataReceived(adaId, {{"appId", "nine"}, {"type", "2"}, {"payload", R"({"name": "Nine"})"}});
+    });
+    host.Run();
+    return std::pair(host.ui->Calls(&IVexaServiceUISink::RequestPhotoConsent).size(),
+                     host.ui->Calls(&IVexaServiceUISink::ShowShareMyEmailRequest).size());
+  };
+  page.Call("config", Parse(R"({"js_api_lists": ["onBreakoutRoomChange"]})"));
+  Meeting::MoveMe(platform::MeetingPlace::ClassicRoom);
+  host.service().TriggerJsEventOnLeaveBoMeeting();
+  Meeting::MoveMe(platform::MeetingPlace::Main);
+  for (int twice = 0; twice < 2; ++twice) EXPECT_EQ(asksForMyPhotoAndAddress(), std::pair(size_t{1}, size_t{1}));
+
+  Reload(host, false, 0);
+  Meeting::Lock()->Here().info.stateFlag = true;
+  host.service().SetPhotoRequestAllowed(adaId, "nine", true);  // the former meeting's question
+  host.Advance(1000);
+  EXPECT_EQ(Meeting::Lock()->peerMessages.size(), 0u);
+  EXPECT_EQ(asksForMyPhotoAndAddress(), std::pair(size_t{2}, size_t{2}));
+  host.service().TriggerJsEventOnLeaveBoMeeting();
+  EXPECT_EQ(page.Events("onBreakoutRoomChange").size(), 1u) << "leaves a room of the former meeting";
 }
 
 // The client hops to its main thread, where the user is just signing off.

@@ -53,6 +53,7 @@ struct VexaPhotoRequest {
 
   State state = kAsksUser;
   uint32_t userId = 0;  // who wants it
+  uint64_t meetingSerial = Cache()->MeetingSerial();
   bool isForMyPage = false;
   PageRef page;  // which of mine
   Text appId;
@@ -123,11 +124,17 @@ bool Send(const VexaPhotoMsg& message, uint32_t receiverId) {
   return Meeting() && Meeting()->TakeParticipantPhoto(ComposePhotoRequestJson(message), receiverId);
 }
 
-// The page was closed, or the participant has left: nobody wants the photo any more.
-bool IsUnwanted(const VexaPhotoRequest& photo) {
+// The page was closed, or this is the next meeting, where somebody else has the participant's number.
+bool IsAskerGone(const VexaPhotoRequest& photo) {
   if (photo.isForMyPage) return VexaInterfaceImpl::GetInstance()->IsGone(photo.page);
+  return photo.meetingSerial != Cache()->MeetingSerial();
+}
+
+// Also when the participant has left. Asks the meeting, so no list of ours may be walked meanwhile.
+bool IsUnwanted(const VexaPhotoRequest& photo) {
+  if (IsAskerGone(photo)) return true;
   uint32_t userId = 0;
-  return !Meeting() || !Meeting()->ResolveUserId(photo.userId, userId);
+  return !photo.isForMyPage && (!Meeting() || !Meeting()->ResolveUserId(photo.userId, userId));
 }
 
 bool IsBeingUploaded(const std::shared_ptr<VexaPhotoRequest>& photo) {
@@ -245,7 +252,7 @@ int32_t ParticipantPhotos::AskForConsent(const Photo& photo, const Text& appName
 void ParticipantPhotos::OnConsent(uint32_t userId, const Text& appId, bool allowed) {
   for (const Photo& photo : mPhotosOfMe) {
     if (photo->state != kAsksUser || photo->userId != userId || photo->appId != appId) continue;
-    if (photo->isForMyPage && VexaInterfaceImpl::GetInstance()->IsGone(photo->page)) continue;
+    if (IsAskerGone(*photo)) continue;
     photo->state = allowed ? kAllowed : kRefused;
     if (photo->isForMyPage) break;
   }
@@ -281,7 +288,7 @@ void ParticipantPhotos::OnRequest(uint32_t senderId, const VexaPhotoMsg& request
     return;
   const bool isUnderWay = std::ranges::any_of(mPhotosOfMe, [&](const Photo& photo) {
     return photo->state != kDone && !photo->isForMyPage && photo->userId == senderId && photo->appId == request.appId &&
-           photo->requestId == request.appUid;
+           photo->requestId == request.appUid && !IsAskerGone(*photo);
   });
   if (isUnderWay) return;
   const Photo photo = std::make_shared<VexaPhotoRequest>();

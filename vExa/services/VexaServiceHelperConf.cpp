@@ -120,6 +120,8 @@ void VexaServiceHelperConf::ResetMeetingEnvData() {
     if (!Meeting()->HasMeetingStateFlag() || MeetingStateCode::EndsMeetingData(state)) {
       Cache()->ResetMeetingEnvData();
       Core()->ClearMeetingRunningApps();
+      mToldBreakoutRoom = {};
+      mEmailPrompts.clear();
     }
   }
   if (MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler()) handler->ClearPendingSpotlightRequests();
