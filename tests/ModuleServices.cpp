@@ -121,6 +121,17 @@ TEST(ModuleStarts, KnowNothingOfTheLastUser) {
   }
 }
 
+TEST(ModuleStarts, ForgetTheirUserAlsoWhenTheClientHasReleasedItsServicesFirst) {
+  constexpr uint32_t kLauncherToken = 3510;
+  tests::Host host;
+  host.OpenApp("app-1");
+  host.module().ReleasePtService();
+  host.module().SignOff();
+  host.module().GetPtService(true)->SetVexaUISink(host.ui.get());
+  host.OpenApp("app-1");
+  EXPECT_EQ(std::ranges::count(host.marketplace.SentTypes(), kLauncherToken), 2);
+}
+
 // Neither a reply that never came to the last start, nor the end of its timers, keeps the next one waiting.
 TEST(ModuleStarts, OweTheirAnswersThemselves) {
   constexpr uint32_t kLauncherToken = 3510;

@@ -102,7 +102,10 @@ void VexaModuleMgr::SignOff() {
   for (IVexaService* VexaModuleMgr::*service :
        {&VexaModuleMgr::mPtService, &VexaModuleMgr::mPhoneService, &VexaModuleMgr::mContactCenterService})
     if (this->*service) (this->*service)->SignOff();
-  if (mConfService) VexaInterfaceImpl::GetInstance()->ForgetUserOfMeeting();
+  if (mConfService)
+    VexaInterfaceImpl::GetInstance()->ForgetUserOfMeeting();
+  else if (!mPtService && !mPhoneService && !mContactCenterService)  // the client has released them first
+    VexaInterfaceImpl::GetInstance()->SignOff();
 }
 
 void VexaModuleMgr::ShutDown() {
