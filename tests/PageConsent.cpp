@@ -163,6 +163,19 @@ TEST_F(PageConsent, IsForOneMeeting) {
   for (const int32_t state : {State::kNoMeeting, State::kOnTheWay, State::kInMeeting}) goTo(state);
   EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::OpenAppInCurrentMeeting).size(), opened) << "has stayed there";
 
+  for (const auto& [meeting, isNamed] :
+       {std::pair("https://meet.example.com/j/1", false), std::pair("https://meet.example.com/j/2", true)}) {
+    goTo(State::kOnTheWay);
+    platform::MainClient::Lock()->currentMeeting = meeting;
+    page.Call(kLaunch, tests::Parse(R"({"joinURL": "https://meet.example.com/j/2"})"));
+    Decide(0);
+    host.Run();
+    goTo(State::kInMeeting);
+    opened += isNamed;
+    EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::OpenAppInCurrentMeeting).size(), opened) << "on the way to " << meeting;
+  }
+  platform::MainClient::Lock()->currentMeeting = {};
+
   const size_t joined = platform::MainClient::Lock()->joined.size();
   const tests::Reply reply = page.Call(kLaunch);
   host.Run();

@@ -90,6 +90,15 @@ bool PreMeetingJsSdkHandler::JoinMeetingFor(const Text& appId, const Text& joinU
   return false;
 }
 
+Text PreMeetingJsSdkHandler::TakePendingLaunchAppId() {
+  if (mPendingLaunch.leavesAnother) return {};
+  const Text onlyIn = mPendingLaunch.onlyIn;
+  IPtAppDelegate* client = VexaInterfaceImpl::GetPtAppDelegate();
+  const bool isThere = onlyIn.IsEmpty() || (client && client->IsCurrentMeeting(onlyIn));
+  const Text appId = std::exchange(mPendingLaunch, {}).appId;  // last: the user may have signed off meanwhile
+  return isThere ? appId : Text();
+}
+
 void PreMeetingJsSdkHandler::OnMeetingStatus(uint32_t status) {
   if (mPendingLaunch.leavesAnother && status == PtMeetingState::kInMeeting) return;  // still that one
   const bool leavesAnother = std::exchange(mPendingLaunch.leavesAnother, false);
@@ -112,7 +121,7 @@ int PreMeetingJsSdkHandler::LaunchAppInMeeting(ApiCall& call, ConsentItem item) 
     const bool joins = item != ConsentItem::LaunchInCurrentMeeting && JoinMeetingFor(call.appId, joinUrl);
     return joins ? call.Ok() : call.Fail(JsError::LaunchInMeetingFailed);
   }
-  if (state == PtMeetingState::kOnTheWay) mPendingLaunch = {call.appId};
+  if (state == PtMeetingState::kOnTheWay) mPendingLaunch = {.appId = call.appId, .onlyIn = joinUrl};
   if (state == PtMeetingState::kInMeeting) call.Sink().Call(&IVexaServiceUISink::OpenAppInCurrentMeeting, call.appId, false);
   return call.Ok();
 }

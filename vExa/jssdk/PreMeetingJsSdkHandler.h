@@ -18,7 +18,7 @@ class PreMeetingJsSdkHandler {
   int ContinueJsCallAfterConsent(ApiCall& call, ConsentItem item, const Text& hostText);
 
   // The app that opens once the meeting which it started or joined is in progress; empty for none.
-  Text TakePendingLaunchAppId() { return mPendingLaunch.leavesAnother ? Text() : std::exchange(mPendingLaunch, {}).appId; }
+  Text TakePendingLaunchAppId();
   // Joins a meeting, or starts one when there is no URL, so that the app opens in it. False when the client refuses.
   bool JoinMeetingFor(const Text& appId, const Text& joinUrl);
   void OnMeetingStatus(uint32_t status);
@@ -32,6 +32,7 @@ class PreMeetingJsSdkHandler {
     Text appId;
     bool leavesAnother = false;  // whose end comes first
     TimeOut unlessItBegins;      // the user may stay where they are
+    Text onlyIn;                 // the meeting that the page named, while the user was on the way to one
   };
   PendingLaunch mPendingLaunch;
 };
