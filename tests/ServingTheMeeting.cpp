@@ -241,6 +241,21 @@ TEST_F(ServingTheMeeting, KeepsItsSyncedAppsUntilTheUserSignsOff) {
   EXPECT_EQ(synced()[0][1], "");
 }
 
+// The meeting has a copy of each list.
+TEST_F(ServingTheMeeting, TakesAnAppThatIsGoneFromBothListsOfThoseThatOpen) {
+  Text requestId;
+  std::vector<AutoOpenAppEntry> records;
+  EXPECT_TRUE(host.service().SetAutoOpenAppInfo("gone", kAutoOpenAlways, requestId));
+  EXPECT_TRUE(host.service().GetAutoOpenAppsInfo(records, requestId));  // takes over what is in the older list by now
+  EXPECT_TRUE(host.service().SetAutoOpenedInMeeting("gone", true, requestId));
+  host.marketplace.On(3516, Parse(R"({"items": []})"));
+  std::vector<VexaHead> known;
+  const Json::Value sent = Sent([&] { host.service().GetInstallAppsListInfo(known); });
+  const Json::Value isOff =
+      Parse(R"([4, {"reqId": "", "type": "setAutoOpenedInMeeting", "settingValue": "gone true false"}])");
+  EXPECT_EQ(std::count(sent.begin(), sent.end(), isOff), 1) << sent;
+}
+
 // Somebody chose in the meeting's window, and signed off before that arrived here.
 TEST_F(ServingTheMeeting, StoresNoChoiceOfAFormerUser) {
   const char* const choices[][2] = {{"setKeepAppsOpen", "true"},

@@ -295,7 +295,7 @@ void VexaServiceHelperPt::OnGetInstallAppsListInfo(const std::vector<VexaHead>& 
       return std::any_of(list.begin(), list.end(), [&](const VexaHead& app) { return app.appId == appId; });
     };
     for (const AutoOpenAppEntry& app : autoOpen)
-      if (!isInstalled(app.appId)) VexaServiceHelper::SetAutoOpenAppInfo(app.appId, kAutoOpenOff, requestId);
+      if (!isInstalled(app.appId)) SetAutoOpenAppInfo(app.appId, kAutoOpenOff, requestId);
   }
   Sink().Call(&IVexaServiceUISink::OnInstallAppsListUpdated, list);
   // Whole each time, because the meeting may have begun between two pages of the marketplace's list.
