@@ -72,11 +72,17 @@ TEST_F(AppLists, EndTheOpeningOfAppsThatAreGone) {
   Text requestId;
   for (const char* appId : {"app-1", "app-3", "gone"})
     ASSERT_TRUE(host.service().SetAutoOpenAppInfo(appId, kAutoOpenAlways, requestId));
-  AnswerInPages<KX_webservice::MarketplaceVexaGetInstallAppsListInfo>(host);
   std::vector<VexaHead> known;
+  std::vector<AutoOpenAppEntry> entries;
+  host.marketplace.On(3516, tests::Parse(R"({"error": "maintenance"})"));
   EXPECT_TRUE(host.service().GetInstallAppsListInfo(known));
   host.Run();
-  std::vector<AutoOpenAppEntry> entries;
+  EXPECT_TRUE(host.service().GetAutoOpenAppsInfo(entries, requestId));
+  EXPECT_EQ(entries.size(), 3u) << "no list says nothing";
+
+  AnswerInPages<KX_webservice::MarketplaceVexaGetInstallAppsListInfo>(host);
+  EXPECT_TRUE(host.service().GetInstallAppsListInfo(known));
+  host.Run();
   EXPECT_TRUE(host.service().GetAutoOpenAppsInfo(entries, requestId));
   std::set<Text> opening;
   for (const AutoOpenAppEntry& entry : entries) opening.insert(entry.appId);

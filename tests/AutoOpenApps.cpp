@@ -151,6 +151,9 @@ struct AutoOpenAppsInMeeting : MainClientOfMeetingTest {
 };
 
 TEST_F(AutoOpenAppsInMeeting, StayWhileTheirAppIsInstalled) {
+  Tell("getInstallList", R"({"installList": "{\"items\": [{\"id\": \"app-2\"}]}"})");  // half a list, or an older client's
+  Tell("getInstallList", R"({"isWhole": true, "installList": "{\"error\": \"maintenance\"}"})");
+  EXPECT_EQ(Records(), 1u);
   Tell("getHead", R"({"appId": "app-1", "appDisplayName": "One"})");
   Tell("getInstallList", R"({"isWhole": true, "installList": "{\"items\": [{\"id\": \"app-1\"}]}"})");
   EXPECT_EQ(Records(), 1u);
