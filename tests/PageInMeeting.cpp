@@ -220,8 +220,9 @@ using PageInMeetingThreads = tests::MeetingPageTest;
 // The client's user interface is still at what the call wants when the meeting ends.
 TEST_F(PageInMeetingThreads, ACallOutlivesTheMeetingItChanges) {
   const Json::Value wanted = Parse(R"({"hideNonVideoParticipants": true})");
-  page.Call("setVideoSettings", wanted);
+  tests::Reply allowed = page.Call("setVideoSettings", wanted);
   Decide(0, true);
+  EXPECT_EQ(allowed.error(), "");
   std::binary_semaphore begun{0}, ended{0};
   host.ui->On(&IVexaServiceUISink::SetHideNonVideoParticipants, [&](const auto&...) { begun.release(), ended.acquire(); });
   tests::Reply reply = page.Call("setVideoSettings", wanted);
