@@ -3,11 +3,15 @@
 // The client's log is at its usual level for users: failures only.
 #include <benchmark/benchmark.h>
 #include <time.h>
+#include <valgrind/callgrind.h>
 
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
+#include <fstream>
 #include <memory>
+#include <stdexcept>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -57,18 +61,17 @@ void JsonAlone(benchmark::State& state) {
   });
 }
 
-// From the page's message to the script in the page.
-void Call(benchmark::State& state) {
+// From a page's message to the script in the page, a number of times.
+constexpr int kCalls = 500;
+void AnswerCalls() {
   static Page page = TheHost().OpenPage();
-  platform::RecordingPage& recorded = page.recorded();
-  const Text message(kMessage);
-  const int inFlight = static_cast<int>(state.range(0));
-  Measure(state, inFlight, [&] {
-    for (int i = 0; i < inFlight; ++i) page.Post(message);
-    platform::WaitUntilIdle();
-    if (recorded.TakeScripts().size() != static_cast<size_t>(inFlight)) state.SkipWithError("not every call was answered");
-  });
+  static const Text message(kMessage);
+  for (int i = 0; i < kCalls; ++i) page.Post(message);
+  platform::WaitUntilIdle();
+  if (page.recorded().TakeScripts().size() != kCalls) throw std::runtime_error("not every call was answered");
 }
+
+void Call(benchmark::State& state) { Measure(state, kCalls, AnswerCalls); }
 
 // An event that one app wants to hear, sent 100 times.
 void Event(benchmark::State& state) {
@@ -82,7 +85,7 @@ void Event(benchmark::State& state) {
 std::vector<Text> g_waiting;
 
 void HoldCalls(int count) {
-  static Page page = TheHost().OpenPage();
+  static Page page = TheHost().OpenPage({.appId = "app-2"});
   TheHost().RegisterApi("m", "hold",
                         [](const Text& requestId, const quol_apps::JsApiCallInfo&) { g_waiting.push_back(requestId); });
   for (int i = 0; i < count; ++i) page.Call("hold", Json::objectValue, "m");
@@ -193,39 +196,58 @@ void Check(const char* what, double ratio, double limit) {
   std::printf("%-62s %5.2f  (at most %.2f)%s\n", what, ratio, limit, ok ? "" : "  TOO MUCH");
 }
 
+// What a call costs while much goes on, in instructions of the processor: a time varies by more than the limits allow.
+// Callgrind runs the program, and writes each count to a file of its own.
+int CheckGrowth(const std::string& counted) {
+  int parts = 0;
+  const auto count = [&] {
+    CALLGRIND_START_INSTRUMENTATION;
+    AnswerCalls();
+    CALLGRIND_STOP_INSTRUMENTATION;
+    CALLGRIND_DUMP_STATS;
+    std::ifstream file(counted + "." + std::to_string(++parts));
+    double instructions = 0;
+    for (std::string word; file >> word && word != "totals:";) {
+    }
+    file >> instructions;
+    return instructions;
+  };
+  count();  // the first calls also begin things
+  const double alone = count();
+  HoldCalls(900);
+  const double amongWaiting = count();
+  AnswerHeldCalls();
+  RunApps(500);
+  const double amongApps = count();
+  Check("a call while 900 others wait, against one alone", amongWaiting / alone, 1.1);
+  Check("a call while 500 apps run, against one alone", amongApps / alone, 1.1);
+  return g_ok ? 0 : 1;
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
+  if (argc == 3 && argv[1] == std::string("growth")) return CheckGrowth(argv[2]);
   benchmark::Initialize(&argc, argv);
   const auto add = [](const char* name, void (*run)(benchmark::State&)) {
     return benchmark::RegisterBenchmark(name, run)->UseManualTime()->Iterations(1)->Repetitions(100)->ComputeStatistics(
         "best", [](const std::vector<double>& times) { return *std::min_element(times.begin(), times.end()); });
   };
   add("JsonAlone", JsonAlone);
-  add("Call", Call)->Arg(500)->Arg(90);
+  add("Call", Call);
   add("Event", Event);
 
   const double json = Cost("JsonAlone");
-  const double call = Cost("Call/500/");
+  const double call = Cost("Call");
   const double picture = InterfacesShareOfPicture();
   const double wait = LongestWaitDuringAnswer();
-  double few = 100 * call, amongWaiting = 100 * call;
-  for (int round = 0; round < 8; ++round) {  // in turns, so that both meet the same machine
-    few = std::min(few, Cost("Call/90/"));
-    HoldCalls(900);
-    amongWaiting = std::min(amongWaiting, Cost("Call/90/"));
-    AnswerHeldCalls();
-  }
   RunApps(5);
   const double event = Cost("Event");
   RunApps(500);
-  const double amongApps = Cost("Call/500/");
   const double eventAmongApps = Cost("Event");
 
   std::printf("\n");
   Check("a call, against the JSON in it alone", call / json, 3.0);
-  Check("a call while 900 others wait, against one alone", amongWaiting / few, 1.1);
-  Check("a call while 500 apps run, against one alone", amongApps / call, 1.1);
   Check("an event among 500 running apps, against one among 5", eventAmongApps / event, 4.0);
   Check("a large picture: the user interface's share of the work", picture, 0.4);
   Check("a long answer: the longest that another call waits, of its time", wait, 0.1);

@@ -8,6 +8,7 @@
 #include <limits>
 #include <mutex>
 #include <set>
+#include <unordered_set>
 #include <vector>
 
 #include "vExa/core/Log.h"
@@ -30,6 +31,10 @@ struct Postponed {
   std::function<void()> work;
 };
 
+struct ByAddress {
+  size_t operator()(const GivenSinks::Key& sink) const { return std::hash<const void*>()(sink.address); }
+};
+
 struct Lock {
   std::mutex mutex;
   std::mutex turn;  // of those that wait for the mutex
@@ -42,9 +47,9 @@ struct Lock {
   // The visits of the threads that are inside, in the order in which they began.
   std::set<uint64_t> visits;
   uint64_t newest = 0;
-  std::condition_variable left;  // a visit or an awaited call has ended
-  // All three are short, and keep their memory: a call out allocates nothing.
-  std::vector<GivenSinks::Key> sinks;
+  std::condition_variable left;                               // a visit or an awaited call has ended
+  std::unordered_multiset<GivenSinks::Key, ByAddress> sinks;  // one for each page at least, and each call asks for some
+  // Both are short, and keep their memory: a call out allocates nothing.
   std::vector<GivenSinks::Call*> calls;
   std::vector<AwaitedCall> awaited;
   std::deque<Postponed> postponed;
@@ -162,18 +167,18 @@ bool ModuleLock::WaitForOthers() {
 
 void GivenSinks::Add(Key sink) {
   ModuleLock::Hold hold;
-  TheLock().sinks.push_back(sink);
+  TheLock().sinks.insert(sink);
 }
 
 bool GivenSinks::Has(Key sink) {
   ModuleLock::Hold hold;
-  return std::ranges::find(TheLock().sinks, sink) != TheLock().sinks.end();
+  return TheLock().sinks.contains(sink);
 }
 
 void GivenSinks::Remove(Key sink) {
   ModuleLock::Hold hold;
   Lock& lock = TheLock();
-  if (const auto given = std::ranges::find(lock.sinks, sink); given != lock.sinks.end()) lock.sinks.erase(given);
+  if (const auto given = lock.sinks.find(sink); given != lock.sinks.end()) lock.sinks.erase(given);
   for (Call* call : lock.calls)
     if (call->sink.kind == sink.kind && call->visit != t_visit && !call->isOverdue && !Has(call->sink))
       lock.awaited.push_back({t_visit, call});
