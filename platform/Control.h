@@ -36,7 +36,7 @@ void Wake();          // a waiting RunOne gives up at once
 void Advance(Kor::TimeDelta by);
 
 // Runs what is due until nothing is left and no thread of the host is busy; false when that takes too long.
-bool WaitUntilIdle(std::chrono::milliseconds atMost = std::chrono::seconds(20));
+bool WaitUntilIdle(std::chrono::milliseconds atMost = std::chrono::seconds(60));
 
 // For a client with a main loop of its own: called, on any thread, with the time of each new piece of work.
 void OnWork(std::function<void(Kor::Time due)> hook);
