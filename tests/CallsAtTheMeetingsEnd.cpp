@@ -55,7 +55,8 @@ TEST_F(CallsAtTheMeetingsEnd, AreNotAllowedForTheNextMeeting) {
 TEST_F(CallsAtTheMeetingsEnd, ButTheOneThatEndsItSucceeds) {
   meeting.onLeave = [this] {
     host.module().ReleaseConfService();
-    host.Run();
+    while (platform::RunOne()) {
+    }
   };
   platform::Meeting::ChangePerson(1, [](ConfUser& me) { me.isHost = false; });
   EXPECT_EQ(Try("leaveMeeting", R"({"newHost": ""})"), "");
