@@ -164,4 +164,30 @@ TEST_F(ClientEvents, KeepAConnectedAppTogetherAfterTheMeeting) {
   }
 }
 
+// Which of the meeting's pages have come along, only the end of the meeting shows.
+TEST_F(ClientEvents, KeepAnAppTogetherWithEveryPageThatConnectedInTheMeeting) {
+  const auto configure = [](Page page) {
+    EXPECT_EQ(page.Call("config", Parse(R"({"js_api_lists": ["postMessage", "onMessage", "onMeeting"]})")).error(), "");
+    return page;
+  };
+  const Page mine = configure(host.OpenApp("app-1"));
+  Page there[] = {configure(host.OpenApp("app-1")), configure(host.OpenApp("app-1"))};
+  host.ui->On(&IVexaServiceUISink::GetAppInstanceList, [&](std::vector<VexaAppInstanceInfo>& instances) {
+    instances.push_back({"app-1", mine.url(), kMainClientEnv, mine.id()});
+  });
+  platform::MainClient::Lock()->meetingState = 2;
+  for (const Text& id : {Text("closed in the meeting"), there[0].id(), there[1].id()})
+    host.service().OnConfMessageReceived(8, R"({"appId": "app-1", "srcWebviewId": ")" + id + "\"}");
+  platform::MainClient::Lock()->meetingState = 0;
+  host.service().OnMeetingStatusChanged(0);
+  EXPECT_EQ(Page(mine).Call("postMessage", Parse(R"({"a": 1})")).error(), "");
+  for (const Page& page : there) {
+    EXPECT_EQ(page.Events("onMeeting").size(), 1u);
+    EXPECT_EQ(page.Events("onMessage").size(), 1u);
+  }
+  there[0].view().Close();
+  EXPECT_EQ(there[1].Call("postMessage", Parse(R"({"a": 2})")).error(), "");
+  EXPECT_EQ(mine.Events("onMessage").size(), 1u);
+}
+
 }  // namespace

@@ -184,7 +184,9 @@ TEST_F(ServingTheMeeting, KeepsAConnectionAsLongAsItsPageIsThere) {
     const auto speak = [&] { host.service().OnConfMessageReceived(7, R"({"appId": "app-1", "payload": {"a": 1}})"); };
     EXPECT_EQ(Sent(connect)[0][1]["connected"], true);
     EXPECT_EQ(Sent([&] { other.view().Close(); }), Parse("[]"));
-    std::ranges::reverse(shown);
+    const std::vector<VexaAppInstanceInfo> all = std::exchange(shown, {});
+    EXPECT_EQ(Sent(connect)[0][1]["connected"], true) << "the meeting's next page joins in";
+    shown.assign(all.rbegin(), all.rend());
     speak();
     EXPECT_EQ(page.Events("onMessage").size(), 1u);
     EXPECT_EQ(Sent([&] { end(page); }), *told);

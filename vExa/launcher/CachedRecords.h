@@ -53,7 +53,8 @@ struct VexaConnectStatus {
   Text currentUrl;
   int32_t state = kNotConnected;
   int32_t closed = 0;  // its page is gone, the connection stays
-  // In the meeting: all pages of the app that have connected, one of which is the source, and whether they have heard so.
+  // All pages of the meeting that have connected, one of which is the source, and whether they have heard so. The main
+  // client knows them by their web views alone, some of which come to it.
   std::map<PageRef, bool> sources;
 };
 

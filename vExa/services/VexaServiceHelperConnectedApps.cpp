@@ -128,7 +128,9 @@ void VexaServiceHelper::EndConnectionOf(Text webviewId, Text appId) {
     VexaServiceHelper* helper = Cache()->GetServiceHelperByEnv(env);
     if (!helper || !Cache()->mConnectStatus.Find(appId, env)) continue;
     VexaConnectStatus& connection = Cache()->mConnectStatus.At(appId, env);
-    std::erase_if(connection.sources, [](const auto& source) { return Core()->IsGone(source.first); });
+    std::erase_if(connection.sources, [&](const auto& source) {
+      return source.first == PageRef{appId, webviewId} || Core()->IsGone(source.first);
+    });
     if (connection.sourceId == webviewId && !connection.sources.empty())
       connection.sourceId = connection.sources.begin()->first.webviewId;
     if (connection.sourceId != webviewId && connection.targetId != webviewId) continue;
@@ -158,9 +160,10 @@ void VexaServiceHelper::TriggerJsEventOnMeeting(uint32_t status) {
   std::vector<VexaConnectStatus> connections;
   for (const auto& [key, connection] : Cache()->mConnectStatus)
     if (key.runningEnv == mRunningEnv) connections.push_back(connection);
-  // The news is for the page that came from the meeting, which has to hand its data over now.
+  // The news is for the pages that came from the meeting, which have to hand their data over now.
   for (const VexaConnectStatus& connection : connections)
-    TriggerJsEventToApp({connection.appId, connection.currentUrl, kMeetingEnv, connection.sourceId, 1}, "onMeeting", json);
+    for (const auto& [page, isTold] : connection.sources)
+      TriggerJsEventToApp({page.appId, connection.currentUrl, kMeetingEnv, page.webviewId, 1}, "onMeeting", json);
 }
 
 int32_t VexaServiceHelper::TriggerJsEventOnMessage(const J2CAPIInfo& call) {
@@ -170,13 +173,17 @@ int32_t VexaServiceHelper::TriggerJsEventOnMessage(const J2CAPIInfo& call) {
   if (!call.isAppConnectedAfterMeeting || mVexaServiceEnv != kMainClientService)
     return PostMessageToConnectApp(Text(call.appId), Text(call.params));
 
-  // After the meeting both instances run here, and the meeting's may have moved to the main client's environment.
-  const bool fromMeeting = call.runningEnv == kMeetingEnv || call.webviewId == connection.sourceId;
-  const Text& other = fromMeeting ? connection.targetId : connection.sourceId;
+  // After the meeting all of them run here, and the meeting's may have moved to the main client's environment.
+  const Text appId = call.appId;
+  std::map<PageRef, bool> others = connection.sources;
+  if (call.runningEnv == kMeetingEnv || others.contains({appId, call.webviewId}))
+    others = {{{appId, connection.targetId}, true}};
   Json::Value data, payload;
   if (VexaUtil::ParseJsonData(call.params, payload, false) && !payload.isNull()) data["payload"] = payload;
-  TriggerJsEventToApp({call.appId, connection.currentUrl, EnvOfPage(call.appId, other, kMeetingEnv), other, 1}, "onMessage",
-                      VexaUtil::JsonToString(data));
+  const Text json = VexaUtil::JsonToString(data);
+  for (const auto& [page, isTold] : others)
+    TriggerJsEventToApp({appId, connection.currentUrl, EnvOfPage(appId, page.webviewId, kMeetingEnv), page.webviewId, 1},
+                        "onMessage", json);
   return 1;
 }
 

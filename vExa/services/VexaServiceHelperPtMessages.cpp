@@ -208,30 +208,35 @@ void VexaServiceHelperPt::HandleConnectAppFromConf(const Text& text) {
   Read(json, "srcWebviewId", sourceId);
   Log(kLogInfo, "JSAPI:connect") << "HandleConnectAppFromConf, appId:" << appId;
   const bool isReady = IsRunningEnvReady();
-  if (!isReady || Cache()->GetUserRecord(kMainClientEnv)->launcherHomeUrl.IsEmpty()) {
+  // A connection lasts as long as its page here, so the next page of the meeting joins in.
+  VexaConnectStatus connection = Cache()->mConnectStatus.Get(appId, Env());
+  const bool joins = connection.state == VexaConnectStatus::kConnected;
+  if (!isReady || (!joins && Cache()->GetUserRecord(kMainClientEnv)->launcherHomeUrl.IsEmpty())) {
     Log(kLogFailure, "HandleConnectAppFromConf") << (isReady ? ", vexa index url is empty!" : ", not ready");
     SendConnectStateToConf(appId, sourceId, false);
     return;
   }
 
-  const std::vector<VexaAppInstanceInfo> pages = ListAppInstances(Sink().Get());
-  const auto ready = std::ranges::find_if(pages, [&](const VexaAppInstanceInfo& page) {
-    return page.appId == appId && !page.webviewId.IsEmpty() && !page.currentUrl.IsEmpty() &&
-           Core()->GetRunningApps().Find({appId, page.runningEnv, page.webviewId});
-  });
-  if (ready != pages.end()) {
-    if (GetConnectedAppState(appId) != VexaConnectStatus::kConnected) {
-      Log(kLogInfo, "HandleConnectAppFromConf") << ", already open and mark connected!";
-      UpdateConnectedAppStatus(appId, sourceId, ready->webviewId, ready->currentUrl, VexaConnectStatus::kConnected);
-    }
-    SendConnectStateToConf(appId, ready->webviewId, true);
+  if (!joins) {
+    const std::vector<VexaAppInstanceInfo> pages = ListAppInstances(Sink().Get());
+    const auto ready = std::ranges::find_if(pages, [&](const VexaAppInstanceInfo& page) {
+      return page.appId == appId && !page.webviewId.IsEmpty() && !page.currentUrl.IsEmpty() &&
+             Core()->GetRunningApps().Find({appId, page.runningEnv, page.webviewId});
+    });
+    connection.state = VexaConnectStatus::kPending;
+    if (ready != pages.end()) connection = {appId, {}, ready->webviewId, ready->currentUrl, VexaConnectStatus::kConnected};
+  }
+  UpdateConnectedAppStatus(appId, sourceId, connection.targetId, connection.currentUrl, connection.state);
+  Cache()->mConnectStatus.At(appId, Env()).sources[{appId, sourceId}] = true;
+  if (connection.state == VexaConnectStatus::kConnected) {
+    Log(kLogInfo, "HandleConnectAppFromConf") << ", already open and mark connected!";
+    SendConnectStateToConf(appId, connection.targetId, true);
     Sink().Call(&IVexaServiceUISink::OnConnectAppOpened, appId);
     return;
   }
 
   Log(kLogInfo, "HandleConnectAppFromConf") << ", not open and GetOpenAppContext";
   // HandleConnectJsApi tells the meeting when the app's page is ready.
-  UpdateConnectedAppStatus(appId, sourceId, {}, {}, VexaConnectStatus::kPending);
   Text requestId;
   if (!OpenApp(OpenAppParam(appId, kOpenByConnect, Env()), requestId)) ResetConnectedAppStatus(appId);
 }
