@@ -176,7 +176,7 @@ TEST_F(ClientEvents, KeepAnAppTogetherWithEveryPageThatConnectedInTheMeeting) {
     instances.push_back({"app-1", mine.url(), kMainClientEnv, mine.id()});
   });
   platform::MainClient::Lock()->meetingState = 2;
-  for (const Text& id : {Text("closed in the meeting"), there[0].id(), there[1].id()})
+  for (const Text& id : {there[1].id(), Text("which closed there"), there[0].id()})
     host.service().OnConfMessageReceived(8, R"({"appId": "app-1", "srcWebviewId": ")" + id + "\"}");
   platform::MainClient::Lock()->meetingState = 0;
   host.service().OnMeetingStatusChanged(0);
