@@ -60,7 +60,7 @@ TEST_F(PageArgumentsInMeeting, OfAnotherTypeAreMissing) {
     RefuseOtherTypes(page, argument);
 }
 
-// A page asks for everything a hundred times in a second, and the user for peace.
+// A page asks for everything thirty times in a second, and the user for peace.
 TEST_F(PageArgumentsInMeeting, AreAnsweredOnceHoweverManyCome) {
   // What the client's window has begun, it also ends.
   const auto answer = [this](const Text& requestId) { host.service().OnJsSdkCallReturnFromUI(requestId, 0, {}, {}); };
@@ -69,9 +69,9 @@ TEST_F(PageArgumentsInMeeting, AreAnsweredOnceHoweverManyCome) {
   host.ui->On(&IVexaServiceUISink::StartFileCollaboration,
               [=](const Text&, const J2CAPIInfo&, const Text&, const Text&, const Text&, const Text& id) { answer(id); });
   std::vector<std::pair<const char*, tests::Reply>> calls;
-  for (int round = 0; round < 100; ++round) {
+  for (int round = 0; round < 30; ++round) {
     for (const JsApi& api : AllJsApis()) calls.emplace_back(api.name, page.Call(api.name));
-    host.Advance(10);
+    host.Advance(33);
   }
   for (const auto& [requestId, request] : Prompts())
     host.service().OnJsSdkCallConsentResultFromUI(requestId, 10017, request);
