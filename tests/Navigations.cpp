@@ -177,6 +177,10 @@ TEST_F(Navigations, OpensWindowsForAppsThatMay) {
   ASSERT_EQ(page.Events("qxOnOpenLink").size(), 2u);
   EXPECT_EQ(page.Events("qxOnOpenLink")[1]["type"], "newTab");
 
+  host.marketplace.On(kCheckDomain, tests::Parse(R"({"result": true, "redirect_url": "https://partner.example/"})"));
+  ASSERT_TRUE(Opens("https://partner.example/"));
+  EXPECT_FALSE(page.view().OnWindowOpen({.url = "https://a.example/"}).handled) << "the partner's page may not";
+
   EXPECT_TRUE(page.view().IsWindowOpenAllowed());
   host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr);
   host.Run();

@@ -288,7 +288,8 @@ void VexaInterfaceImplV2::OnWindowOpenRequested(ITolvaWebView* webview, const To
   auto instance = GetAppCommonInst(IdOf(webview, "OnWindowOpenRequested"));
   if (!instance) return;
   Text url;
-  const bool opensWindows = instance->SpeakingPage(arrival, url)->IsWindowOpenAllowed();
+  const auto page = instance->SpeakingPage(arrival, url);
+  const bool opensWindows = page->IsWindowOpenAllowed() && page->IsOwnAddress(url);
   if (opensWindows) {
     result.handled = true;
     result.action = request.newTab ? 3 : 4;
