@@ -52,6 +52,23 @@ TEST_F(Navigations, AsksTheMarketplaceAboutForeignHostsOnly) {
     EXPECT_FALSE(Opens(url)) << url;
 }
 
+// That may go anywhere, but the load of an app that takes its place may not.
+TEST_F(Navigations, AreNotFreeForAnAppThatComesAfterTheClientsPage) {
+  page = host.OpenPage();
+  page.recorded().HoldLoads();
+  host.apps().OpenApp(page.id(), {"app-1", 0, 0}, nullptr);
+  host.Run();
+  page.view().OnNavigate("https://evil.example/", /*isRedirect=*/true);
+  host.Run();
+  EXPECT_EQ(page.recorded().Loads().back().url, "https://app-1.example.com/index.html");
+
+  page = host.OpenPage();
+  host.marketplace.On(3502, 500);
+  host.apps().OpenApp(page.id(), {"app-1", 0, 0}, nullptr);
+  host.Run();
+  EXPECT_TRUE(Opens("https://client.example/help")) << "none has come";
+}
+
 // The client has taken the app away, and goes on with the web view.
 TEST_F(Navigations, WaitNoLongerThanTheirAppStays) {
   host.marketplace.Hold(kCheckDomain);

@@ -54,9 +54,11 @@ void QuolAppWebService::VerifyUrl(const VerifyUrlInfo& info, uint32_t& state, Js
     return;
   }
 
-  // Another open may have brought the app another home. A page's own is that of its load.
+  // Another open may have brought the app another home. A page's own is that of its load. One that is still on its way has
+  // none of what the shown page may, which can be the client's own.
   const auto isHome = [&] {
-    if (page) return facade.IsAtOwnAddress(info.appId, info.webviewId, info.redirectUrl);
+    if (page)
+      return page->ShownPage()->AppId() == info.appId && facade.IsAtOwnAddress(info.appId, info.webviewId, info.redirectUrl);
     if (const VexaAppListItem* cached = FindCachedApp(info.appId, false))
       return IsSameDomain(info.appId, cached->homeUrl, info.redirectUrl);
     QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
