@@ -222,6 +222,8 @@ TEST_F(PageIdentity, LeavesItsHeadersAtItsOwnAddress) {
     EXPECT_EQ(headersAt(page, "https://partner.example/", true), "x-quol-app-context ");
     EXPECT_EQ(headersAt(page, "https://partner.example/welcome", true), "x-quol-app-context ");
     EXPECT_EQ(headersAt(page, "https://third.example/", true), "") << "the partner's server sends it on";
+    EXPECT_NE(headersAt(page, home + "signed-in", true), "");
+    EXPECT_EQ(headersAt(page, "https://front.example/", true), "x-quol-app-context ") << "the app's server again";
     page.recorded().EndLoad();
 
     // The user follows a link before all pictures are there.

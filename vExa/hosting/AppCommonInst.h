@@ -146,9 +146,9 @@ class AppCommonInst {
     std::optional<int32_t> refreshType;  // the RefreshType when it finishes a refresh
     Text url;                            // where its page is, once that is known
     Text redirectedTo;
-    // The signed context goes where the app's own server leads, but a foreign one does not pass it on. The redirect of a
-    // load that was not handed over here can't be told from a link.
-    bool takesContextAlong = false;
+    // The address that got the signed context last. It goes where the app's own server leads, but a foreign one does not
+    // pass it on. Empty for a load that was not handed over here: its redirect can't be told from a link.
+    Text contextAt;
     bool isOvertaken = false;  // a later one has reached the web view
     Text& Address() { return redirectedTo.IsEmpty() ? url : redirectedTo; }
   };

@@ -186,14 +186,17 @@ AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url) {
     // The web view has passed over what it was told to load before this: another sink may have refused it.
     for (const OpeningPtr& opening : mOpenings)
       if (opening->stage == Stage::HandedOver && !opening->url.IsEmpty()) opening->stage = Stage::LeftToHost;
-  } else if (Loads(*load, url)) {
+    return navigation;
+  }
+  const AppPage& page = *load->page;
+  const Text& last = load->contextAt;
+  const bool getsContext =
+      !last.IsEmpty() && (page.IsOwnAddress(last) || page.IsOwnAddress(url) || VexaUtil::SameHttpsHost(last, url));
+  if (getsContext) load->contextAt = url;
+  if (Loads(*load, url)) {
     load->Address() = url;  // the host may have added a query, or a redirect have led back here
     OnTakenUp(load);
   } else {
-    const AppPage& page = *load->page;
-    const Text& from = load->Address();
-    if (!page.IsOwnAddress(from) && !page.IsOwnAddress(url) && !VexaUtil::SameHttpsHost(from, url))
-      load->takesContextAlong = false;
     load->redirectedTo = url;
     Locate(*load, url);
   }
@@ -238,7 +241,7 @@ bool AppCommonInst::HandOver(const OpeningPtr& opening, const Text& url) {
     return false;
   }
   opening->stage = Stage::HandedOver;
-  opening->takesContextAlong = true;
+  opening->contextAt = opening->page->IsOwnAddress(url) ? url : Text();
   opening->url = url;
   EndOlder(opening);
   return true;
@@ -315,8 +318,7 @@ void AppCommonInst::ComposeHttpRequestHeaderMap(const Navigation& navigation, co
   headers = page.Context().headers;
   if (page.IsNobodys()) return;
   if (!page.IsOwnAddress(url)) {
-    const bool isSentOn =
-        navigation.load && navigation.load->takesContextAlong && page.IsOwnAddress(navigation.redirectedFrom);
+    const bool isSentOn = navigation.load && navigation.load->contextAt == url;
     std::erase_if(headers, [&](const auto& header) { return !isSentOn || header.first != kSignedContext; });
     return;
   }
