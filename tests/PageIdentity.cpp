@@ -182,6 +182,20 @@ TEST_F(PageIdentity, IsTheNextAppsOnceItsDocumentIsThere) {
   }
 }
 
+// All of it may not have come yet when a later one begins to load.
+TEST_F(PageIdentity, StaysThatOfADocumentThatIsThereWhenALaterOpenFails) {
+  Page page = host.OpenApp("app-1");
+  page.recorded().HoldLoads();
+  host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr);
+  host.Run();
+  page.view().OnCommit();
+  host.apps().OpenApp(page.id(), {"app-1", 0, 0}, nullptr);
+  host.Run();
+  page.recorded().EndLoad(-1);
+  ASSERT_EQ(page.Call("config", Parse(R"({"js_api_lists": ["onMessage"]})")).error(), "");
+  EXPECT_EQ(host.marketplace.Sent<KX_webservice::MarketplaceVexaJsSdkConfig>().back()->mAppId, "app-2");
+}
+
 // Two apps may have one home, and the first may still be loading.
 TEST_F(PageIdentity, IsThatOfTheLatestOpenWhereverItsHomeIs) {
   for (const char* appId : {"notes", "notes-beta"})

@@ -204,6 +204,8 @@ AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url) {
 }
 
 void AppCommonInst::OnTakenUp(const OpeningPtr& load) {
+  if (load->stage != Stage::Loading) NoticeNextPage();  // the one before, which stays should this load fail
+  if (!IsListed(load)) return;
   if (load->stage == Stage::LeftToHost) {  // it comes before all that was handed over here and is still to begin
     const auto isYetToBegin = [](const OpeningPtr& opening) { return opening->stage == Stage::HandedOver; };
     const auto own = std::ranges::find(mOpenings, load);
