@@ -217,6 +217,9 @@ TEST_F(AppWebViews, LeaveTheClientsPageAloneWhenAnOpenFails) {
   EXPECT_TRUE(host.apps().OpenApp(silent.id(), {"app-2", 0, 0}, nullptr));
   host.Run();
   EXPECT_EQ(silent.Call("getRunningContext").error(), "") << "its first word";
+  silent.view().OnNavigate("client-app://help/");
+  host.Run();
+  EXPECT_EQ(silent.url(), "client-app://help/") << "no app's rule holds for it";
 }
 
 // Such a page may do everything, so an app's page that stays after its end is none, wherever it goes.

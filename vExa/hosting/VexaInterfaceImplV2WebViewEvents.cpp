@@ -99,9 +99,10 @@ void VexaInterfaceImplV2::OnNavigateStart(ITolvaWebView* webview, const Text& ur
   const Text webviewId = IdOf(webview, "OnNavigateStart");
   auto instance = GetAppCommonInst(webviewId);
   if (!instance || instance->AppId().IsEmpty()) return;
-  handled = true;
   const AppCommonInst::Navigation navigation = instance->NavigationTo(url);
   const AppPage& page = *navigation.page;
+  if (page.IsNobodys() && mNonAppWebviews.contains(webviewId)) return;  // the client's own page goes where it likes
+  handled = true;
   if (HandOverJoinMeetingLink(url, page.IsNobodys() ? instance->RunningEnv() : page.RunningEnv())) {
     Log(kLogInfo, "OnNavigateStart") << ", IsValidJoinMeetingLink";
     allowState = kNavigateRefuse;
