@@ -49,6 +49,23 @@ TEST_F(LabApps, OpenInTheWebViewItself) {
   EXPECT_EQ(page.recorded().Loads().size(), loads + 1) << "but may load again";
 }
 
+// The page before may not have come whole.
+TEST_F(LabApps, KeepTheirRightsWhenTheyFollowFast) {
+  LetWebViewsOpen(7, {.appId = "app-1", .url = "https://local.example/app", .configuredNames = {"getRunningContext"}});
+  tests::Page page(platform::WebView::Create());
+  host.Run();
+  page.recorded().HoldLoads();
+  host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr);
+  host.Run();
+  page.view().OnCommit();
+  host.apps().OpenApp(page.id(), {"app-1", 0, 0}, nullptr);
+  host.Run();
+  page.recorded().EndLoad();
+  TolvaHybridAppInfo opened;
+  page.view().GetHybridAppInfo(opened);
+  EXPECT_EQ(opened.appId, "app-1") << "the web view knows what it may call";
+}
+
 // The context of an app is a secret that opens its account; the web view's next app has none of it, nor its rights.
 TEST_F(LabApps, ShareNothingWithTheAppBeforeOrAfter) {
   LetWebViewsOpen(7, {.appId = "app-1", .url = "https://local.example/app", .configuredNames = {"getRunningContext"}});

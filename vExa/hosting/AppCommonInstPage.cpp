@@ -204,7 +204,8 @@ AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url) {
 }
 
 void AppCommonInst::OnTakenUp(const OpeningPtr& load) {
-  if (load->stage != Stage::Loading) NoticeNextPage();  // the one before, which stays should this load fail
+  // The one before stays should this load fail. To show it would close what the web view has just opened by itself.
+  if (load->stage != Stage::Loading && !load->page->Open().isHybrid) NoticeNextPage();
   if (!IsListed(load)) return;
   if (load->stage == Stage::LeftToHost) {  // it comes before all that was handed over here and is still to begin
     const auto isYetToBegin = [](const OpeningPtr& opening) { return opening->stage == Stage::HandedOver; };
