@@ -210,6 +210,8 @@ TEST_F(Collaboration, AsksMeBeforeItTellsMyAddress) {
   meeting().HandleJ2cShareMyEmailRequestResult(adaId, "app-2", 1);
   EXPECT_EQ(answer(), 1);
   EXPECT_TRUE(Meeting::Lock()->tokenRequests.empty());
+  meeting().OnVexaCmdDataReceived(adaId, question);
+  host.Advance(10 * 60000);  // I take my time
   meeting().HandleJ2cShareMyEmailRequestResult(adaId, "app-2", 0);
   AnswerTokenRequests(host);
   EXPECT_EQ(answer(), 0);

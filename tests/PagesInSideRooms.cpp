@@ -3,6 +3,7 @@
 
 #include "tests/support/PageTest.h"
 #include "vExa/services/ServiceRecords.h"
+#include "vExa/services/VexaServiceHelperConf.h"
 #include "vExa/webservice/MarketplaceRequests.h"
 
 namespace {
@@ -72,12 +73,17 @@ TEST_P(PagesInSideRooms, HearMyDecisionAboutAPhotoAfterIHaveLeft) {
 // The meeting tells of people by the room's ids or by the main meeting's; pages hear the latter.
 TEST_P(PagesInSideRooms, KnowPeopleByEitherId) {
   host.service().SetBoReady();
+  Meeting::Lock()->Here().info.accountText = "me@example.com";
   page.Call("config", tests::Parse(R"({"js_api_lists": ["onHighlightedUserChange"]})")).count();
   size_t times = 0;
   for (const MeetingPlace place : {MeetingPlace::Main, GetParam()}) {
     const uint32_t userId = Meeting::UserId(ada, place);
     host.service().TriggerJsEventOnHighlightedUserChange(userId);
-    host.service().HandleJ2cShareMyEmailRequestResult(userId, "app-1", 0);
+    tests::WithLock([&] {
+      static_cast<VexaServiceHelperConf&>(host.service())
+          .OnVexaCmdDataReceived(userId, {{"appId", "app-2"}, {"type", "2"}, {"payload", R"({"name": "Two"})"}});
+    });
+    host.service().HandleJ2cShareMyEmailRequestResult(userId, "app-2", 0);
     ++times;
     ASSERT_EQ(page.Events("onHighlightedUserChange").size(), times);
     const Json::Value highlighted = page.Events("onHighlightedUserChange").back();

@@ -347,9 +347,11 @@ TEST_F(WhatAMeetingHas, IsNotTheNextOnesInTheSameService) {
 
   Reload(host, false, 0);
   Meeting::Lock()->Here().info.stateFlag = true;
-  host.service().SetPhotoRequestAllowed(adaId, "nine", true);  // the former meeting's question
+  host.service().SetPhotoRequestAllowed(adaId, "nine", true);  // the former meeting's questions
+  for (const int32_t answer : {0, 1}) host.service().HandleJ2cShareMyEmailRequestResult(adaId, "nine", answer);
   host.Advance(1000);
   EXPECT_EQ(Meeting::Lock()->peerMessages.size(), 0u);
+  EXPECT_EQ(Meeting::Lock()->tokenRequests.size(), 0u) << "my address is on its way";
   EXPECT_EQ(asksForMyPhotoAndAddress(), std::pair(size_t{2}, size_t{2}));
   host.service().TriggerJsEventOnLeaveBoMeeting();
   EXPECT_EQ(page.Events("onBreakoutRoomChange").size(), 1u) << "leaves a room of the former meeting";

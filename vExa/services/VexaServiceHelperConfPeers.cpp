@@ -42,7 +42,8 @@ constexpr const char* kEmailAnswerTexts[] = {
     "User's email is unverified and will not be shared.",
 };
 
-// A participant's questions for my address, each of another app. A prompt that is closed without an answer is not reported.
+// A participant's questions for my address, each of another app. A prompt that is closed without an answer is not reported,
+// so the question may be put again after a while; an answer still counts then.
 constexpr std::ptrdiff_t kMostEmailPromptsOfOne = 10;
 constexpr Kor::TimeDelta kEmailPromptLife = Kor::TimeDelta::FromSeconds(300);
 
@@ -181,11 +182,13 @@ void VexaServiceHelperConf::HandleGetEmailRequestReceived(uint32_t requesterId, 
   constexpr const char* kHandler = "HandleGetEmailRequestReceived";
   IConfAppDelegate* meeting = Meeting();
   if (!CanHandle(kHandler, appId, meeting && Sink())) return;
-  const auto answer = [&](EmailAnswer code) { HandleJ2cShareMyEmailRequestResult(requesterId, appId, code); };
+  if (meeting->IsInWaitingRoom()) return;
+  const auto answer = [&](EmailAnswer code) {
+    SendVexaCmdMessage(requesterId, appId, kEmailResult, ComposeMember("result", code));
+  };
   if (!meeting->IsMeetingEnvReady() || !IsRunningEnvReady()) return answer(kNoApps);
   if (!meeting->IsLoggedIn()) return answer(kNotLoggedIn);
   if (IsUnauthenticatedUser()) return answer(kAccountsDiffer);
-  if (meeting->IsInWaitingRoom()) return;
 
   ShareMyEmailRequestInfo request;
   request.myEmail = meeting->GetMeetingAccountText();
@@ -210,13 +213,14 @@ void VexaServiceHelperConf::HandleGetEmailRequestReceived(uint32_t requesterId, 
   request.requesterIsPrivileged = IsPrivileged(requesterId);
   if (request.requesterName.IsEmpty() || request.appName.IsEmpty()) return;
 
-  std::erase_if(mEmailPrompts,
-                [](const EmailPrompt& prompt) { return Kor::Time::MM_Now() - prompt.shown > kEmailPromptLife; });
-  const auto isTheirs = [&](const EmailPrompt& prompt) { return prompt.requesterId == requesterId; };
+  const Kor::Time now = Kor::Time::MM_Now();
+  const auto isTheirs = [&](const EmailPrompt& prompt) {
+    return prompt.requesterId == requesterId && now - prompt.shown <= kEmailPromptLife;
+  };
   const auto isSame = [&](const EmailPrompt& prompt) { return isTheirs(prompt) && prompt.appId == appId; };
   if (std::ranges::any_of(mEmailPrompts, isSame)) return;  // the one answer serves both questions
   if (std::ranges::count_if(mEmailPrompts, isTheirs) >= kMostEmailPromptsOfOne) return answer(kBusyWithOtherApp);
-  mEmailPrompts.push_back({requesterId, appId, Kor::Time::MM_Now()});
+  mEmailPrompts.push_back({requesterId, appId, now});
   Sink().Call(&IVexaServiceUISink::ShowShareMyEmailRequest, request);
 }
 
@@ -225,9 +229,13 @@ void VexaServiceHelperConf::HandleJ2cShareMyEmailRequestResult(uint32_t requeste
   const Text app = appId;
   Log(kLogTrace, "HandleJ2cShareMyEmailRequestResult")
       << ", userId:" << kMasked << ", appId:" << app << ", result:" << result;
-  std::erase_if(mEmailPrompts,
-                [&](const EmailPrompt& prompt) { return prompt.requesterId == requesterId && prompt.appId == app; });
-  if (app.IsEmpty() || !Meeting() || Meeting()->IsInWaitingRoom()) return;
+  const size_t answered = std::erase_if(
+      mEmailPrompts, [&](const EmailPrompt& prompt) { return prompt.requesterId == requesterId && prompt.appId == app; });
+  if (answered == 0) {  // it was the former meeting's, where somebody else had that number
+    Log(kLogFailure, "HandleJ2cShareMyEmailRequestResult") << ", nobody asks, appId:" << app;
+    return;
+  }
+  if (!Meeting() || Meeting()->IsInWaitingRoom()) return;
   if (result != kEmailShared) {
     SendVexaCmdMessage(requesterId, app, kEmailResult, ComposeMember("result", result));
     return;
