@@ -249,13 +249,15 @@ TEST_F(ServingTheMeeting, TakesAnAppThatIsGoneFromBothListsOfThoseThatOpen) {
   std::vector<AutoOpenAppEntry> records;
   EXPECT_TRUE(host.service().SetAutoOpenAppInfo("gone", kAutoOpenAlways, requestId));
   EXPECT_TRUE(host.service().GetAutoOpenAppsInfo(records, requestId));  // takes over what is in the older list by now
-  EXPECT_TRUE(host.service().SetAutoOpenedInMeeting("gone", true, requestId));
+  for (const char* app : {"gone", "gone-2"}) EXPECT_TRUE(host.service().SetAutoOpenedInMeeting(app, true, requestId));
   host.marketplace.On(3516, Parse(R"({"items": []})"));
   std::vector<VexaHead> known;
   const Json::Value sent = Sent([&] { host.service().GetInstallAppsListInfo(known); });
-  const Json::Value isOff =
-      Parse(R"([4, {"reqId": "", "type": "setAutoOpenedInMeeting", "settingValue": "gone true false"}])");
-  EXPECT_EQ(std::count(sent.begin(), sent.end(), isOff), 1) << sent;
+  for (const char* isOff : {"gone true false", "gone-2 true false"}) {
+    Json::Value message = Parse(R"([4, {"reqId": "", "type": "setAutoOpenedInMeeting"}])");
+    message[1]["settingValue"] = isOff;
+    EXPECT_EQ(std::count(sent.begin(), sent.end(), message), 1) << isOff << sent;
+  }
 }
 
 // Somebody chose in the meeting's window, and signed off before that arrived here.

@@ -288,14 +288,17 @@ void VexaServiceHelperPt::TellConfOfOlderAutoOpen(const Text& requestId, const T
 void VexaServiceHelperPt::OnGetInstallAppsListInfo(const std::vector<VexaHead>& apps, const Text& pageBody, bool lastPage) {
   ModuleLock::Hold hold;
   const std::vector<VexaHead> list = apps;
-  std::vector<AutoOpenAppEntry> autoOpen;
-  Text requestId;
-  if (lastPage && GetAutoOpenAppsInfo(autoOpen, requestId)) {
-    const auto isInstalled = [&](const Text& appId) {
-      return std::any_of(list.begin(), list.end(), [&](const VexaHead& app) { return app.appId == appId; });
-    };
-    for (const AutoOpenAppEntry& app : autoOpen)
-      if (!isInstalled(app.appId)) SetAutoOpenAppInfo(app.appId, kAutoOpenOff, requestId);
+  if (lastPage) {
+    const auto isInstalled = [&](const Text& appId) { return std::ranges::count(list, appId, &VexaHead::appId) > 0; };
+    std::vector<AutoOpenAppEntry> records;
+    std::vector<Text> olderList;
+    Text requestId;
+    if (GetAutoOpenAppsInfo(records, requestId))
+      for (const AutoOpenAppEntry& app : records)
+        if (!isInstalled(app.appId)) SetAutoOpenAppInfo(app.appId, kAutoOpenOff, requestId);
+    if (GetAutoOpenedInMeeting(olderList, requestId))
+      for (const Text& appId : olderList)
+        if (!isInstalled(appId)) SetAutoOpenedInMeeting(appId, false, requestId);
   }
   Sink().Call(&IVexaServiceUISink::OnInstallAppsListUpdated, list);
   // Whole each time, because the meeting may have begun between two pages of the marketplace's list.
