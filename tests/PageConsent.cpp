@@ -128,11 +128,15 @@ TEST_F(PageConsent, LaunchesTheAppInTheMeetingThatItNames) {
   EXPECT_EQ(platform::MainClient::Lock()->joined.at(0), "elsewhere");
 }
 
+constexpr const char* kFirst = "https://meet.example.com/j/1";
+constexpr const char* kNamed = "https://meet.example.com/j/2";
+
 // The user agrees to one meeting; when that is over, the app opens in no other.
 TEST_F(PageConsent, IsForOneMeeting) {
   constexpr int32_t kMeetingIsThere = 12;
-  const auto goTo = [&](int32_t state) {
+  const auto goTo = [&](int32_t state, const char* meeting = kNamed) {
     platform::MainClient::Lock()->meetingState = state;
+    platform::MainClient::Lock()->currentMeeting = meeting;
     host.service().OnMeetingStatusChanged(state);
     if (state == PtMeetingState::kInMeeting) host.service().OnConfMessageReceived(kMeetingIsThere, {});
   };
@@ -141,20 +145,22 @@ TEST_F(PageConsent, IsForOneMeeting) {
     int32_t before;  // where the user is when the app asks
     std::vector<int32_t> states;
     bool opens;
+    const char* meeting = kNamed;  // where they lead
   } cases[] = {
       {State::kNoMeeting, {State::kOnTheWay, State::kInMeeting}, true},
       {State::kNoMeeting, {State::kOnTheWay, State::kNoMeeting, State::kOnTheWay, State::kInMeeting}, false},
       {State::kInMeeting, {State::kNoMeeting, State::kOnTheWay, State::kInMeeting}, true},  // leaves that one first
       {State::kInMeeting, {State::kNoMeeting, State::kOnTheWay, State::kNoMeeting, State::kInMeeting}, false},
-      {State::kInMeeting, {State::kInMeeting}, false},  // stays for now
+      {State::kInMeeting, {State::kNoMeeting, State::kOnTheWay, State::kInMeeting}, false, kFirst},  // had not left for it
+      {State::kInMeeting, {State::kInMeeting}, false, kFirst},                                       // stays for now
   };
   size_t opened = 0;
   for (const auto& c : cases) {
-    goTo(c.before);
+    goTo(c.before, kFirst);
     page.Call(kLaunch, tests::Parse(R"({"joinURL": "https://meet.example.com/j/2"})"));
     Decide(0);
     host.Run();
-    for (const int32_t state : c.states) goTo(state);
+    for (const int32_t state : c.states) goTo(state, c.meeting);
     opened += c.opens;
     EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::OpenAppInCurrentMeeting).size(), opened) << &c - cases;
   }
@@ -163,18 +169,15 @@ TEST_F(PageConsent, IsForOneMeeting) {
   for (const int32_t state : {State::kNoMeeting, State::kOnTheWay, State::kInMeeting}) goTo(state);
   EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::OpenAppInCurrentMeeting).size(), opened) << "has stayed there";
 
-  for (const auto& [meeting, isNamed] :
-       {std::pair("https://meet.example.com/j/1", false), std::pair("https://meet.example.com/j/2", true)}) {
-    goTo(State::kOnTheWay);
-    platform::MainClient::Lock()->currentMeeting = meeting;
+  for (const char* const meeting : {kFirst, kNamed}) {
+    goTo(State::kOnTheWay, meeting);
     page.Call(kLaunch, tests::Parse(R"({"joinURL": "https://meet.example.com/j/2"})"));
     Decide(0);
     host.Run();
-    goTo(State::kInMeeting);
-    opened += isNamed;
+    goTo(State::kInMeeting, meeting);
+    opened += meeting == kNamed;
     EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::OpenAppInCurrentMeeting).size(), opened) << "on the way to " << meeting;
   }
-  platform::MainClient::Lock()->currentMeeting = {};
 
   const size_t joined = platform::MainClient::Lock()->joined.size();
   const tests::Reply reply = page.Call(kLaunch);

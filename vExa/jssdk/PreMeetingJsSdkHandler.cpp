@@ -84,7 +84,7 @@ bool PreMeetingJsSdkHandler::JoinMeetingFor(const Text& appId, const Text& joinU
   IPtAppDelegate* client = VexaInterfaceImpl::GetPtAppDelegate();
   const bool isInAnother = client && client->GetMeetingState() == PtMeetingState::kInMeeting;
   // First, because the meeting may be there before the call returns.
-  mPendingLaunch = {appId, isInAnother, std::move(unlessItBegins)};
+  mPendingLaunch = {appId, isInAnother, std::move(unlessItBegins), isInAnother ? joinUrl : Text()};
   if (client && client->JoinMeeting(joinUrl)) return true;
   mPendingLaunch = {};
   return false;

@@ -32,7 +32,7 @@ class PreMeetingJsSdkHandler {
     Text appId;
     bool leavesAnother = false;  // whose end comes first
     TimeOut unlessItBegins;      // the user may stay where they are
-    Text onlyIn;                 // the meeting that the page named, while the user was on the way to one
+    Text onlyIn;                 // the meeting that the page named; the user may come to others sooner
   };
   PendingLaunch mPendingLaunch;
 };
