@@ -503,14 +503,19 @@ TEST_F(Backgrounds, ThatTheUserHasNotAllowedEndWithTheSignOff) {
   host.marketplace.On(kCheck, Parse(R"({"result": true, "popup": true})"));
   host.marketplace.Add({.id = "app", .homeUrl = "https://app.example.com/", .domains = {"app.example.com"}});
   tests::AnswerTokensAtOnce(host);
-  tests::Page app = host.OpenApp("app", 1);
-  EXPECT_EQ(app.Call("config", Parse(R"({"js_api_lists": ["setVirtualBackground"]})")).error(), "");
-  app.Call("setVirtualBackground", Parse(std::string("{") + kPixel + "}"));
-  ASSERT_EQ(Prompts().size(), 1u);
-  const Text picture = std::get<1>(Prompts().back()).background.filePath;
-  EXPECT_TRUE(Exists(picture));
-  host.core().SignOff();
-  EXPECT_FALSE(Exists(picture));
+  for (const bool isJustAllowing : {false, true}) {
+    tests::Page app = host.OpenApp("app", 1);
+    EXPECT_EQ(app.Call("config", Parse(R"({"js_api_lists": ["setVirtualBackground"]})")).error(), "");
+    app.Call("setVirtualBackground", Parse(std::string("{") + kPixel + "}"));
+    ASSERT_EQ(Prompts().size(), isJustAllowing + 1u);
+    const auto [id, request] = Prompts().back();
+    EXPECT_TRUE(Exists(request.background.filePath));
+    tests::WithLock([&, id = id, request = request] {
+      if (isJustAllowing) host.service().OnJsSdkCallConsentResultFromUI(id, 0, request);
+      host.core().SignOff();
+    });
+    EXPECT_FALSE(Exists(request.background.filePath)) << isJustAllowing;
+  }
 }
 
 // The test plays the meeting's process.

@@ -121,7 +121,10 @@ void QuolAppJsSdkHandler::OnJsSdkCallConsentResultFromUI(const Text& requestId, 
   if (error == JsError::Ok && (request.rememberDecision || always)) mRememberedConsents[key] = ConsentDecision::Allowed;
   if (error == JsError::DeniedByUser && request.rememberDecision) mRememberedConsents[key] = ConsentDecision::Declined;
 
-  GoOn(requestId, [=, this](ApiCall& call) { return ContinueJsCallAfterConsent(call, request, error); });
+  GoOn(requestId, [=, this, picture = mCommonHandler->TakePicture(requestId)](ApiCall& call) {
+    mCommonHandler->KeepPicture(requestId, picture);
+    return ContinueJsCallAfterConsent(call, request, error);
+  });
 }
 
 // What the user has allowed may be much work, and the thread that tells us is the user interface's.

@@ -70,6 +70,9 @@ class VExaCommonJsSdkHandler {
   int32_t DeleteVirtualBackground(const Text& backgroundId);
   // The call has ended with `code`, or the client or the meeting is done with its picture: that goes.
   void FinishPicture(const Text& requestId, int32_t code);
+  // While a task is on its way to go on with the call, it has the picture: both go when the user signs off.
+  TempFilePtr TakePicture(const Text& requestId);
+  void KeepPicture(const Text& requestId, const TempFilePtr& picture);
   void OnMeetingEnded() {
     mSetVBTempFiles.clear();
     mPictureForPackage = nullptr;

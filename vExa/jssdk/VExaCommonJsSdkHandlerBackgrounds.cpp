@@ -169,14 +169,23 @@ int VExaCommonJsSdkHandler::ShowConsentForSetVB(ApiCall& call) {
 
 Text VExaCommonJsSdkHandler::NewBackgroundFile(const Text& requestId) {
   const TempFilePtr file = NewTempPicture(requestId);
-  if (file) mSetVBTempFiles.emplace(requestId, file);
+  KeepPicture(requestId, file);
   return file ? file->path : Text();
 }
 
+TempFilePtr VExaCommonJsSdkHandler::TakePicture(const Text& requestId) {
+  const auto picture = mSetVBTempFiles.extract(requestId);
+  return picture ? picture.mapped() : nullptr;
+}
+
+void VExaCommonJsSdkHandler::KeepPicture(const Text& requestId, const TempFilePtr& picture) {
+  if (picture) mSetVBTempFiles.emplace(requestId, picture);
+}
+
 void VExaCommonJsSdkHandler::FinishPicture(const Text& requestId, int32_t code) {
-  const auto finished = mSetVBTempFiles.extract(requestId);
+  const TempFilePtr finished = TakePicture(requestId);
   // The latest one counts: a page may try again until the package is there.
-  if (finished && code == JsError::NoSmartBackgroundPackage) mPictureForPackage = finished.mapped();
+  if (finished && code == JsError::NoSmartBackgroundPackage) mPictureForPackage = finished;
   if (const auto foreground = mForegrounds.extract(requestId)) FinishSetVirtualForeground(foreground.mapped(), code);
 }
 
