@@ -171,6 +171,7 @@ TEST_F(ServingTheMeeting, KeepsAConnectionAsLongAsItsPageIsThere) {
   const std::pair<const Json::Value*, std::function<void(Page&)>> ends[] = {
       {&closed, [](Page& page) { page.view().Close(); }},
       {&signedOff, [&](Page&) { host.service().SignOff(); }},
+      {&signedOff, [&](Page&) { host.core().SignOff(); }},
       {&signedOff, [&](Page&) { host.module().ReleasePtService(); }}};
   for (const auto& [told, end] : ends) {
     host.service().SetVexaUISink(host.ui.get());

@@ -18,6 +18,7 @@
 #include "vExa/services/ProcessMessages.h"
 #include "vExa/services/VexaPtAppDelegate.h"
 #include "vExa/services/VexaServiceHelperConf.h"
+#include "vExa/services/VexaServiceHelperPt.h"
 #include "vExa/webservice/QuolAppWebService.h"
 #include "vExa/webservice/VexaWebServiceDelegate.h"
 
@@ -156,6 +157,7 @@ void VexaInterfaceImpl::EndSession() {
 void VexaInterfaceImpl::SignOff() {
   ModuleLock::Hold door;
   ++g_userSerial;
+  const std::vector<VexaConnectStatus> connections = VexaServiceHelperPt::TakeConnections();
   QuolAppLauncher::SignOff();
   mWebServiceFacade->SignOff();
   mDataCache->SignOff();
@@ -170,6 +172,7 @@ void VexaInterfaceImpl::SignOff() {
   mPendingTokenRetries.clear();
   mSelectedFiles.clear();
   VexaInterfaceImplV2::GetInstance().OnSignOff();  // tells the web views
+  VexaServiceHelperPt::TellConfOfSignOff(connections);
 }
 
 void VexaInterfaceImpl::ForgetUserOfMeeting() {

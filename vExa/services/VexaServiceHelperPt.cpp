@@ -83,12 +83,10 @@ VexaServiceHelperPt::~VexaServiceHelperPt() { Retire(); }
 
 void VexaServiceHelperPt::SignOff() {
   ModuleLock::Hold hold;
-  const std::vector<VexaConnectStatus> connections = TakeConnections();
   VexaServiceHelper::SignOff();
   mPendingHeadRequests.clear();
   mAppBridgeEventHandler.OnSignOff();
   mGlobalNavApps.clear();
-  TellConfOfSignOff(connections);
 }
 
 void VexaServiceHelperPt::Retire() {

@@ -88,7 +88,11 @@ class VexaServiceHelperPt : public VexaServiceHelper {
   virtual bool SendIpcToConfToSetVB(const Text& requestId, int32_t action, const JsCallConsentRequest& request);
   virtual bool SendIpcToConfToHandleVB(Text requestId, Text jsonData, int32_t action, const Text& webviewId);
 
-  bool SendConnectStateToConf(const Text& appId, const Text& targetWebviewId, bool connected);
+  static bool SendConnectStateToConf(const Text& appId, const Text& targetWebviewId, bool connected);
+
+  // The meeting hears last that the user has gone, and which connections have ended with that.
+  static std::vector<VexaConnectStatus> TakeConnections();
+  static void TellConfOfSignOff(const std::vector<VexaConnectStatus>& connections);
 
  private:
   enum StaticResourceCause : uint32_t { kAskedByMeeting = 0, kPushedByMarketplace = 1 };
@@ -98,9 +102,7 @@ class VexaServiceHelperPt : public VexaServiceHelper {
 
   void TellConfOfAutoOpen(const Text& requestId, const Text& appId, int32_t openType, bool isSet);
   void TellConfOfOlderAutoOpen(const Text& requestId, const Text& appId, bool opens, bool isSet);
-  void TellConfOfEnd(const VexaConnectStatus& connection);
-  void TellConfOfSignOff(const std::vector<VexaConnectStatus>& connections);
-  static std::vector<VexaConnectStatus> TakeConnections();  // they end
+  static void TellConfOfEnd(const VexaConnectStatus& connection);
   void SendAppEventCodeToConf(const Text& appId, const Text& appName, int32_t eventCode);
   void ReportAppEvent(const Text& appId, const Text& appName, int32_t code);
   void ForgetApp(const Text& appId);
