@@ -1,11 +1,13 @@
 // The next user, the next meeting and an app's next run are checked and asked anew.
 #include <algorithm>
+#include <fstream>
 #include <functional>
 #include <ostream>
 
 #include "platform/PtApp.h"
 #include "tests/support/PageTest.h"
 #include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
 #include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/VexaPtAppDelegate.h"
 #include "vExa/services/VexaServiceHelperConf.h"
@@ -355,6 +357,24 @@ TEST_F(WhatAMeetingHas, IsNotTheNextOnesInTheSameService) {
   EXPECT_EQ(asksForMyPhotoAndAddress(), std::pair(size_t{2}, size_t{2}));
   host.service().TriggerJsEventOnLeaveBoMeeting();
   EXPECT_EQ(page.Events("onBreakoutRoomChange").size(), 1u) << "leaves a room of the former meeting";
+}
+
+// Both wait for the upload of their picture.
+TEST_F(WhatAMeetingHas, IsSentToNobodyInTheNextOne) {
+  VexaShareInfo invitation;
+  invitation.appId = "app-1";
+  invitation.dialog.thumbnailPath = VexaUtil::GetTempBmpPath("picture");
+  std::ofstream(invitation.dialog.thumbnailPath.Str()) << "pixels";
+  EXPECT_TRUE(host.service().SendAppInvitationToAll(invitation, {}, kChatEveryone));
+  const uint32_t adaId = Meeting::UserId(Meeting::AddPerson("Ada"));
+  EXPECT_TRUE(host.service().ShareVirtualBackground(invitation.dialog.thumbnailPath, "app-1", kChatParticipants, {adaId}));
+  Reload(host, false, 0);
+  const auto uploads = Meeting::Lock()->transfers;
+  EXPECT_EQ(uploads.size(), 2u);
+  for (const auto& upload : uploads) host.service().HandleVexaMeetingRequest(true, upload.id, 0, "https://f/1", 1, 2);
+  host.Advance(kAnswerIsLostAfterMs);
+  EXPECT_TRUE(Meeting::Lock()->invitations.empty());
+  EXPECT_TRUE(Meeting::Lock()->peerMessages.empty());
 }
 
 // The client hops to its main thread, where the user is just signing off.

@@ -38,6 +38,7 @@ class SharedBackgrounds {
   bool Share(const Text& path, const Text& appId, uint32_t target, std::vector<uint32_t> receivers);
   bool IsShared(const Text& appId) const { return mSharingApps.contains(appId); }
   bool OnUploaded(const Text& uploadId, bool success, const UploadedFile& uploaded);  // false for what was none
+  void ForgetUploads() { mShares.Forget(); }                                          // their receivers are gone
 
   // A participant offers a picture to an app. The latest one counts.
   void OnOffer(const Text& appId, const SharedVBOffer& offer, const Text& senderName);

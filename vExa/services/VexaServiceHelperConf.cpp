@@ -122,6 +122,8 @@ void VexaServiceHelperConf::ResetMeetingEnvData() {
       Core()->ClearMeetingRunningApps();
       mToldBreakoutRoom = {};
       mEmailPrompts.clear();
+      mPendingChatFileShares.Forget();  // whom they are for has other numbers now, or is not here
+      mBackgrounds.ForgetUploads();
     }
   }
   if (MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler()) handler->ClearPendingSpotlightRequests();
