@@ -56,6 +56,11 @@ struct Photos : tests::MeetingPageTest {
     photo["videoOff"] = videoOff;
     return photo;
   }
+  void BeginNextMeeting() {
+    Meeting::Lock()->Here().info.stateFlag = false;
+    host.service().ReloadEnvData();
+    Meeting::Lock()->Here().info.stateFlag = true;
+  }
   static std::vector<Text> PipeCalls() { return Meeting::Lock()->Here().calls; }
   static auto Transfers() { return Meeting::Lock()->transfers; }
   static std::vector<uint32_t> Receivers() {
@@ -425,6 +430,17 @@ TEST_F(Photos, LeaveNoFileAndNoOpenCameraBehindTheMeeting) {
   EXPECT_FALSE(Kor::CFileName(download).IsExists());
 }
 
+// Somebody else has her number there.
+TEST_F(Photos, GoToNobodyInTheNextMeetingWhenTheirUploadOutlastsTheirOwn) {
+  for (const bool hasNext : {false, true}) {
+    AskByAda("r");
+    Decide(true);
+    ASSERT_EQ(Transfers().size(), hasNext + 1u);
+    if (hasNext) BeginNextMeeting();
+    EXPECT_EQ(IsPhotoSentAt(Transfers().back().id), !hasNext);
+  }
+}
+
 // The frame's thread is still in the host's hands with the picture while the worker goes on and the meeting ends.
 TEST_F(Photos, WaitForTheirFileAndTakeItAlongWhenItComesTooLateThreads) {
   platform::AnswerWhen(platform::Answers::Later);
@@ -458,7 +474,7 @@ TEST_F(Photos, WaitForTheirFileAndTakeItAlongWhenItComesTooLateThreads) {
 }
 
 // The meeting ends while the worker is in one of its calls about the camera: before that call has any effect.
-struct PhotosAtTheEnd : Photos, testing::WithParamInterface<int> {
+struct PhotosAtTheEnd : Photos, testing::WithParamInterface<std::tuple<int, bool>> {
   struct Camera final : VexaConfAppDelegate, IMediaPipe {
     HostPtr<IMediaPipe> GetMediaPipe() override { return Step(), Meeting::BridgeUsers() > 0 ? this : nullptr; }
     uint32_t RegisterSink(uint32_t, tqv_media_pipe_it*) override { return Step(), 0; }
@@ -473,12 +489,14 @@ struct PhotosAtTheEnd : Photos, testing::WithParamInterface<int> {
     bool isOpen = false, isSending = false, isUploaded = false;
   };
 };
-INSTANTIATE_TEST_SUITE_P(InCall, PhotosAtTheEnd, testing::Range(0, 7));  // four to start the camera, three to stop it
+// Four calls to start the camera, three to stop it. The service may go on with the next meeting.
+INSTANTIATE_TEST_SUITE_P(InCall, PhotosAtTheEnd, testing::Combine(testing::Range(0, 7), testing::Bool()));
 
 TEST_P(PhotosAtTheEnd, LeaveTheCameraClosedAndGoToNobody) {
   Camera camera;
-  camera.stepsLeft = GetParam();
-  camera.end = [this] { host.module().ReleaseConfService(); };
+  const auto [step, hasNext] = GetParam();
+  camera.stepsLeft = step;
+  camera.end = [this, hasNext = hasNext] { hasNext ? BeginNextMeeting() : host.module().ReleaseConfService(); };
   host.module().SetConfAppDelegate(&camera);
   Meeting::ChangePerson(ada, [](ConfUser& user) { user.isCoHost = true; });
   FromAda(request);

@@ -415,8 +415,10 @@ void ParticipantPhotos::HandOver(VexaPhotoRequest& photo) {
   if (!IsMyVideoOn()) photo.videoOff = true;  // also for an image that is there: it stays with me then
   if (mIsClosed) return;
   if (photo.videoOff) photo.file = nullptr;
-  if (!photo.isForMyPage && photo.file) return Upload(photo);
+  const bool isWanted = !IsAskerGone(photo);
+  if (isWanted && !photo.isForMyPage && photo.file) return Upload(photo);
   photo.state = kDone;
+  if (!isWanted) return;
   if (photo.isForMyPage)
     return SendOnPhotoEvent(photo.page, ParticipantUUIDOf(kMe), !isAllowed, photo.videoOff, photo.file, photo.width,
                             photo.height);
@@ -441,10 +443,10 @@ void ParticipantPhotos::Upload(VexaPhotoRequest& photo) {
   }
 }
 
-// What its receiver is told. Empty when the photo could not be uploaded.
+// What its receiver is told. Empty when the photo could not be uploaded, or the receiver is gone.
 Text ParticipantPhotos::FinishUpload(VexaPhotoRequest& photo, const UploadEnd& end) {
   photo.state = kDone;
-  if (!end.success) return {};
+  if (!end.success || IsAskerGone(photo)) return {};
   return ComposePhotoRequestJson({.type = VexaPhotoMsg::kImage,
                                   .appId = photo.appId,
                                   .appUid = photo.requestId,
