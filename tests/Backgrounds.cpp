@@ -11,6 +11,7 @@
 #include "tests/support/PageTest.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/meeting/VexaConfAppDelegate.h"
 #include "vExa/services/ServiceRecords.h"
 
 namespace {
@@ -516,6 +517,25 @@ TEST_F(Backgrounds, ThatTheUserHasNotAllowedEndWithTheSignOff) {
     });
     EXPECT_FALSE(Exists(request.background.filePath)) << isJustAllowing;
   }
+}
+
+// The client hops to its main thread, where the user is just signing off.
+TEST_F(Backgrounds, AreNotAskedAboutWhenTheUserSignsOffWhileTheyAreMade) {
+  struct Client final : VexaConfAppDelegate {
+    int32_t CanSupportSetVirtualBackgroundResource(bool isVideo) override {
+      signOff();
+      return VexaConfAppDelegate::CanSupportSetVirtualBackgroundResource(isVideo);
+    }
+    std::function<void()> signOff;
+  } client;
+  client.signOff = [this] { host.core().SignOff(); };
+  host.module().SetConfAppDelegate(&client);
+  page.Call("setVirtualBackground", Parse(std::string("{") + kPixel + "}"));
+  host.Run();
+  EXPECT_TRUE(Prompts().empty());
+  EXPECT_TRUE(host.ui->Calls(&UI::RunJsCallInUI).empty());
+  EXPECT_TRUE(std::filesystem::is_empty(std::filesystem::path(VexaUtil::GetTempBmpPath("any").Str()).parent_path()));
+  host.module().SetConfAppDelegate(nullptr);
 }
 
 // The test plays the meeting's process.

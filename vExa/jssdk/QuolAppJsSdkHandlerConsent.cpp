@@ -50,6 +50,11 @@ void QuolAppJsSdkHandler::ForgetMeetingConsents() {
 }
 
 int QuolAppJsSdkHandler::BeginJsCallConsent(ApiCall& call, JsCallConsentRequest& request) {
+  if (!VexaInterfaceImpl::GetInstance()->FindPendingJsCall(call.requestId)) {
+    Log(kLogInfo, "BeginJsCallConsent") << ", its user has signed off, appId:" << call.appId;
+    ForgetCall(call.requestId, JsError::Failed);
+    return call.Later();
+  }
   if (request.rememberedDecision != ConsentDecision::None || !request.needsConsent)
     return ContinueJsCallAfterConsent(call, request, JsError::Ok);
 
