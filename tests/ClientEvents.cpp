@@ -171,16 +171,20 @@ TEST_F(ClientEvents, KeepAnAppTogetherWithEveryPageThatConnectedInTheMeeting) {
     return page;
   };
   const Page mine = configure(host.OpenApp("app-1"));
+  Page alone = configure(host.OpenApp("app-2"));
   Page there[] = {configure(host.OpenApp("app-1")), configure(host.OpenApp("app-1"))};
   host.ui->On(&IVexaServiceUISink::GetAppInstanceList, [&](std::vector<VexaAppInstanceInfo>& instances) {
     instances.push_back({"app-1", mine.url(), kMainClientEnv, mine.id()});
+    instances.push_back({"app-2", alone.url(), kMainClientEnv, alone.id()});
   });
   platform::MainClient::Lock()->meetingState = 2;
+  host.service().OnConfMessageReceived(8, R"({"appId": "app-2", "srcWebviewId": "which ends with the meeting"})");
   for (const Text& id : {there[1].id(), Text("which closed there"), there[0].id()})
     host.service().OnConfMessageReceived(8, R"({"appId": "app-1", "srcWebviewId": ")" + id + "\"}");
   platform::MainClient::Lock()->meetingState = 0;
   host.service().OnMeetingStatusChanged(0);
   EXPECT_EQ(Page(mine).Call("postMessage", Parse(R"({"a": 1})")).error(), "");
+  EXPECT_EQ(alone.Call("postMessage", Parse(R"({"a": 1})")).error(), "10038");
   for (const Page& page : there) {
     EXPECT_EQ(page.Events("onMeeting").size(), 1u);
     EXPECT_EQ(page.Events("onMessage").size(), 1u);
@@ -188,6 +192,9 @@ TEST_F(ClientEvents, KeepAnAppTogetherWithEveryPageThatConnectedInTheMeeting) {
   there[0].view().Close();
   EXPECT_EQ(there[1].Call("postMessage", Parse(R"({"a": 2})")).error(), "");
   EXPECT_EQ(mine.Events("onMessage").size(), 1u);
+  there[1].view().Close();
+  EXPECT_EQ(Page(mine).Call("postMessage", Parse(R"({"a": 3})")).error(), "10038") << "nobody is left";
+  EXPECT_FALSE(host.service().IsAppConnected("app-1"));
 }
 
 }  // namespace

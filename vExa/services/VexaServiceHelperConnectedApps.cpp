@@ -6,6 +6,7 @@
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/AppCommonInst.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
+#include "vExa/hosting/WebViews.h"
 #include "vExa/jssdk/JsError.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/services/IVexaServiceUISink.h"
@@ -127,13 +128,20 @@ void VexaServiceHelper::EndConnectionOf(Text webviewId, Text appId) {
   for (const VExaRunningEnv env : {kMainClientEnv, kMeetingEnv}) {
     VexaServiceHelper* helper = Cache()->GetServiceHelperByEnv(env);
     if (!helper || !Cache()->mConnectStatus.Find(appId, env)) continue;
+    std::set<Text> gone = {webviewId};
+    // Once the meeting is over, only those of its pages are left that have come here.
+    if (helper->IsMeetingEnded()) {
+      const std::map<PageRef, bool> sources = Cache()->mConnectStatus.Get(appId, env).sources;
+      for (const auto& [page, isTold] : sources)
+        if (!GetTolvaWebViewById(page.webviewId)) gone.insert(page.webviewId);
+      if (!Cache()->mConnectStatus.Find(appId, env)) continue;
+    }
     VexaConnectStatus& connection = Cache()->mConnectStatus.At(appId, env);
-    std::erase_if(connection.sources, [&](const auto& source) {
-      return source.first == PageRef{appId, webviewId} || Core()->IsGone(source.first);
-    });
+    std::erase_if(connection.sources,
+                  [&](const auto& source) { return gone.contains(source.first.webviewId) || Core()->IsGone(source.first); });
     if (connection.sourceId == webviewId && !connection.sources.empty())
       connection.sourceId = connection.sources.begin()->first.webviewId;
-    if (connection.sourceId != webviewId && connection.targetId != webviewId) continue;
+    if (!connection.sources.empty() && connection.targetId != webviewId) continue;
     env == kMeetingEnv ? helper->ClearVexaConnectProp(appId) : helper->ResetConnectedAppStatus(appId);
   }
 }
@@ -178,13 +186,14 @@ int32_t VexaServiceHelper::TriggerJsEventOnMessage(const J2CAPIInfo& call) {
   std::map<PageRef, bool> others = connection.sources;
   if (call.runningEnv == kMeetingEnv || others.contains({appId, call.webviewId}))
     others = {{{appId, connection.targetId}, true}};
+  std::erase_if(others, [](const auto& other) { return !GetTolvaWebViewById(other.first.webviewId); });
   Json::Value data, payload;
   if (VexaUtil::ParseJsonData(call.params, payload, false) && !payload.isNull()) data["payload"] = payload;
   const Text json = VexaUtil::JsonToString(data);
   for (const auto& [page, isTold] : others)
     TriggerJsEventToApp({appId, connection.currentUrl, EnvOfPage(appId, page.webviewId, kMeetingEnv), page.webviewId, 1},
                         "onMessage", json);
-  return 1;
+  return !others.empty();
 }
 
 void VexaServiceHelper::TriggerJsEventOnMessageToInstance(const Text& appId, const Json::Value& payload, Text& webviewId) {
