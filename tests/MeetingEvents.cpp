@@ -182,19 +182,27 @@ TEST_F(MeetingEvents, AnAppOpensByItselfOrNoLonger) {
   EXPECT_EQ(events[1]["autoOpen"], false);
 }
 
-// An app's half in the main client speaks to both of its pages here.
-TEST_F(MeetingEvents, BothPagesOfAnAppHearItsOtherHalf) {
-  Page page = Open("app-1", R"("onMessage", "connect")"), drawing = Open("app-1", "\"onMessage\"");
-  ASSERT_EQ(page.Call("connect").error(), "");
+// An app's half in the main client speaks to all who have connected here, and to the page that draws for one of them.
+TEST_F(MeetingEvents, EachPageOfAnAppHearsItsOtherHalfOnce) {
+  Page page = Open("app-1", R"("onMessage", "connect")"), drawing = Open("app-1", R"("onMessage", "connect")"),
+       beside = Open("app-1", R"("onMessage", "connect")"), other = Open("app-1", "\"onMessage\"");
   host.ui->On(&IVexaServiceUISink::GetAppInstanceList, [&](std::vector<VexaAppInstanceInfo>& instances) {
-    instances.push_back({"app-1", page.url(), 1, page.id(), 1});
+    for (const Page* shown : {&other, &page, &drawing, &beside})
+      instances.push_back({"app-1", shown->url(), 1, shown->id(), 1});
   });
   host.service().SetRenderedAppState("app-1", "immersive", page.id(), 0);
   host.service().TriggerJsEventOnRenderedAppOpened("app-1", drawing.id(), false);
-  host.service().HandleMessageFromPt(9, R"({"appId": "app-1", "connected": true, "targetWebviewId": "there"})");
-  host.service().HandleMessageFromPt(7, R"({"appId": "app-1", "payload": {"move": "e4"}})");
-  EXPECT_EQ(page.Events("onMessage").size(), 1u);
-  EXPECT_EQ(drawing.Events("onMessage").size(), 1u);
+  size_t heard = 0;
+  for (Page* connecting : {&page, &beside, &drawing}) {
+    ASSERT_EQ(connecting->Call("connect").error(), "");
+    host.service().HandleMessageFromPt(9, R"({"appId": "app-1", "connected": true, "targetWebviewId": "there"})");
+    host.service().HandleMessageFromPt(7, R"({"appId": "app-1", "payload": {"move": "e4"}})");
+    ++heard;
+    EXPECT_EQ(page.Events("onMessage").size(), heard);
+    EXPECT_EQ(drawing.Events("onMessage").size(), heard);
+    EXPECT_EQ(beside.Events("onMessage").size(), heard - 1);
+  }
+  EXPECT_TRUE(other.Events("onMessage").empty());
 }
 
 TEST_F(MeetingEvents, KnowMyPicturesSizeBeforeItChanges) {

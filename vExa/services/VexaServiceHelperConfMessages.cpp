@@ -222,8 +222,21 @@ void VexaServiceHelperConf::HandleMessageToConnectApp(const Text& text) {
   Text appId, told;
   Json::Value payload;
   if (!Sink() || !ParseReceivedMessageFromConnectApp(text, appId, payload)) return;
-  if (GetConnectedAppState(appId) == VexaConnectStatus::kConnected) TriggerJsEventOnMessageToInstance(appId, payload, told);
-  DeliverMessageToConnectedApp(appId, payload, told);  // the app's other page hears it too
+  VexaConnectStatus connection;
+  GetConnectedAppStatus(appId, connection);
+  if (connection.state != VexaConnectStatus::kConnected) {
+    DeliverMessageToConnectedApp(appId, payload, told);
+    return;
+  }
+  TriggerJsEventOnMessageToInstance(appId, payload, told);
+  // All others that have connected hear it too, and so do both pages of an app that draws into the meeting.
+  RenderedAppRecord drawing;
+  Cache()->GetRenderedAppRecord(appId, drawing);
+  std::set<Text> others = {drawing.webviewId, drawing.renderingWebviewId};
+  for (const auto& [page, isTold] : connection.sources) others.insert(page.webviewId);
+  others.erase(told);
+  for (const Text& webviewId : others)
+    Core()->TriggerJsEventToPage({appId, webviewId}, "onMessage", ComposeMember("payload", payload));
 }
 
 void VexaServiceHelperConf::OnNotifyAppConnectEventFromPt(const Text& text) {
