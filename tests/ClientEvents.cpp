@@ -193,6 +193,7 @@ TEST_F(ClientEvents, KeepAnAppTogetherWithEveryPageThatConnectedInTheMeeting) {
   EXPECT_EQ(there[1].Call("postMessage", Parse(R"({"a": 2})")).error(), "");
   EXPECT_EQ(mine.Events("onMessage").size(), 1u);
   there[1].view().Close();
+  host.Run();
   EXPECT_EQ(Page(mine).Call("postMessage", Parse(R"({"a": 3})")).error(), "10038") << "nobody is left";
   EXPECT_FALSE(host.service().IsAppConnected("app-1"));
 }

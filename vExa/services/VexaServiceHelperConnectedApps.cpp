@@ -137,8 +137,10 @@ void VexaServiceHelper::EndConnectionOf(Text webviewId, Text appId) {
       if (!Cache()->mConnectStatus.Find(appId, env)) continue;
     }
     VexaConnectStatus& connection = Cache()->mConnectStatus.At(appId, env);
-    std::erase_if(connection.sources,
-                  [&](const auto& source) { return gone.contains(source.first.webviewId) || Core()->IsGone(source.first); });
+    const size_t lost = std::erase_if(connection.sources, [&](const auto& source) {
+      return gone.contains(source.first.webviewId) || Core()->IsGone(source.first);
+    });
+    if (lost == 0 && connection.targetId != webviewId) continue;
     if (connection.sourceId == webviewId && !connection.sources.empty())
       connection.sourceId = connection.sources.begin()->first.webviewId;
     if (!connection.sources.empty() && connection.targetId != webviewId) continue;
