@@ -186,12 +186,14 @@ int32_t CollectVideoTargets(IConfAppDelegate& meeting, const std::vector<Text>& 
   if (!mine.IsEmpty() && std::ranges::find(uuids, mine) != uuids.end()) return JsError::UserNotSupported;
   std::vector<MeetingParticipantInfo> participants;
   if (!MeetingJsSdkHandler::GetParticipantList(participants)) return JsError::Failed;
+  std::map<Text, MeetingParticipantInfo> unnamed;
+  for (const MeetingParticipantInfo& participant : participants)
+    unnamed.try_emplace(participant.participantUUID, participant);
   for (const Text& uuid : uuids) {
-    const auto found = std::ranges::find(participants, uuid, &MeetingParticipantInfo::participantUUID);
-    if (uuid.IsEmpty() || found == participants.end()) continue;
-    if (meeting.IsUserWebinarAttendee(found->userId)) return JsError::AttendeeMayNotStartVideo;
-    const bool isListed = std::ranges::find(targets, uuid, &MeetingParticipantInfo::participantUUID) != targets.end();
-    if (!found->screenName.IsEmpty() && !isListed) targets.push_back(*found);
+    const auto named = unnamed.extract(uuid);
+    if (uuid.IsEmpty() || !named) continue;
+    if (meeting.IsUserWebinarAttendee(named.mapped().userId)) return JsError::AttendeeMayNotStartVideo;
+    if (!named.mapped().screenName.IsEmpty()) targets.push_back(named.mapped());
   }
   if (targets.empty()) return JsError::BadUser;
   if (targets.size() > kMostParticipants) return JsError::TooManyVideos;
