@@ -244,6 +244,19 @@ TEST_F(ServingTheMeeting, KeepsItsSyncedAppsUntilTheUserSignsOff) {
   EXPECT_EQ(synced()[0][1], "");
 }
 
+// The user interface's thread brings them.
+TEST_F(ServingTheMeeting, LeavesALongMessageToTheWorkerLoopAndWhatFollowsBehindIt) {
+  const Text apps = std::string(100'000, 'a') + ";";
+  const Json::Value sent = Sent([&] {
+    const ModuleLock::Hold keepsTheLoopWaiting;
+    host.service().OnConfMessageReceived(static_cast<int32_t>(ProcessMessage::SetSyncedAppIdList), apps);
+    host.service().OnConfMessageReceived(static_cast<int32_t>(ProcessMessage::GetSyncedAppIdList), {});
+    EXPECT_TRUE(QuolAppDataCache::GetInstance()->mSyncedAppIdList.empty());
+  });
+  ASSERT_EQ(sent.size(), 1u);
+  EXPECT_TRUE(sent[0][1] == apps.Str());
+}
+
 // The meeting has a copy of each list.
 TEST_F(ServingTheMeeting, TakesAnAppThatIsGoneFromBothListsOfThoseThatOpen) {
   Text requestId;

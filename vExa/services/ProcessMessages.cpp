@@ -1,6 +1,7 @@
 #include "vExa/services/ProcessMessages.h"
 
 #include <map>
+#include <memory>
 
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
@@ -10,6 +11,7 @@
 #include "vExa/jssdk/ApiCall.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
+#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/webservice/VexaHead.h"
@@ -96,6 +98,16 @@ void FailAwaitedAnswers() {
     DeliverJsSdkCallResult(requestId, JsError::Failed);
 }
 
+void TakeMessage(const VexaServiceHelper* receiver, VExaRunningEnv env, const Text& text, std::function<void()> handle) {
+  static auto* latest = new std::weak_ptr<int>;  // ends with its task, which may be dropped
+  if (text.GetLength() < VexaUtil::kLongText && latest->expired()) return handle();
+  const auto turn = std::make_shared<int>();
+  *latest = turn;
+  VexaInterfaceImpl::GetInstance()->PostTask([turn, receiver, env, handle = std::move(handle)] {
+    if (QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env) == receiver) handle();
+  });
+}
+
 bool ParseMessage(const Text& text, const char* reader, Json::Value& json) {
   if (VexaUtil::ParseJsonData(text, json, true)) return true;
   Log(kLogFailure, reader) << ", fail to parse json data";
@@ -143,14 +155,16 @@ bool ParseVexaHeadJson(const Text& text, VexaHead& head) {
   return true;
 }
 
-Json::Value ComposeConnectAppMessage(const Text& appId, const Text& payloadJson) {
+Text ComposeConnectAppMessage(const Text& appId, const Text& payloadJson) {
+  const ModuleLock::Release away(payloadJson.GetLength() >= VexaUtil::kLongText);
   Json::Value json, payload;
   json["appId"] = ToJson(appId);
-  if (VexaUtil::ParseJsonData(payloadJson, payload, true)) json["payload"] = payload;
-  return json;
+  if (VexaUtil::ParseJsonData(payloadJson, payload, true)) json["payload"] = std::move(payload);
+  return VexaUtil::JsonToString(json);
 }
 
 bool ParseReceivedMessageFromConnectApp(const Text& text, Text& appId, Json::Value& payload) {
+  const ModuleLock::Release away(text.GetLength() >= VexaUtil::kLongText);
   Json::Value json;
   if (!ParseMessage(text, "ParseReceivedMessageFromConnectApp", json)) return false;
   if (!Read(json, "appId", appId) || appId.IsEmpty()) return false;

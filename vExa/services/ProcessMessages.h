@@ -5,14 +5,17 @@
 #include <json/json.h>
 
 #include <cstdint>
+#include <functional>
 #include <vector>
 
 #include "platform/KorString.h"
 #include "vExa/core/JsonRead.h"
+#include "vExa/core/RunningEnv.h"
 
 namespace quol_apps {
 
 struct VexaHead;
+class VexaServiceHelper;
 
 enum class ProcessMessage : int32_t {
   DeepLink = 0,                      // to the meeting
@@ -81,6 +84,10 @@ void OnOtherProcessGone();
 void ForgetAwaitedAnswers();
 void FailAwaitedAnswers();
 
+// Handles what the other process has sent to `receiver`, the helper that serves `env`. The thread that brings it is the user
+// interface's, so a long message is left to the worker loop, and what comes after it stays behind it.
+void TakeMessage(const VexaServiceHelper* receiver, VExaRunningEnv env, const Text& text, std::function<void()> handle);
+
 // Reads a message. False, with a line in the log, when it is no JSON object.
 bool ParseMessage(const Text& text, const char* reader, Json::Value& json);
 inline bool ReadNonEmpty(const Json::Value& json, const char* key, Text& out) {
@@ -122,7 +129,7 @@ Text ComposeVexaHeadJson(const VexaHead& head, const Text& iconUrl);
 bool ParseVexaHeadJson(const Text& json, VexaHead& head);
 
 // What an app says to its counterpart in the other process. A payload that is no JSON object is left out.
-Json::Value ComposeConnectAppMessage(const Text& appId, const Text& payloadJson);
+Text ComposeConnectAppMessage(const Text& appId, const Text& payloadJson);
 bool ParseReceivedMessageFromConnectApp(const Text& text, Text& appId, Json::Value& payload);
 
 // Ids, each followed by ";".

@@ -65,7 +65,8 @@ const VexaServiceHelperConf::MessageHandler* VexaServiceHelperConf::FindHandler(
 
 void VexaServiceHelperConf::HandleMessageFromPt(int32_t type, const Text& text) {
   ModuleLock::Hold hold;
-  if (const MessageHandler* handler = FindHandler(type)) (this->*handler->handle)(Text(text));
+  if (const MessageHandler* handler = FindHandler(type))
+    TakeMessage(this, Env(), text, [=, this, text = text] { (this->*handler->handle)(text); });
 }
 
 // --- The marketplace, and apps that open from outside

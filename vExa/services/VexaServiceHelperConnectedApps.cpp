@@ -199,9 +199,14 @@ int32_t VexaServiceHelper::TriggerJsEventOnMessage(const J2CAPIInfo& call) {
 }
 
 void VexaServiceHelper::TriggerJsEventOnMessageToInstance(const Text& appId, const Json::Value& payload, Text& webviewId) {
+  Text data;
+  {
+    const ModuleLock::Release away;  // it may be long
+    data = ComposeMember("payload", payload);
+  }
   VexaConnectStatus connection;
   GetConnectedAppStatus(appId, connection);
-  webviewId = TriggerJsEventToListener(Sink().Get(), appId, "onMessage", ComposeMember("payload", payload),
+  webviewId = TriggerJsEventToListener(Sink().Get(), appId, "onMessage", data,
                                        IsConfService() ? connection.sourceId : connection.targetId);
 }
 

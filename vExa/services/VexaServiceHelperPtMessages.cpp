@@ -88,7 +88,10 @@ const VexaServiceHelperPt::MessageHandler* VexaServiceHelperPt::FindHandler(int3
 void VexaServiceHelperPt::OnConfMessageReceived(int32_t type, const Text& text) {
   ModuleLock::Hold hold;
   const MessageHandler* handler = FindHandler(type);
-  if (handler && (!handler->needsReady || IsRunningEnvReady())) (this->*handler->handle)(Text(text));
+  if (!handler) return;
+  TakeMessage(this, Env(), text, [=, this, text = text] {
+    if (!handler->needsReady || IsRunningEnvReady()) (this->*handler->handle)(text);
+  });
 }
 
 // --- The user's settings
