@@ -66,6 +66,21 @@ TEST_F(LabApps, KeepTheirRightsWhenTheyFollowFast) {
   EXPECT_EQ(opened.appId, "app-1") << "the web view knows what it may call";
 }
 
+// Were that page still taken for the one before it, it might do all that the client's own may.
+TEST_F(LabApps, LeaveAPageThatIsThereToItsAppWhenTheyFail) {
+  LetWebViewsOpen(34, {.appId = "mail", .url = "client-app://mail/"});
+  tests::Page page = host.OpenPage();
+  page.recorded().HoldLoads();
+  host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr);
+  host.Run();
+  page.view().OnCommit();
+  host.apps().OpenApp(page.id(), {"mail", 0, 0}, nullptr);
+  host.Run();
+  page.recorded().EndLoad(-1);
+  ASSERT_EQ(page.url(), "https://app-2.example.com/index.html");
+  EXPECT_FALSE(host.apps().HandleNonAppWebMessage(page.id(), R"({"jsCallId": "1", "apiName": "getRunningContext"})", 0));
+}
+
 // The context of an app is a secret that opens its account; the web view's next app has none of it, nor its rights.
 TEST_F(LabApps, ShareNothingWithTheAppBeforeOrAfter) {
   LetWebViewsOpen(7, {.appId = "app-1", .url = "https://local.example/app", .configuredNames = {"getRunningContext"}});

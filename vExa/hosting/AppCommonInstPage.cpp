@@ -89,8 +89,13 @@ void AppCommonInst::Show(const OpeningPtr& opening) {
   const bool isFirstOffScreen = former->IsNobodys() && facade.IsRenderingWebView(mWebviewId);
   const bool isSame = former->AppId() == page->AppId() && former->RunningEnv() == page->RunningEnv();
   if (!isSame && !isFirstOffScreen) facade.EndPage(mWebviewId, *former);
-  // An app that the web view has opened itself would go on deciding what the page may call and where it may go.
-  if (!page->Open().isHybrid) mWebview.Call(&ITolvaWebView::CloseHybridApp);
+  // An app that the web view has opened itself would go on deciding what the page may call and where it may go. One that
+  // comes next has to stay.
+  const auto isHybridOnItsWay = [](const OpeningPtr& next) {
+    return next->page->Open().isHybrid && next->stage != Stage::Asked && next->stage != Stage::Over;
+  };
+  if (!page->Open().isHybrid && std::ranges::none_of(mOpenings, isHybridOnItsWay))
+    mWebview.Call(&ITolvaWebView::CloseHybridApp);
   ApplyAllowWindowOpen(ShownPage()->IsWindowOpenAllowed());
 }
 
@@ -204,8 +209,7 @@ AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url) {
 }
 
 void AppCommonInst::OnTakenUp(const OpeningPtr& load) {
-  // The one before stays should this load fail. To show it would close what the web view has just opened by itself.
-  if (load->stage != Stage::Loading && !load->page->Open().isHybrid) NoticeNextPage();
+  if (load->stage != Stage::Loading) NoticeNextPage();  // the one before stays should this load fail
   if (!IsListed(load)) return;
   if (load->stage == Stage::LeftToHost) {  // it comes before all that was handed over here and is still to begin
     const auto isYetToBegin = [](const OpeningPtr& opening) { return opening->stage == Stage::HandedOver; };
