@@ -303,6 +303,18 @@ TEST_F(PageGoesMeanwhile, AndIsSentNoEvent) {
   EXPECT_FALSE(client.meanwhile);
 }
 
+// Each event and answer looks first whether the next page is there.
+TEST_F(PageGoesMeanwhile, AndIsLookedAtNoMore) {
+  page.recorded().HoldLoads();
+  host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr);
+  host.Run();
+  page.view().OnCommit();
+  GoAtTheNextQuestion();
+  ModuleLock::Hold lock;
+  VexaInterfaceImplV2::GetInstance().GetAppCommonInst(page.id())->NoticeNextPage();
+  EXPECT_FALSE(client.meanwhile);
+}
+
 // --- A page that goes before its long message has been read
 
 struct UnreadMessage : tests::PageTest {};

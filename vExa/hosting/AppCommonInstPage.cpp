@@ -45,8 +45,9 @@ void AppCommonInst::NoticeNextPage() {
   const OpeningPtr next = FindLoading();
   if (!next) return;
   const Text url = mWebview.Call(&ITolvaWebView::GetUrl);
+  const PagePtr shown = mShown;  // another may take its place while the host is asked about it
   // The former document can write any address of its own site for itself.
-  const bool isThere = !IsBlank(url) && !mShown->IsOwnAddress(url) && AppPage::IsSameDocument(url, next->Address());
+  const bool isThere = !IsBlank(url) && !shown->IsOwnAddress(url) && AppPage::IsSameDocument(url, next->Address());
   if (isThere && IsListed(next)) Show(next);
 }
 
@@ -240,6 +241,7 @@ void AppCommonInst::OnLoadEnds(const Text& url, bool hasFailed) {
 // --- loading
 
 bool AppCommonInst::HandOver(const OpeningPtr& opening, const Text& url) {
+  const bool isAtHome = opening->page->IsOwnAddress(url);  // first: the host may be asked, and open another app meanwhile
   const auto own = std::ranges::find(mOpenings, opening);
   const auto isWithWebView = [](const OpeningPtr& later) { return IsWithWebView(*later); };
   if (own == mOpenings.end() || opening->isOvertaken || std::any_of(own + 1, mOpenings.end(), isWithWebView)) {
@@ -248,7 +250,7 @@ bool AppCommonInst::HandOver(const OpeningPtr& opening, const Text& url) {
     return false;
   }
   opening->stage = Stage::HandedOver;
-  opening->contextAt = opening->page->IsOwnAddress(url) ? url : Text();
+  opening->contextAt = isAtHome ? url : Text();
   opening->url = url;
   EndOlder(opening);
   return true;
