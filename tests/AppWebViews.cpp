@@ -220,6 +220,12 @@ TEST_F(AppWebViews, LeaveTheClientsPageAloneWhenAnOpenFails) {
   silent.view().OnNavigate("client-app://help/");
   host.Run();
   EXPECT_EQ(silent.url(), "client-app://help/") << "no app's rule holds for it";
+  EXPECT_EQ(silent.recorded().Loads().back().documentScript, "") << "nor an app's guards";
+  EXPECT_TRUE(silent.view().OnIframe("https://frame.example/"));
+  const std::map<Text, Text> headers = {{"x-client", "own"}};
+  silent.view().Navigate({.url = "https://client.example/", .headers = headers});
+  host.Run();
+  EXPECT_EQ(silent.recorded().Loads().back().headers, headers);
 }
 
 // Such a page may do everything, so an app's page that stays after its end is none, wherever it goes.

@@ -188,9 +188,10 @@ void VexaInterfaceImplV2::OnIframeNavigateStart(ITolvaWebView* webview, const Te
   const Text webviewId = IdOf(webview, "OnIframeNavigateStart");
   auto instance = GetAppCommonInst(webviewId);
   if (!instance || !instance->Webview() || url.IsEmpty()) return;
-  handled = true;
   Text pageUrl;
   const auto page = instance->SpeakingPage(arrival, pageUrl);
+  if (page->IsNobodys() && mNonAppWebviews.contains(webviewId)) return;  // the client's own page shows what it likes
+  handled = true;
   allowState = MayShowIframe(*instance, *page, pageUrl, url) ? kNavigateAllow : kNavigateRefuse;
   Log(kLogInfo, "OnIframeNavigateStart") << ", url:" << LengthForLog(url) << ", reqId:" << requestId
                                          << ", allowNavigateState:" << allowState << ", handled:" << handled;
@@ -247,9 +248,12 @@ void VexaInterfaceImplV2::OnRecvWebMessage(ITolvaWebView* webview, const Text& m
 void VexaInterfaceImplV2::OnGetRequestHeaderMap(ITolvaWebView* webview, const Text& url, std::map<Text, Text>& headers,
                                                 bool& handled) {
   ModuleLock::Hold lock;
-  auto instance = GetAppCommonInst(IdOf(webview, "OnGetRequestHeaderMap"));
+  const Text webviewId = IdOf(webview, "OnGetRequestHeaderMap");
+  auto instance = GetAppCommonInst(webviewId);
   if (!instance) return;
-  instance->ComposeHttpRequestHeaderMap(instance->OnLoadBegins(url), url, headers);
+  const AppCommonInst::Navigation navigation = instance->OnLoadBegins(url);
+  if (navigation.page->IsNobodys() && mNonAppWebviews.contains(webviewId)) return;  // the client has given its own page's
+  instance->ComposeHttpRequestHeaderMap(navigation, url, headers);
   handled = true;
   Log(kLogInfo, "OnGetRequestHeaderMap") << ", url" << LengthForLog(url) << ", headers size:" << headers.size();
 }
@@ -261,6 +265,7 @@ void VexaInterfaceImplV2::OnGetDocumentCreatedRunScript(ITolvaWebView* webview, 
   if (!instance || !instance->Webview()) return;
   VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
   const auto page = instance->NextPage();
+  if (page->IsNobodys() && mNonAppWebviews.contains(webviewId)) return;  // the client's own page needs no guard
   const Text appId = page->AppId();
 
   script = Text();
