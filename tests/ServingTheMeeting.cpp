@@ -198,6 +198,7 @@ TEST_F(ServingTheMeeting, KeepsAConnectionAsLongAsItsPageIsThere) {
     EXPECT_EQ(next.Events("onMessage").size(), 1u);
     next.view().Close();
   }
+  EXPECT_EQ(Sent([&] { host.AnnounceEnd(); }), Parse("[]")) << "the client's delegate may be gone, or the next user there";
 }
 
 TEST_F(ServingTheMeeting, TellsItWhenAnAppIsNotInstalledAfterAllOrTheClientIsClosedToApps) {

@@ -172,7 +172,8 @@ void VexaInterfaceImpl::SignOff() {
   mPendingTokenRetries.clear();
   mSelectedFiles.clear();
   VexaInterfaceImplV2::GetInstance().OnSignOff();  // tells the web views
-  VexaServiceHelperPt::TellConfOfSignOff(connections);
+  // Without the main client's service the meeting knows already: that service's end has told it.
+  if (mDataCache->mServiceHelpers.contains(kMainClientEnv)) VexaServiceHelperPt::TellConfOfSignOff(connections);
 }
 
 void VexaInterfaceImpl::ForgetUserOfMeeting() {
