@@ -342,6 +342,7 @@ TEST_F(WhatAMeetingHas, IsNotTheNextOnesInTheSameService) {
                      host.ui->Calls(&IVexaServiceUISink::ShowShareMyEmailRequest).size());
   };
   page.Call("config", Parse(R"({"js_api_lists": ["onBreakoutRoomChange"]})"));
+  host.service().SetBoReady();
   Meeting::MoveMe(platform::MeetingPlace::ClassicRoom);
   host.service().TriggerJsEventOnLeaveBoMeeting();
   Meeting::MoveMe(platform::MeetingPlace::Main);
