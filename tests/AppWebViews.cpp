@@ -237,6 +237,20 @@ TEST_F(AppWebViews, AreNotTheClientsOwnOnceAnAppWasThere) {
   EXPECT_FALSE(host.apps().HandleNonAppWebMessage(page.id(), R"({"jsCallId": "1", "apiName": "qxGetAuthToken"})", 0));
 }
 
+// An app's page that has said nothing yet may load itself anew, and its server give no document.
+TEST_F(AppWebViews, AreNotTheClientsOwnWhenAnAppsPageFailsToReload) {
+  tests::Page page = host.OpenPage();
+  page.recorded().HoldLoads();
+  host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr);
+  host.Run();
+  page.view().OnCommit();
+  page.view().OnReload();
+  host.Run();
+  page.recorded().EndLoad(-1);
+  ASSERT_EQ(page.url(), "https://app-2.example.com/index.html");
+  EXPECT_FALSE(host.apps().HandleNonAppWebMessage(page.id(), R"({"jsCallId": "1", "apiName": "qxGetAuthToken"})", 0));
+}
+
 // The client may call for a page that it serves itself; the answer goes back on the page's bridge.
 TEST_F(AppWebViews, AnswerTheClientsOwnCallsOnTheBridge) {
   tests::Page page = host.OpenPage();

@@ -121,6 +121,7 @@ void AppCommonInst::EndOlder(const OpeningPtr& opening) {
 }
 
 void AppCommonInst::End(const OpeningPtr& opening) {
+  if (opening->stage == Stage::Loading) NoticeNextPage();  // its page may be there, and have failed to load itself anew
   if (!IsListed(opening)) return;
   const bool hadPage = opening->stage != Stage::Asked;
   opening->stage = Stage::Over;
