@@ -92,6 +92,14 @@ TEST_F(PageCalls, WaitingPicturesTakeLimitedRoom) {
   EXPECT_EQ(page.Answer("big").error(), "10016");
 }
 
+// Who answers a call may give more than the module reads.
+TEST_F(PageCalls, AnAnswerOfTooManyValuesIsAFailure) {
+  std::string values = "[0";
+  for (int i = 0; i < 1'000'000; ++i) values += ",0";
+  host.RegisterApi("m", "list", [&](const Text& id, const JsApiCallInfo&) { host.Answer(id, 0, Text(values + "]")); });
+  EXPECT_EQ(host.OpenPage().Call("list", {}, "m").error(), "10001");
+}
+
 // A long message is read elsewhere, and what the page sends next does not overtake it.
 TEST_F(PageCalls, KeepTheirOrderWhateverTheirSize) {
   Page page = host.OpenPage();
