@@ -298,7 +298,11 @@ bool VexaInterfaceImplV2::ShowsClientsOwnPage(const Text& webviewId) const {
   if (!instance) return true;
   Text url;
   instance->SpeakingPage(AppCommonInst::LatestArrival(), url);
-  return instance->ShownPage()->IsNobodys() && mNonAppWebviews.contains(webviewId);
+  return IsClientsOwn(*instance->ShownPage(), webviewId);
+}
+
+bool VexaInterfaceImplV2::IsClientsOwn(const AppPage& page, const Text& webviewId) const {
+  return page.IsNobodys() && mNonAppWebviews.contains(webviewId);
 }
 
 bool VexaInterfaceImplV2::HandleNonAppWebMessage(const Text& webviewId, const Text& message, VExaRunningEnv env) {

@@ -101,7 +101,7 @@ void VexaInterfaceImplV2::OnNavigateStart(ITolvaWebView* webview, const Text& ur
   if (!instance || instance->AppId().IsEmpty()) return;
   const AppCommonInst::Navigation navigation = instance->NavigationTo(url);
   const AppPage& page = *navigation.page;
-  if (page.IsNobodys() && mNonAppWebviews.contains(webviewId)) return;  // the client's own page goes where it likes
+  if (IsClientsOwn(page, webviewId)) return;  // the client's own page goes where it likes
   handled = true;
   if (HandOverJoinMeetingLink(url, page.IsNobodys() ? instance->RunningEnv() : page.RunningEnv())) {
     Log(kLogInfo, "OnNavigateStart") << ", IsValidJoinMeetingLink";
@@ -190,7 +190,7 @@ void VexaInterfaceImplV2::OnIframeNavigateStart(ITolvaWebView* webview, const Te
   if (!instance || !instance->Webview() || url.IsEmpty()) return;
   Text pageUrl;
   const auto page = instance->SpeakingPage(arrival, pageUrl);
-  if (page->IsNobodys() && mNonAppWebviews.contains(webviewId)) return;  // the client's own page shows what it likes
+  if (IsClientsOwn(*page, webviewId)) return;  // the client's own page shows what it likes
   handled = true;
   allowState = MayShowIframe(*instance, *page, pageUrl, url) ? kNavigateAllow : kNavigateRefuse;
   Log(kLogInfo, "OnIframeNavigateStart") << ", url:" << LengthForLog(url) << ", reqId:" << requestId
@@ -252,7 +252,7 @@ void VexaInterfaceImplV2::OnGetRequestHeaderMap(ITolvaWebView* webview, const Te
   auto instance = GetAppCommonInst(webviewId);
   if (!instance) return;
   const AppCommonInst::Navigation navigation = instance->OnLoadBegins(url);
-  if (navigation.page->IsNobodys() && mNonAppWebviews.contains(webviewId)) return;  // the client has given its own page's
+  if (IsClientsOwn(*navigation.page, webviewId)) return;  // the client has given its own page's
   instance->ComposeHttpRequestHeaderMap(navigation, url, headers);
   handled = true;
   Log(kLogInfo, "OnGetRequestHeaderMap") << ", url" << LengthForLog(url) << ", headers size:" << headers.size();
@@ -265,7 +265,7 @@ void VexaInterfaceImplV2::OnGetDocumentCreatedRunScript(ITolvaWebView* webview, 
   if (!instance || !instance->Webview()) return;
   VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
   const auto page = instance->NextPage();
-  if (page->IsNobodys() && mNonAppWebviews.contains(webviewId)) return;  // the client's own page needs no guard
+  if (IsClientsOwn(*page, webviewId)) return;  // the client's own page needs no guard
   const Text appId = page->AppId();
 
   script = Text();
