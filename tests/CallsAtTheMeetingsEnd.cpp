@@ -26,7 +26,7 @@ TEST_F(CallsAtTheMeetingsEnd, FailOnceWhomeverTheyWaitFor) {
                                        page.Call("stopShareScreen"), page.Call("qxGetUserInfoMeetingToken")};
   for (const tests::Reply& reply : replies) ASSERT_FALSE(reply.arrived());
   const auto [requestId, request] = Prompts().front();
-  replies.push_back(page.Call("showMeetingInvitationDialog"));  // perhaps not even begun
+  const tests::Reply dialog = page.Call("showMeetingInvitationDialog");  // perhaps begun, perhaps not
   host.module().ReleaseConfService();
   host.Run();
 
@@ -36,6 +36,8 @@ TEST_F(CallsAtTheMeetingsEnd, FailOnceWhomeverTheyWaitFor) {
     EXPECT_EQ(reply.count(), 1u);
     EXPECT_EQ(reply.error(), "10001");
   }
+  EXPECT_EQ(dialog.count(), 1u);
+  EXPECT_NE(dialog.error(), "");
 }
 
 // A page may outlive its meeting.
