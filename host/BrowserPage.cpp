@@ -97,6 +97,7 @@ void BrowserPage::Begin() {
   mView = WEBKIT_WEB_VIEW(g_object_ref_sink(webkit_web_view_new_with_user_content_manager(mContent)));
   g_signal_connect(mView, "decide-policy", G_CALLBACK(OnDecide), this);
   g_signal_connect(mView, "load-changed", G_CALLBACK(OnLoadChanged), this);
+  g_signal_connect(mView, "notify::uri", G_CALLBACK(OnUrlChanged), this);
   g_signal_connect(mView, "load-failed", G_CALLBACK(OnLoadFailed), this);
   g_signal_connect(mView, "create", G_CALLBACK(OnCreate), this);
   g_signal_connect(mView, "print", G_CALLBACK(OnPrint), this);
@@ -292,6 +293,11 @@ void BrowserPage::OnLoadChanged(WebKitWebView* view, WebKitLoadEvent event, Brow
   if (event != WEBKIT_LOAD_FINISHED || page->mArrived.IsEmpty()) return;  // the engine tells of a failure twice
   page->mLoaded = true;
   page->mHost.OnFinish(std::exchange(page->mArrived, {}), 0, 200);
+}
+
+void BrowserPage::OnUrlChanged(WebKitWebView* view, GParamSpec*, BrowserPage* page) {
+  const char* url = webkit_web_view_get_uri(view);
+  if (url && page->mHasDocument && page->mLoading.IsEmpty()) page->mHost.OnRename(url);
 }
 
 // False: the engine shows its page for errors. A page that was only on its way elsewhere stays.

@@ -47,6 +47,7 @@ class BrowserPage final : public platform::Page {
   static void OnEcho(WebKitUserContentManager*, WebKitJavascriptResult*, BrowserPage* page);
   static gboolean OnDecide(WebKitWebView*, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type, BrowserPage* page);
   static void OnLoadChanged(WebKitWebView*, WebKitLoadEvent event, BrowserPage* page);
+  static void OnUrlChanged(WebKitWebView* view, GParamSpec*, BrowserPage* page);
   static gboolean OnLoadFailed(WebKitWebView*, WebKitLoadEvent, const char* url, GError* error, BrowserPage* page);
   static GtkWidget* OnCreate(WebKitWebView*, WebKitNavigationAction* action, BrowserPage* page);
   static gboolean OnPrint(WebKitWebView* view, WebKitPrintOperation*, BrowserPage* page);

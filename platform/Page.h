@@ -20,6 +20,7 @@ class PageHost {
   // A link, a form, or a server that sends the latest load on: the page waits for GoOn or Stay.
   virtual void OnNavigate(const Text& url, bool isRedirect = false) = 0;
   virtual void OnReload() = 0;                 // the same, for the address that it has
+  virtual void OnRename(const Text& url) = 0;  // the document that is there has another address; only its site's own count
   virtual bool OnIframe(const Text& url) = 0;  // may it load?
   virtual TolvaWindowOpenResult OnWindowOpen(const TolvaWindowOpenRequest& request) = 0;
   // The latest load's document has taken the former one's place. Comes before anything that the new one says.

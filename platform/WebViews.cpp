@@ -512,6 +512,14 @@ void WebView::OnReload() {
   Post([this] { IsBeingReplaced() ? GiveUp({.load = {.url = GetUrl()}, .isByPage = true}) : LoadAgain(true); });
 }
 
+void WebView::OnRename(const Text& url) {
+  UrlParser parser, shown;
+  std::lock_guard guard(mMutex);
+  const bool isOfSite = parser.SetUrl(url) && shown.SetUrl(mShown.url) && parser.GetScheme() == shown.GetScheme() &&
+                        parser.GetHostAndPort() == shown.GetHostAndPort();
+  if (isOfSite) mShown.url = url;
+}
+
 bool WebView::OnIframe(const Text& url) {
   if (IsBeingReplaced()) return false;
   int32_t state = kNavigateAllow;

@@ -93,6 +93,7 @@ class WebView final : public ITolvaWebView, public ITolvaWebViewNativeInstMac, p
   void OnMessage(const Text& message) override;
   void OnNavigate(const Text& url, bool isRedirect = false) override;
   void OnReload() override;
+  void OnRename(const Text& url) override;
   bool OnIframe(const Text& url) override;
   TolvaWindowOpenResult OnWindowOpen(const TolvaWindowOpenRequest& request) override;
   void OnCommit() override;

@@ -226,6 +226,10 @@ TEST_F(AppWebViews, LeaveTheClientsPageAloneWhenAnOpenFails) {
   silent.view().Navigate({.url = "https://client.example/", .headers = headers});
   host.Run();
   EXPECT_EQ(silent.recorded().Loads().back().headers, headers);
+  const size_t loads = silent.recorded().Loads().size();
+  silent.view().Restore();
+  host.Run();
+  EXPECT_EQ(silent.recorded().Loads().size(), loads + 1) << "it is the engine's to restore";
 }
 
 // Such a page may do everything, so an app's page that stays after its end is none, wherever it goes.
@@ -237,18 +241,23 @@ TEST_F(AppWebViews, AreNotTheClientsOwnOnceAnAppWasThere) {
   EXPECT_FALSE(host.apps().HandleNonAppWebMessage(page.id(), R"({"jsCallId": "1", "apiName": "qxGetAuthToken"})", 0));
 }
 
-// An app's page that has said nothing yet may load itself anew, and its server give no document.
-TEST_F(AppWebViews, AreNotTheClientsOwnWhenAnAppsPageFailsToReload) {
-  tests::Page page = host.OpenPage();
-  page.recorded().HoldLoads();
-  host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr);
-  host.Run();
-  page.view().OnCommit();
-  page.view().OnReload();
-  host.Run();
-  page.recorded().EndLoad(-1);
-  ASSERT_EQ(page.url(), "https://app-2.example.com/index.html");
-  EXPECT_FALSE(host.apps().HandleNonAppWebMessage(page.id(), R"({"jsCallId": "1", "apiName": "qxGetAuthToken"})", 0));
+// An app's page may have said nothing yet, but given itself another address, when the next load fails: its own or another's.
+TEST_F(AppWebViews, AreNotTheClientsOwnWhenASilentAppsPageStays) {
+  for (const bool isReload : {true, false}) {
+    for (const Text path : {"index.html", "inbox"}) {
+      tests::Page page = host.OpenPage();
+      page.recorded().HoldLoads();
+      host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr);
+      host.Run();
+      page.view().OnCommit();
+      page.view().OnRename("https://app-2.example.com/" + path);
+      isReload ? page.view().OnReload() : void(host.apps().OpenApp(page.id(), {"app-1", 0, 0}, nullptr));
+      host.Run();
+      page.recorded().EndLoad(-1);
+      ASSERT_EQ(page.url(), "https://app-2.example.com/" + path);
+      EXPECT_FALSE(host.apps().HandleNonAppWebMessage(page.id(), R"({"jsCallId": "1", "apiName": "qxGetAuthToken"})", 0));
+    }
+  }
 }
 
 // The client may call for a page that it serves itself; the answer goes back on the page's bridge.

@@ -43,6 +43,11 @@ struct PageIdentity : tests::HostTest {
     ModuleLock::Hold lock;
     VexaInterfaceImplV2::GetInstance().OpenAppByContext(page.id(), param, context, nullptr);
   }
+  static VexaContext ContextOf(const Text& appId) {
+    return {.appId = appId,
+            .homeUrl = "https://" + appId + ".example.com/index.html",
+            .headers = {{"x-quol-app-context", "context of " + appId}}};
+  }
   static void ExpectOnlyItsOwnHeaders(const Page& page) {
     const std::map<Text, Text> own = {{"x-quol-app-context", "context of app-1"}};
     for (const platform::PageLoad& load : page.recorded().Loads()) {
@@ -240,11 +245,14 @@ TEST_F(PageIdentity, LeavesItsHeadersAtItsOwnAddress) {
     EXPECT_EQ(headersAt(page, "https://front.example/", true), "x-quol-app-context ") << "the app's server again";
     page.recorded().EndLoad();
 
-    // The user follows a link before all pictures are there.
-    host.apps().RefreshApp(page.id(), kRefreshHome, {});
-    host.Run();
-    page.view().OnCommit();
-    EXPECT_EQ(headersAt(page, "https://partner.example/", false), "");
+    // The user follows a link before all pictures are there. The page may have written itself another address.
+    for (const Text route : {"index.html", "inbox"}) {
+      host.apps().RefreshApp(page.id(), kRefreshHome, {});
+      host.Run();
+      page.view().OnCommit();
+      page.view().OnRename(home + route);
+      EXPECT_EQ(headersAt(page, "https://partner.example/", false), "") << route;
+    }
   }
 }
 
@@ -343,9 +351,7 @@ TEST_F(PageIdentity, LeavesTheLaunchersKeyToTheLauncher) {
 
 // The host loads it by itself. So may the page that is still shown, and then go on elsewhere.
 TEST_F(PageIdentity, LeavesThePreparedAppsContextToThatApp) {
-  const VexaContext next{.appId = "app-2",
-                         .homeUrl = "https://app-2.example.com/index.html",
-                         .headers = {{"x-quol-app-context", "context of app-2"}}};
+  const VexaContext next = ContextOf("app-2");
   host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
                       Parse(R"({"result": true, "redirect_url": "https://partner.example/"})"));
   for (const bool isByHost : {true, false}) {
@@ -364,12 +370,7 @@ TEST_F(PageIdentity, LeavesThePreparedAppsContextToThatApp) {
 
 // Another app loads here already, and more comes before the host's own load begins.
 TEST_F(PageIdentity, LeavesOtherAppsContextsOutOfAPreparedOne) {
-  const auto contextOf = [](const Text& appId) {
-    return VexaContext{.appId = appId,
-                       .homeUrl = "https://" + appId + ".example.com/index.html",
-                       .headers = {{"x-quol-app-context", "context of " + appId}}};
-  };
-  const VexaContext prepared = contextOf("app-3");
+  const VexaContext prepared = ContextOf("app-3");
   for (const bool isRestored : {false, true}) {
     SCOPED_TRACE(isRestored ? "the web view is restored" : "one more app is prepared");
     Page page = host.OpenApp("app-1");
@@ -382,11 +383,60 @@ TEST_F(PageIdentity, LeavesOtherAppsContextsOutOfAPreparedOne) {
       host.Run();
     }
     page.view().Navigate({.url = prepared.homeUrl});
-    if (!isRestored) Prepare(page, {"app-2", 0, 0}, contextOf("app-2"));
+    if (!isRestored) Prepare(page, {"app-2", 0, 0}, ContextOf("app-2"));
     host.Run();
     EXPECT_EQ(page.recorded().Loads().back().url, prepared.homeUrl);
     EXPECT_EQ(page.recorded().Loads().back().headers, prepared.headers);
   }
+}
+
+// The host loads it each time, and another app comes in between.
+TEST_F(PageIdentity, IsThePreparedAppsHoweverOftenThatIsPrepared) {
+  const struct {
+    const char* shown;
+    std::vector<Text> apps;
+    bool isEachPrepared;  // else the other one is opened
+  } cases[] = {{"launcher", {"app-2", "app-1", "app-2"}, false},
+               {"app-2", {"app-2", "app-1", "app-2"}, false},
+               {"app-2", {"app-1", "app-2"}, true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(Text(c.shown) + (c.isEachPrepared ? ", each is prepared" : ""));
+    Page page = host.OpenApp(c.shown);
+    page.recorded().HoldLoads();
+    for (const Text& appId : c.apps) {
+      const VexaContext context = ContextOf(appId);
+      if (c.isEachPrepared || appId == "app-2") {
+        Prepare(page, {appId, 0, 0}, context);
+        page.view().Navigate({.url = context.homeUrl});
+      } else {
+        ModuleLock::Hold lock;
+        VexaInterfaceImplV2::GetInstance().OpenAppByContext(page.id(), {appId, 0, 0}, context, nullptr);
+      }
+    }
+    host.Run();
+    const auto loads = page.recorded().Loads();
+    ASSERT_EQ(loads.size(), 1 + c.apps.size());
+    for (size_t i = 0; i < c.apps.size(); ++i) EXPECT_EQ(loads[i + 1].headers, ContextOf(c.apps[i]).headers);
+    page.recorded().EndLoad();
+    EXPECT_EQ(VexaInterfaceImplV2::GetInstance().GetAppCommonInst(page.id())->ShownPage()->AppId(), "app-2");
+  }
+}
+
+// It goes to the next app's home by itself, and has turned back when that app is opened.
+TEST_F(PageIdentity, KeepsTheNextAppsContextFromAPageThatLoadsItselfAnew) {
+  Page page = host.OpenApp("app-1");
+  page.recorded().HoldLoads();
+  page.view().OnNavigate(ContextOf("app-2").homeUrl);
+  page.view().OnReload();
+  {
+    ModuleLock::Hold lock;
+    VexaInterfaceImplV2::GetInstance().OpenAppByContext(page.id(), {"app-2", 0, 0}, ContextOf("app-2"), nullptr);
+  }
+  host.Run();
+  const auto loads = page.recorded().Loads();
+  ASSERT_EQ(loads.size(), 4u);
+  EXPECT_EQ(loads[2].url, ContextOf("app-1").homeUrl);
+  EXPECT_NE(loads[2].headers, ContextOf("app-2").headers);
 }
 
 // The user has authorised the app that is shown, while another one comes in its place.

@@ -106,6 +106,7 @@ class PageInEngine : public testing::Test, protected platform::PageHost {
     page.GoOn({.url = url, .headers = isOwn ? kKey : std::map<Text, Text>()});
   }
   void OnReload() override {}
+  void OnRename(const Text& url) override { address = url; }
   bool OnIframe(const Text&) override { return true; }
   TolvaWindowOpenResult OnWindowOpen(const TolvaWindowOpenRequest&) override { return {}; }
   void OnCommit() override {}
@@ -128,6 +129,7 @@ class PageInEngine : public testing::Test, protected platform::PageHost {
   const std::map<Text, Text> kKey{{"x-app", "key"}};
   Server server;
   std::vector<std::string> messages, navigations;
+  Text address;  // as the page has last written it
   bool mayNavigate = true;
   std::vector<int32_t> finished;
   std::vector<std::string> said;
@@ -200,6 +202,12 @@ TEST_F(PageInEngine, ThePageThatOneLeftComesBackOnlyIfTheWebViewAllowsIt) {
   ASSERT_TRUE(RunUntil([&] { return navigations.size() == 2; }));
   RunFor(200);
   EXPECT_EQ(Title(), "/second");
+}
+
+TEST_F(PageInEngine, APageMayGiveItselfAnotherAddress) {
+  Open("/page");
+  Run("history.pushState({}, '', '/inbox')");
+  EXPECT_TRUE(RunUntil([&] { return address == server.Url("/inbox"); }));
 }
 
 // What comes before the next document was meant for the former one.

@@ -368,7 +368,7 @@ void AppCommonInst::OnOpenHybridApp(const TolvaHybridOpenResult& opened) {
       open.isHybrid = true;
       opening->page = std::make_shared<AppPage>(std::move(open));
       opening->stage = Stage::LeftToHost;
-      mOpenings.push_back(opening);
+      mOpenings.insert(BeforeHandedOver(), opening);
     }
     // It needs no headers, least of all those of the app before, and no error page's rights.
     const bool keepsContext = mShown->AppId() == opened.appId && Context().launchMode != kLaunchModeErrorPage;
@@ -426,6 +426,10 @@ bool AppCommonInst::RefreshApp(int32_t type, const Text& openParamJson, bool rel
     }
   }
   return OpenApp(std::move(param), type);
+}
+
+bool AppCommonInst::ReloadApp(int32_t type) {
+  return (IsOpening() || !Facade().ShowsClientsOwnPage(mWebviewId)) && RefreshApp(type);
 }
 
 // The app stays in its web view, and its page is loaded again when that is restored: what waits for it goes on waiting.

@@ -122,6 +122,8 @@ class AppCommonInst {
   void Log403ErrorToDevToolsConsole(const Text& url);
 
   bool RefreshApp(int32_t type, const Text& openParamJson = {}, bool reload = false);
+  // What the user reloads, or the web view restores. The client's own page is the engine's to load.
+  bool ReloadApp(int32_t type);
 
   void RemoveRunningAppRecord();
   void OnReportedClosed(const Text& appId);  // by the client, which may keep the web view
@@ -146,6 +148,7 @@ class AppCommonInst {
     std::optional<int32_t> refreshType;  // the RefreshType when it finishes a refresh
     Text url;                            // where its page is, once that is known
     Text redirectedTo;
+    Text startedFrom;  // what the web view showed when it began to load this
     // The address that got the signed context last. It goes where the app's own server leads, but a foreign one does not
     // pass it on. Empty for a load that was not handed over here: its redirect can't be told from a link.
     Text contextAt;
@@ -159,13 +162,17 @@ class AppCommonInst {
   static bool Loads(const Opening& opening, const Text& url);
   OpeningPtr FindLoad(const Text& url) const;
   OpeningPtr FindLoading() const;
-  void OnTakenUp(const OpeningPtr& load);  // by the web view, which loads it now
+  // Its document is there, `url` says, though not all of it may be. The page can have changed its address since.
+  static bool HasArrived(Opening& loading, const Text& url);
+  void OnTakenUp(OpeningPtr load);  // by the web view, which loads it now
   // The web view tells where the page is that it has opened by itself. Its first word counts.
   static void Locate(Opening& opening, const Text& url);
   const AppPage& Occupant() const { return mShown->IsNobodys() && !mOpenings.empty() ? *mOpenings.back()->page : *mShown; }
   bool IsOpening() const;  // the latest open is still on its way
   // Where a refresh of the shown page stands: the host is still to load what it has prepared in place of that page.
   auto BeforePrepared() const { return std::ranges::find(mOpenings, Stage::LeftToHost, &Opening::stage); }
+  // Where a load stands that begins now: those that were handed over here are still to begin.
+  auto BeforeHandedOver() const { return std::ranges::find(mOpenings, Stage::HandedOver, &Opening::stage); }
   AppOpen ComposeOpen(OpenAppParam param) const;
   // Enters the open while `start` begins it, because its answer may come first. One that is not taken changes nothing.
   bool Begin(AppOpen open, std::optional<int32_t> refreshType, const std::function<bool(const OpeningPtr&)>& start);

@@ -47,8 +47,14 @@ void AppCommonInst::NoticeNextPage() {
   const Text url = mWebview.Call(&ITolvaWebView::GetUrl);
   const PagePtr shown = mShown;  // another may take its place while the host is asked about it
   // The former document can write any address of its own site for itself.
-  const bool isThere = !IsBlank(url) && !shown->IsOwnAddress(url) && AppPage::IsSameDocument(url, next->Address());
-  if (isThere && IsListed(next)) Show(next);
+  if (!shown->IsOwnAddress(url) && HasArrived(*next, url) && IsListed(next)) Show(next);
+}
+
+bool AppCommonInst::HasArrived(Opening& loading, const Text& url) {
+  const Text& nextUrl = loading.Address();
+  if (IsBlank(url) || nextUrl.IsEmpty()) return false;
+  return AppPage::IsSameDocument(url, nextUrl) ||
+         (url != loading.startedFrom && VexaUtil::OriginOf(url) == VexaUtil::OriginOf(nextUrl));
 }
 
 std::vector<std::shared_ptr<const AppPage>> AppCommonInst::Pages() const {
@@ -112,17 +118,20 @@ void AppCommonInst::TakeWithoutLoading(const OpeningPtr& opening) {
   const bool isFirst = mShown->IsNobodys() && Pages().size() == 1 && (IsBlank(url) || page->IsSameHostAsApp(url));
   const bool isRefreshed = opening->refreshType && mShown->AppId() == page->AppId();  // the host loads nothing for it
   const bool isItsOwn = isFirst || isRefreshed || Stays(page->AppId());
-  if (isItsOwn) {
-    if (!opening->refreshType) EndOlder(opening);
+  if (isItsOwn && !opening->refreshType) EndOlder(opening);
+  // The host may load this page anew all the same, and another app that it has prepared may come first.
+  const bool isDone = isItsOwn && (opening->refreshType || BeforePrepared() == mOpenings.end());
+  if (isDone) {
     std::erase(mOpenings, opening);
     opening->stage = Stage::Over;
-    return TakeContext(page);
+  } else {
+    std::erase_if(mOpenings, [&](const OpeningPtr& other) {  // the host loads the app as it was prepared last
+      return other->stage == Stage::LeftToHost && other->page->AppId() == page->AppId();
+    });
+    opening->stage = Stage::LeftToHost;
+    opening->url = page->Context().homeUrl;
   }
-  std::erase_if(mOpenings, [&](const OpeningPtr& other) {  // the host loads the app as it was prepared last
-    return other->stage == Stage::LeftToHost && other->page->AppId() == page->AppId();
-  });
-  opening->stage = Stage::LeftToHost;
-  opening->url = page->Context().homeUrl;
+  if (isItsOwn) TakeContext(page);
 }
 
 void AppCommonInst::TakeContext(const PagePtr& page) {
@@ -169,10 +178,9 @@ void AppCommonInst::Locate(Opening& opening, const Text& url) {
 AppCommonInst::Navigation AppCommonInst::NavigationTo(const Text& url) {
   if (const OpeningPtr load = FindLoad(url)) return {load->page, load->redirectedTo.IsEmpty() ? Text() : load->url, load};
   if (const OpeningPtr loading = FindLoading()) {
-    const Text shownUrl = mWebview.Call(&ITolvaWebView::GetUrl);
-    const Text& nextUrl = loading->Address();
-    if (nextUrl.IsEmpty() || !AppPage::IsSameDocument(shownUrl, nextUrl)) return {loading->page, loading->url, loading};
-    if (IsListed(loading)) Show(loading);  // the document is there, though not all of it, and moves on already
+    const bool hasArrived = HasArrived(*loading, mWebview.Call(&ITolvaWebView::GetUrl));
+    if (!hasArrived) return {loading->page, loading->url, loading};
+    if (IsListed(loading)) Show(loading);  // it moves on already
   }
   return {mShown};
 }
@@ -198,7 +206,9 @@ AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url) {
   const Text& last = load->contextAt;
   const bool getsContext =
       !last.IsEmpty() && (page.IsOwnAddress(last) || page.IsOwnAddress(url) || VexaUtil::SameHttpsHost(last, url));
-  if (getsContext) load->contextAt = url;
+  // The shown page may have begun this load by itself, and then it leads to its own host.
+  const bool mayBeShownPages = !page.IsOwnAddress(url) && mShown->IsSameHostAsApp(url);
+  if (getsContext) load->contextAt = mayBeShownPages ? Text() : url;
   if (Loads(*load, url)) {
     load->Address() = url;  // the host may have added a query, or a redirect have led back here
     OnTakenUp(load);
@@ -209,13 +219,17 @@ AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url) {
   return navigation;
 }
 
-void AppCommonInst::OnTakenUp(const OpeningPtr& load) {
-  if (load->stage != Stage::Loading) NoticeNextPage();  // the one before stays should this load fail
+void AppCommonInst::OnTakenUp(OpeningPtr load) {
+  if (load->stage != Stage::Loading) {
+    NoticeNextPage();  // the one before stays should this load fail
+    load->startedFrom = mWebview.Call(&ITolvaWebView::GetUrl);
+  }
   if (!IsListed(load)) return;
-  if (load->stage == Stage::LeftToHost) {  // it comes before all that was handed over here and is still to begin
-    const auto isYetToBegin = [](const OpeningPtr& opening) { return opening->stage == Stage::HandedOver; };
-    const auto own = std::ranges::find(mOpenings, load);
-    std::rotate(std::find_if(mOpenings.begin(), own, isYetToBegin), own, own + 1);
+  if (load->stage == Stage::LeftToHost) {
+    // It comes before what was handed over here and is still to begin: the host has prepared this app earlier too, and is
+    // yet to load what it has prepared since.
+    const auto next = BeforeHandedOver();
+    if (next < std::ranges::find(mOpenings, load)) load = *mOpenings.insert(next, std::make_shared<Opening>(*load));
   }
   load->stage = Stage::Loading;
   EndOlder(load);

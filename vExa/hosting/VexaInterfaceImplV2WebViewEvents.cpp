@@ -321,7 +321,7 @@ void VexaInterfaceImplV2::OnWebViewRestoreStart(ITolvaWebView* webview, bool& ha
   if (!instance) return;
   if (HybridStateOf(*instance->ShownPage(), instance->Webview()) != TolvaHybridAppInfo::kNoHybridApp) {
     Log(kLogInfo, "OnWebViewRestoreStart") << ", OnWebViewRestoreStart skipped for hybrid app.";
-  } else if (instance->RefreshApp(kRefreshReload)) {
+  } else if (instance->ReloadApp(kRefreshReload)) {
     Log(kLogInfo, "OnWebViewRestoreStart") << ", OnWebViewRestoreStart handled by vexa common.";
     handled = true;
   }
@@ -332,7 +332,7 @@ void VexaInterfaceImplV2::OnWebViewEvent(ITolvaWebView* webview, int32_t eventId
   if (eventId != kReloadPressed && eventId != kReloadFromMenu) return;
   ModuleLock::Hold lock;
   auto instance = GetAppCommonInst(IdOf(webview, "OnWebViewEvent"));
-  if (!instance || !instance->RefreshApp(kRefreshHome)) return;
+  if (!instance || !instance->ReloadApp(kRefreshHome)) return;
   Log(kLogInfo, "OnWebViewEvent") << ",refresh handled by vexa common.";
   handled = true;
 }
