@@ -81,6 +81,23 @@ TEST_F(LabApps, LeaveAPageThatIsThereToItsAppWhenTheyFail) {
   EXPECT_FALSE(host.apps().HandleNonAppWebMessage(page.id(), R"({"jsCallId": "1", "apiName": "getRunningContext"})", 0));
 }
 
+// The web view would go on deciding by the app that it could not load, or that another has taken the place of.
+TEST_F(LabApps, LeaveTheClientsOwnPageWholeWhenTheyFail) {
+  LetWebViewsOpen(34, {.appId = "mail", .url = "client-app://mail/"});
+  for (const std::vector<const char*>& apps : {std::vector{"mail"}, {"mail", "app-2"}}) {
+    tests::Page page(platform::WebView::Create({.url = "https://client.example/"}));
+    page.recorded().HoldLoads();
+    for (const char* appId : apps) {
+      host.apps().OpenApp(page.id(), {appId, 0, 0}, nullptr);
+      host.Run();
+    }
+    page.recorded().EndLoad(-1);
+    host.Run();
+    host.apps().HandleNonAppWebMessage(page.id(), R"({"jsCallId": "1", "apiName": "getRunningContext"})", 0);
+    EXPECT_EQ(page.Answer("1").error(), "") << apps.back();
+  }
+}
+
 // The context of an app is a secret that opens its account; the web view's next app has none of it, nor its rights.
 TEST_F(LabApps, ShareNothingWithTheAppBeforeOrAfter) {
   LetWebViewsOpen(7, {.appId = "app-1", .url = "https://local.example/app", .configuredNames = {"getRunningContext"}});

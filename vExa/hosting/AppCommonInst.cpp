@@ -115,8 +115,11 @@ void AppCommonInst::EndOlder(const OpeningPtr& opening) {
   mOpenings.erase(useless, own);
   for (const OpeningPtr& older : ended) {
     if (!IsWithWebView(*older)) continue;
-    VexaInterfaceImpl::GetInstance()->PostTask(
-        [appId = older->page->AppId(), env = older->page->RunningEnv()] { Facade().EndAppWithoutPage(appId, env); });
+    VexaInterfaceImpl::GetInstance()->PostTask([webviewId = mWebviewId, page = older->page] {
+      Facade().EndAppWithoutPage(page->AppId(), page->RunningEnv());
+      const auto instance = Facade().GetAppCommonInst(webviewId);
+      if (instance && page->Open().isHybrid) instance->CloseHybridApp();
+    });
   }
 }
 
@@ -124,11 +127,13 @@ void AppCommonInst::End(const OpeningPtr& opening) {
   if (opening->stage == Stage::Loading) NoticeNextPage();  // its page may be there, and have failed to load itself anew
   if (!IsListed(opening)) return;
   const bool hadPage = opening->stage != Stage::Asked;
+  const bool wasLoading = opening->stage == Stage::Loading;
   opening->stage = Stage::Over;
   opening->requestId = {};
   const auto isOnItsWay = [](const OpeningPtr& other) { return other->stage == Stage::Asked || IsWithWebView(*other); };
   if (mOpenings.back() != opening || std::ranges::any_of(mOpenings, isOnItsWay)) std::erase(mOpenings, opening);
   if (hadPage) Facade().EndAppWithoutPage(opening->page->AppId(), opening->page->RunningEnv());
+  if (wasLoading && opening->page->Open().isHybrid) CloseHybridApp();
 }
 
 void AppCommonInst::EndAsked(const Text& requestId) {

@@ -204,6 +204,7 @@ class AppCommonInst {
   void TakeWithoutLoading(const OpeningPtr& opening);
   void TakeContext(const PagePtr& page);
   void Show(const OpeningPtr& opening);
+  void CloseHybridApp();
   void ApplyAllowWindowOpen(bool isAllowed);
   static bool IsWithWebView(const Opening& opening) {
     return opening.stage == Stage::HandedOver || opening.stage == Stage::Loading;

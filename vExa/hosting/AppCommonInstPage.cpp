@@ -96,14 +96,18 @@ void AppCommonInst::Show(const OpeningPtr& opening) {
   const bool isFirstOffScreen = former->IsNobodys() && facade.IsRenderingWebView(mWebviewId);
   const bool isSame = former->AppId() == page->AppId() && former->RunningEnv() == page->RunningEnv();
   if (!isSame && !isFirstOffScreen) facade.EndPage(mWebviewId, *former);
-  // An app that the web view has opened itself would go on deciding what the page may call and where it may go. One that
-  // comes next has to stay.
+  CloseHybridApp();
+  ApplyAllowWindowOpen(ShownPage()->IsWindowOpenAllowed());
+}
+
+// An app that the web view has opened itself would go on deciding what the page may call and where it may go. One that is
+// shown or comes next has to stay.
+void AppCommonInst::CloseHybridApp() {
   const auto isHybridOnItsWay = [](const OpeningPtr& next) {
     return next->page->Open().isHybrid && next->stage != Stage::Asked && next->stage != Stage::Over;
   };
-  if (!page->Open().isHybrid && std::ranges::none_of(mOpenings, isHybridOnItsWay))
+  if (!mShown->Open().isHybrid && std::ranges::none_of(mOpenings, isHybridOnItsWay))
     mWebview.Call(&ITolvaWebView::CloseHybridApp);
-  ApplyAllowWindowOpen(ShownPage()->IsWindowOpenAllowed());
 }
 
 void AppCommonInst::ApplyAllowWindowOpen(bool isAllowed) {
