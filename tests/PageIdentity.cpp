@@ -477,6 +477,28 @@ TEST_F(PageIdentity, TakesItsNewContextAtOnceAndStandsInNobodysWay) {
   EXPECT_EQ(page.recorded().Loads().back().url, prepared.homeUrl);
 }
 
+// Its token is renewed before it is there, in place of another app's page, its own or none.
+TEST_F(PageIdentity, TakesTheContextThatComesWhileItLoads) {
+  for (const char* former : {"app-2", "app-1", ""}) {
+    Page page = *former ? host.OpenApp(former) : Page(platform::WebView::Create());
+    page.recorded().HoldLoads();
+    host.apps().OpenApp(page.id(), {"app-1", 0, 0}, nullptr);
+    host.Run();
+    host.marketplace.Hold(kAppContext);
+    host.apps().RefreshApp(page.id(), kRefreshContext, {});
+    host.Run();
+    for (const platform::WebRequest& request : host.marketplace.Waiting(kAppContext))
+      request.Reply({.body = R"({"home_url": "https://app-1.example.com/index.html", "context": "renewed",
+                                 "launch_mode": "launch", "auth_status": "authorized", "app_token": "token"})"});
+    host.marketplace.LetGo(kAppContext);
+    host.Run();
+    page.recorded().EndLoad();
+    page.view().OnNavigate("https://app-1.example.com/next");
+    host.Run();
+    EXPECT_EQ(page.recorded().Loads().back().headers.at("x-quol-app-context"), "renewed") << former;
+  }
+}
+
 TEST_F(PageIdentity, IsThatOfTheOpenThatLoadedAndNotOfOneThatWasOnlyPrepared) {
   Page page = host.OpenApp("app-1");
   Prepare(page, Generous("app-2"), {.appId = "app-2", .homeUrl = "https://app-2.example.com/index.html"});

@@ -274,12 +274,23 @@ bool IsContextRefresh(int32_t purpose) { return purpose == kOpenToRefresh || pur
 
 }  // namespace
 
-// A refresh may be for the context alone, which is the shown app's or nobody's.
+// A refresh may be for the context alone, which is the shown app's, or the first one's before that has a page.
 AppCommonInst::Use AppCommonInst::UseOf(const Opening& opening) const {
   const std::optional<int32_t>& type = opening.refreshType;
   if (!type || type == kRefreshHome || type == kRefreshReload) return Use::Load;
-  const bool isForShownApp = mShown->IsNobodys() || mShown->AppId() == opening.page->AppId();
+  const bool isForShownApp = Pages().back()->IsNobodys() || mShown->AppId() == opening.page->AppId();
   return isForShownApp && !opening.isOvertaken ? Use::Take : Use::Nothing;
+}
+
+// The app's page that still loads goes on with the new context, too.
+void AppCommonInst::RenewLoadsOf(const Opening& refresh) {
+  const PagePtr page = refresh.page;
+  const std::vector<OpeningPtr> openings = mOpenings;
+  for (const OpeningPtr& load : openings) {
+    const bool isOlder = IsWithWebView(*load) && !refresh.isOvertaken;
+    if (isOlder && load->page->AppId() == page->AppId() && page->IsOwnAddress(load->url))
+      load->page->SetHeaders(page->Context().headers);
+  }
 }
 
 void AppCommonInst::OnGetAppContextDone(const Text& requestId, VExaRunningEnv env, const VexaContext& context) {
@@ -303,6 +314,7 @@ void AppCommonInst::OnGetAppContextDone(const Text& requestId, VExaRunningEnv en
 
   const std::optional<int32_t> refreshType = opening->refreshType;
   const Use use = hasSomethingToShow ? UseOf(*opening) : Use::Nothing;
+  if (hasSomethingToShow && use != Use::Load) RenewLoadsOf(*opening);
   if (use == Use::Take) TakeWithoutLoading(opening);
   if (IsContextRefresh(purpose) || purpose == kOpenById) TellServiceHelper(env, context, formerMode);
   if (!mWebview) {

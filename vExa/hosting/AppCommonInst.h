@@ -201,6 +201,7 @@ class AppCommonInst {
   void ReloadPage(const OpeningPtr& opening);
   enum class Use { Load, Take, Nothing };  // of the page that the marketplace's answer brings
   Use UseOf(const Opening& opening) const;
+  void RenewLoadsOf(const Opening& refresh);
   void TakeWithoutLoading(const OpeningPtr& opening);
   void TakeContext(const PagePtr& page);
   void Show(const OpeningPtr& opening);
