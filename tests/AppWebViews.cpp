@@ -232,6 +232,19 @@ TEST_F(AppWebViews, LeaveTheClientsPageAloneWhenAnOpenFails) {
   EXPECT_EQ(silent.recorded().Loads().size(), loads + 1) << "it is the engine's to restore";
 }
 
+// No app has ever been there.
+TEST_F(AppWebViews, ShowAPageOfTheClientsOwnWhereAnOpenHasFailed) {
+  tests::Page page(platform::WebView::Create());
+  host.Run();
+  host.marketplace.On(kAppContext, 500);
+  EXPECT_TRUE(host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr));
+  host.Run();
+  page.view().Navigate({.url = "https://client.example/"});
+  EXPECT_EQ(page.url(), "https://client.example/");
+  EXPECT_TRUE(host.apps().HandleNonAppWebMessage(page.id(), R"({"jsCallId": "1", "apiName": "getRunningContext"})", 0));
+  EXPECT_EQ(page.Answer("1").error(), "");
+}
+
 // Such a page may do everything, so an app's page that stays after its end is none, wherever it goes.
 TEST_F(AppWebViews, AreNotTheClientsOwnOnceAnAppWasThere) {
   tests::Page page = host.OpenApp("app-1");

@@ -56,6 +56,8 @@ class AppCommonInst {
   std::vector<std::shared_ptr<const AppPage>> Pages() const;
   // What the client asks about: the latest page that the web view was told to show, and before the first one its open.
   std::shared_ptr<const AppPage> OpenedPage() const;
+  // No page has come yet, and none is on its way.
+  bool IsEmpty() const;
   // The app's page is shown, and no other app's has been handed to the web view.
   bool Stays(const Text& appId) const;
   const VexaContext& Context() const { return mShown->Context(); }

@@ -72,6 +72,11 @@ std::shared_ptr<const AppPage> AppCommonInst::OpenedPage() const {
   return IsBlank(url) ? opened : page;
 }
 
+bool AppCommonInst::IsEmpty() const {
+  const bool hasPage = !Pages().back()->IsNobodys() || BeforePrepared() != mOpenings.end();
+  return !hasPage && IsBlank(mWebview.Call(&ITolvaWebView::GetUrl));
+}
+
 bool AppCommonInst::Stays(const Text& appId) const {
   return std::ranges::all_of(Pages(), [&](const auto& page) { return page->AppId() == appId; });
 }
