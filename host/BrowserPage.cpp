@@ -301,7 +301,8 @@ void BrowserPage::OnUrlChanged(WebKitWebView* view, GParamSpec*, BrowserPage* pa
 }
 
 // False: the engine shows its page for errors. A page that was only on its way elsewhere stays.
-gboolean BrowserPage::OnLoadFailed(WebKitWebView*, WebKitLoadEvent event, const char*, GError* error, BrowserPage* page) {
+gboolean BrowserPage::OnLoadFailed(WebKitWebView* view, WebKitLoadEvent event, const char*, GError* error,
+                                   BrowserPage* page) {
   if (event == WEBKIT_LOAD_COMMITTED) return TRUE;  // the document is there, but not all of it: its page may have moved on
   page->mStarted.reset();
   if (const auto next = std::exchange(page->mNext, std::nullopt)) {
@@ -314,6 +315,7 @@ gboolean BrowserPage::OnLoadFailed(WebKitWebView*, WebKitLoadEvent event, const 
   if (!isCancelled && error->domain != WEBKIT_POLICY_ERROR) page->mSay(HostOf(url) + " could not be reached");
   const bool stays = page->mHasDocument;
   page->mHost.OnFinish(url, error->code != 0 ? error->code : -1, 0);
+  OnUrlChanged(view, nullptr, page);  // the page may have given itself another address while it waited
   return stays;
 }
 

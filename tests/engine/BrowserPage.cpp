@@ -204,10 +204,15 @@ TEST_F(PageInEngine, ThePageThatOneLeftComesBackOnlyIfTheWebViewAllowsIt) {
   EXPECT_EQ(Title(), "/second");
 }
 
+// It may do so while it waits for a file, too.
 TEST_F(PageInEngine, APageMayGiveItselfAnotherAddress) {
   Open("/page");
   Run("history.pushState({}, '', '/inbox')");
   EXPECT_TRUE(RunUntil([&] { return address == server.Url("/inbox"); }));
+  Run("location.href = '/never'");
+  ASSERT_TRUE(RunUntil([&] { return server.asked.size() == 2; }));
+  Run("history.pushState({}, '', '/outbox'); stop()");
+  EXPECT_TRUE(RunUntil([&] { return address == server.Url("/outbox"); }));
 }
 
 // What comes before the next document was meant for the former one.
@@ -215,7 +220,7 @@ TEST_F(PageInEngine, AScriptRunsInADocumentThatIsThere) {
   Open("/page");
   page.Load({.url = server.Url("/next")});
   Run("location.href = '" + server.Url("/elsewhere").Str() + "'");
-  ASSERT_TRUE(RunUntil([&] { return page.IsLoaded(); }));
+  ASSERT_TRUE(RunUntil([&] { return page.IsLoaded() && !Title().empty(); }));
   EXPECT_EQ(Title(), "/next");
 }
 
