@@ -98,6 +98,22 @@ TEST_F(UrlSessions, FollowTheirSiteWhenItMoves) {
   EXPECT_EQ(window.Call("getUrlSessionRunningContext").result()["a"], context);
 }
 
+// Only a redirect to the very site that the user went to before could be that site's own move.
+TEST_F(UrlSessions, FollowTheirSiteAlsoFromAnother) {
+  const struct {
+    const char* leftFor;
+    Json::Value context;
+  } cases[] = {{"https://a.example.com/", 1}, {"https://moved.example.com/2020", 1}, {"https://new-home.example.com/", {}}};
+  for (const auto& c : cases) {
+    Page window = Open("https://b.example.com/", 0);
+    window.view().OnNavigate(c.leftFor);
+    host.Run();
+    Open("https://moved.example.com/", 1);
+    EXPECT_EQ(window.url(), "https://new-home.example.com/");
+    EXPECT_EQ(window.Call("getUrlSessionRunningContext").result()["a"], c.context) << c.leftFor;
+  }
+}
+
 // A link that the user follows while pictures are still missing is no redirect.
 TEST_F(UrlSessions, StayWithTheSiteThatCameFirst) {
   Page window = Open("https://a.example.com/");

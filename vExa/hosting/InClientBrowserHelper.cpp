@@ -43,6 +43,11 @@ Json::Value ComposeEndByPage(const Json::Value& call) {
   return how;
 }
 
+bool IsSameSite(const Text& url, const Text& other) {
+  const Text origin = VexaUtil::OriginOf(url);
+  return !origin.IsEmpty() && origin == VexaUtil::OriginOf(other);
+}
+
 }  // namespace
 
 InClientBrowserHelper& InClientBrowserHelper::GetInstance() {
@@ -50,10 +55,7 @@ InClientBrowserHelper& InClientBrowserHelper::GetInstance() {
   return *helper;
 }
 
-bool InClientBrowserHelper::Session::IsAt(const Text& shownUrl) const {
-  const Text own = VexaUtil::OriginOf(url);
-  return !own.IsEmpty() && own == VexaUtil::OriginOf(shownUrl);
-}
+bool InClientBrowserHelper::Session::IsAt(const Text& shownUrl) const { return IsSameSite(url, shownUrl); }
 
 InClientBrowserHelper::Session* InClientBrowserHelper::FindSession(const Text& webviewId) {
   const auto found = mSessions.find(webviewId);
@@ -90,10 +92,10 @@ bool InClientBrowserHelper::Open(const PageRef& opener, const UrlSessionInfo& in
     }
   }
 
-  // A site that the user went to could pass its own move for a redirect.
-  const Session* former = FindSession(windowId);
-  const bool mayBeRedirected = !former || shownUrl.IsEmpty() || former->mayBeRedirected || former->IsAt(shownUrl);
-  mSessions[windowId] = {opener, VexaUtil::JsonToString(info.appRunningContext), info.url, mayBeRedirected};
+  Session session{opener, VexaUtil::JsonToString(info.appRunningContext), info.url};
+  if (const Session* former = FindSession(windowId); former && !session.IsAt(shownUrl) && !former->IsAt(shownUrl))
+    session.otherSite = former->mayBeRedirected ? former->otherSite : shownUrl;
+  mSessions[windowId] = std::move(session);
   window.Call(&ITolvaWebView::AddWebViewInstSink, this);
   TolvaNavigateParam target;
   target.url = info.url;
@@ -127,7 +129,8 @@ void InClientBrowserHelper::OnNavigateStart(ITolvaWebView* webview, const Text& 
   const Text webviewId = IdForLog("OnNavigateStart", webview);
   const Text shownUrl = GetTolvaWebViewById(webviewId).Call(&ITolvaWebView::GetUrl);
   if (Session* session = FindSession(webviewId); session && session->mayBeRedirected) {
-    session->mayBeRedirected = session->url != shownUrl;  // its page is there, though not all of it, and leads elsewhere
+    // Its page may be there, though not all of it, and lead elsewhere.
+    session->mayBeRedirected = session->url != shownUrl && !IsSameSite(url, session->otherSite);
     if (session->mayBeRedirected) session->url = url;
   }
   allowState = kNavigateAllow;

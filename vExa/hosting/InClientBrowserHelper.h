@@ -40,7 +40,8 @@ class InClientBrowserHelper : public ITolvaWebViewInstSink {
     std::optional<PageRef> opener;  // hears once how it ended; the window is the user's, and stays when that page goes
     Text runningContext;            // JSON text for its page
     Text url;                       // where its page is
-    bool mayBeRedirected;           // its page is still on the way
+    Text otherSite;                 // that the user went to before: its own move could pass for a redirect
+    bool mayBeRedirected = true;    // its page is still on the way
     bool IsAt(const Text& shownUrl) const;
   };
   Session* FindSession(const Text& webviewId);
