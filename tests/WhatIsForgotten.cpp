@@ -297,6 +297,35 @@ TEST(WhatAnOpenBroughtToAMeeting, EndsWithIt) {
   }
 }
 
+// The next page of an app may be the next user's.
+TEST(WhatWaitsForAPageInAMeeting, EndsWithItsUser) {
+  constexpr int32_t kDeepLink = 0, kUserData = 6;
+  tests::Host host({.process = kMeeting});
+  tests::AnswerTokensAtOnce(host);
+  const auto follow = [&](const char* link) {
+    host.service().HandleMessageFromPt(kDeepLink, link);
+    host.Run();
+  };
+  const auto prepare = [&] {
+    follow(R"({"clientId": "app-1", "type": 2, "invitationId": "to Ada"})");  // leads to its page in the launcher
+    host.core().SetDataCacheText("app-1", kMeetingEnv, "of Ada");
+    host.service().TriggerJsEventToLauncherApp({}, "onUserAction", "{}", kMeetingEnv);
+    host.Run();
+  };
+  const auto brought = [&] {
+    follow(R"({"clientId": "app-1", "type": 1, "deeplink": 1})");
+    const auto sent = host.marketplace.Sent<KX_webservice::MarketplaceVexaGetAppContext>();
+    ModuleLock::Hold lock;
+    const size_t events = QuolAppDataCache::GetInstance()->GetPendingJsEvents("launcher", kMeetingEnv).size();
+    return std::tuple(sent.back()->mInvitationUUID, sent.back()->mHostAppText, events);
+  };
+  prepare();
+  EXPECT_EQ(brought(), std::tuple("to Ada", "of Ada", 1u));
+  prepare();
+  host.service().HandleMessageFromPt(kUserData, R"({"type": "signedOff"})");
+  EXPECT_EQ(brought(), std::tuple("", "", 0u));
+}
+
 using WhatAMeetingHas = tests::MeetingPageTest;
 TEST_F(WhatAMeetingHas, OutlastsASignOff) {
   tests::AnswerTokensAtOnce(host);

@@ -208,6 +208,7 @@ class VexaServiceHelper : public IVexaService {
   bool mVexaServiceInited = false;
   bool mIsRetired = false;  // may turn true during any call out
   AppBridgeEventHandler mAppBridgeEventHandler;
+  std::map<Text, Text> mInvitations;  // app id -> invitation id
 
  private:
   class PolicyDoor;
@@ -224,7 +225,6 @@ class VexaServiceHelper : public IVexaService {
 
   SinkSlot<IVexaServiceUISink> mUISink;
   std::shared_ptr<PolicyDoor> mPolicyDoor;
-  std::map<Text, Text> mInvitations;          // app id -> invitation id
   std::map<Text, PendingOpen> mPendingOpens;  // by request id
   SinkSlot<IWPXAppsListCallback> mWPXAppsListCallback;
 };

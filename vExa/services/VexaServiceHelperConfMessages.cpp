@@ -387,6 +387,10 @@ void VexaServiceHelperConf::HandleGetUserDataResult(const Text& text) {
     HandleOnGetHead(answer);
   } else if (answer.type == UserData::kSignedOff) {
     ForgetUser();
+    // Neither does the next user's page get what waits for an app's next one.
+    mInvitations.clear();
+    Cache()->mHostAppTexts.Clear();
+    Cache()->mPendingJsEvents.Clear();
     FailAwaitedAnswers();  // the next list is the next user's
     // What has crossed this message was his, too.
     ClearJoinMeetingAndOpenAppInfo();
