@@ -88,6 +88,9 @@ TEST_F(MeetingWindow, TellsTheOrderOfItsGalleryOnce) {
   const std::vector<Json::Value> told = page.Events("onGalleryOrder");
   ASSERT_EQ(told.size(), 2u);
   EXPECT_EQ(told[1]["participantUUIDs"], tests::Parse(R"(["{participant-2}", "{participant-1}"])"));
+  Meeting::ChangePerson(2, [](ConfUser& other) { other.participantUUID = "{participant-3}"; });
+  host.service().TriggerJsEventOnGalleryOrder();
+  EXPECT_EQ(page.Events("onGalleryOrder").size(), 3u) << "in the next room somebody else has that number";
   order = {9};
   EXPECT_EQ(Try("getGalleryOrderList"), "10001");
 }

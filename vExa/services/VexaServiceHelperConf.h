@@ -456,7 +456,7 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   ShareSoundState RecordShareSoundState(const Text& participantUUID, uint32_t userId);
   std::map<Text, ShareSoundState> mShareSoundStates;  // by participant UUID
   std::set<PageRef> mToldThatISpeak;
-  std::vector<uint32_t> mLastGalleryOrder;
+  Text mToldGalleryOrder;
   Text mToldBreakoutRoom;  // the UUID of the room that I am in, as pages know it
   bool mLauncherRefreshPending = false;
 

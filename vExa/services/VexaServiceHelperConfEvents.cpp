@@ -306,10 +306,11 @@ void VexaServiceHelperConf::TriggerJsEventOnGalleryOrder() {
   if (targets.empty() || !CanGetGalleryOrder()) return;
   std::vector<uint32_t> order;
   Sink().Call(&IVexaServiceUISink::GetGalleryOrder, order);
-  if (order.empty() || order == mLastGalleryOrder) return;
-  mLastGalleryOrder = order;
+  // By the names that pages know: the next room gives the numbers to others.
   const Text data = ComposeVideoOrderListJson(order);
-  if (!data.IsEmpty()) TriggerJsEventByEnv("onGalleryOrder", data, kMeetingEnv);
+  if (data.IsEmpty() || data == mToldGalleryOrder) return;
+  mToldGalleryOrder = data;
+  TriggerJsEventByEnv("onGalleryOrder", data, kMeetingEnv);
 }
 
 bool VexaServiceHelperConf::CanGetGalleryOrder() {
