@@ -1,5 +1,6 @@
 // A page is the app that it was loaded as, whatever is being opened in its web view.
 #include <functional>
+#include <thread>
 
 #include "platform/PtApp.h"
 #include "tests/support/HostTest.h"
@@ -420,6 +421,26 @@ TEST_F(PageIdentity, IsThePreparedAppsHoweverOftenThatIsPrepared) {
     page.recorded().EndLoad();
     EXPECT_EQ(VexaInterfaceImplV2::GetInstance().GetAppCommonInst(page.id())->ShownPage()->AppId(), "app-2");
   }
+}
+
+// A load that another thread has asked for waits for the main thread, where the client opens the next app at once.
+TEST_F(PageIdentity, KeepsItsContextFromALoadThatBeginsLate) {
+  host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
+                      Parse(R"({"result": true, "redirect_url": ")" + ContextOf("app-2").homeUrl.Str() + R"("})"));
+  Page page(platform::WebView::Create());
+  page.recorded().HoldLoads();
+  platform::AnswerWhen(platform::Answers::Inside);
+  const auto open = [&](const Text& appId) {
+    ModuleLock::Hold lock;
+    VexaInterfaceImplV2::GetInstance().OpenAppByContext(page.id(), {appId, 0, 0}, ContextOf(appId), nullptr);
+  };
+  platform::Post([&] {
+    std::thread(open, "app-2").join();
+    open("app-1");
+  });
+  host.Run();
+  ASSERT_EQ(page.recorded().Loads().back().url, ContextOf("app-2").homeUrl);
+  EXPECT_NE(page.recorded().Loads().back().headers, ContextOf("app-1").headers);
 }
 
 // It goes to the next app's home by itself, and has turned back when that app is opened.

@@ -347,10 +347,12 @@ void AppCommonInst::ComposeHttpRequestHeaderMap(const Navigation& navigation, co
                                                 std::map<Text, Text>& headers) const {
   const AppPage& page = *navigation.page;
   Log(kLogInfo, "ComposeHttpRequestHeaderMap") << ", headers size:" << page.Context().headers.size();
-  headers = page.Context().headers;
+  const std::map<Text, Text> given = std::exchange(headers, page.Context().headers);
   if (page.IsNobodys()) return;
   if (!page.IsOwnAddress(url)) {
-    const bool isSentOn = navigation.load && navigation.load->contextAt == url;
+    // What comes with another app's context was handed over before this load, and begins late: no server has led there.
+    const bool isAnothers = given.contains(kSignedContext) && given.at(kSignedContext) != headers[kSignedContext];
+    const bool isSentOn = navigation.load && navigation.load->contextAt == url && !isAnothers;
     std::erase_if(headers, [&](const auto& header) { return !isSentOn || header.first != kSignedContext; });
     return;
   }
