@@ -188,6 +188,34 @@ TEST_F(PageIdentity, IsTheNextAppsOnceItsDocumentIsThere) {
   }
 }
 
+// The launcher is at home in the whole domain of the service, and so are apps that are opened in its place.
+TEST_F(PageIdentity, IsNotTheLaunchersInTheServicesDomain) {
+  VexaUserRecord user = *platform::MainClient::Lock()->userRecords.at(0);
+  user.launcherHomeUrl = "https://launcher.quolus.example/";
+  platform::MainClient::SetUserRecord(kMainClientEnv, user);
+  host.marketplace.Add({.id = "inner", .name = "inner", .homeUrl = "https://inner.quolus.example/"});
+  Page page(platform::WebView::Create());
+  host.Run();
+  ASSERT_TRUE(host.apps().OpenAppLauncher(page.id(), {}, nullptr));
+  host.Run();
+  ASSERT_EQ(page.Call("config", Parse(R"({"js_api_lists": ["onMessage"]})")).error(), "");
+  page.recorded().HoldLoads();
+  host.apps().OpenApp(page.id(), {"inner", 0, 0}, nullptr);
+  host.Run();
+  page.view().OnCommit();
+  ASSERT_EQ(page.url(), "https://inner.quolus.example/");
+  host.registry().TriggerJsEvent("launcher", "onMessage", "{}", kMainClientEnv);
+  EXPECT_TRUE(page.Events("onMessage").empty());
+
+  // While the launcher comes back, the client passes on what the former document says.
+  ASSERT_TRUE(host.apps().OpenAppLauncher(page.id(), {}, nullptr));
+  host.Run();
+  VexaInterfaceImplV2& facade = VexaInterfaceImplV2::GetInstance();
+  bool handled = false;
+  facade.OnRecvWebMessage(page.view().ForModule(), R"({"jsCallId": "late", "apiName": "getRunningContext"})", handled);
+  EXPECT_EQ(facade.GetAppCommonInst(page.id())->ShownPage()->AppId(), "inner");
+}
+
 // All of it may not have come yet when a later one begins to load.
 TEST_F(PageIdentity, StaysThatOfADocumentThatIsThereWhenALaterOpenFails) {
   Page page = host.OpenApp("app-1");

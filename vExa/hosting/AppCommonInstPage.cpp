@@ -30,7 +30,7 @@ AppCommonInst::PagePtr AppCommonInst::SpeakingPage(uint64_t arrival, Text& url) 
   PagePtr speaker = mShown;
   const OpeningPtr next = FindLoading();
   // While the next page loads, the client passes on nothing of the former document. Should it do so, the address tells.
-  const bool isNext = next && (next->page->IsOwnAddress(url) || AppPage::IsSameDocument(url, next->redirectedTo) ||
+  const bool isNext = next && (next->page->IsSameHostAsApp(url) || AppPage::IsSameDocument(url, next->redirectedTo) ||
                                !speaker->IsOwnAddress(url));
   if (mArrival > arrival) return std::make_shared<AppPage>();
   if (isNext && IsListed(next)) {
@@ -47,7 +47,8 @@ void AppCommonInst::NoticeNextPage() {
   const Text url = mWebview.Call(&ITolvaWebView::GetUrl);
   const PagePtr shown = mShown;  // another may take its place while the host is asked about it
   // The former document can write any address of its own site for itself.
-  if (!shown->IsOwnAddress(url) && HasArrived(*next, url) && IsListed(next)) Show(next);
+  const bool mayBeFormer = VexaUtil::OriginOf(url) == VexaUtil::OriginOf(next->startedFrom) && shown->IsOwnAddress(url);
+  if (!mayBeFormer && HasArrived(*next, url) && IsListed(next)) Show(next);
 }
 
 bool AppCommonInst::HasArrived(Opening& loading, const Text& url) {
