@@ -16,10 +16,15 @@ class UrlSessions : public tests::PageTest {
     }});
   }
   // The server of "moved.example.com" sends the visitors of its home page on. That of "down.example.com" does not answer.
+  // The page of "asks.example.com" asks for the session's context as soon as it is there.
   struct RedirectedPage : platform::RecordingPage {
     explicit RedirectedPage(platform::PageHost& view) : RecordingPage(view), view(view) {}
     void Load(const platform::PageLoad& load) override {
       if (load.url == "https://down.example.com/") return platform::Post([&v = view, load] { v.OnFinish(load.url, -1, 0); });
+      if (load.url == "https://asks.example.com/") {
+        RecordingPage::Load(load);
+        return view.OnMessage(R"({"jsCallId": "asks", "apiName": "getUrlSessionRunningContext"})");
+      }
       if (load.url != "https://moved.example.com/") return RecordingPage::Load(load);
       platform::Post([this] { view.OnNavigate("https://new-home.example.com/", /*isRedirect=*/true); });
     }
@@ -112,6 +117,17 @@ TEST_F(UrlSessions, FollowTheirSiteAlsoFromAnother) {
     EXPECT_EQ(window.url(), "https://new-home.example.com/");
     EXPECT_EQ(window.Call("getUrlSessionRunningContext").result()["a"], c.context) << c.leftFor;
   }
+}
+
+// The user follows a link just before the next session's page begins to load.
+TEST_F(UrlSessions, BeginWithTheirOwnPage) {
+  const Page window = Open();
+  host.marketplace.On(3506, [&](const auto&) {
+    window.view().OnNavigate("https://asks.example.com/");
+    return platform::WebReply{.body = R"({"result": true, "redirect_url": "https://b.example.com/"})"};
+  });
+  EXPECT_EQ(page.Call("openUrlSession", Parse(R"({"url": "b", "app_running_context": {"a": 2}})")).error(), "");
+  EXPECT_EQ(window.Answer("asks").result(), Json::Value());
 }
 
 // A link that the user follows while pictures are still missing is no redirect.

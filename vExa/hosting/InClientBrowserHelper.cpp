@@ -8,6 +8,7 @@
 #include "vExa/core/ModuleLock.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/AppPage.h"
 #include "vExa/hosting/WebViews.h"
 #include "vExa/jssdk/ApiRecords.h"
 #include "vExa/jssdk/JsError.h"
@@ -93,8 +94,11 @@ bool InClientBrowserHelper::Open(const PageRef& opener, const UrlSessionInfo& in
   }
 
   Session session{opener, VexaUtil::JsonToString(info.appRunningContext), info.url};
-  if (const Session* former = FindSession(windowId); former && !session.IsAt(shownUrl) && !former->IsAt(shownUrl))
-    session.otherSite = former->mayBeRedirected ? former->otherSite : shownUrl;
+  if (const Session* former = FindSession(windowId)) {
+    session.stage = Stage::Asked;
+    if (!session.IsAt(shownUrl) && !former->IsAt(shownUrl))
+      session.otherSite = former->stage == Stage::There ? shownUrl : former->otherSite;
+  }
   mSessions[windowId] = std::move(session);
   window.Call(&ITolvaWebView::AddWebViewInstSink, this);
   TolvaNavigateParam target;
@@ -128,10 +132,14 @@ void InClientBrowserHelper::OnNavigateStart(ITolvaWebView* webview, const Text& 
   if (!webview) return;
   const Text webviewId = IdForLog("OnNavigateStart", webview);
   const Text shownUrl = GetTolvaWebViewById(webviewId).Call(&ITolvaWebView::GetUrl);
-  if (Session* session = FindSession(webviewId); session && session->mayBeRedirected) {
+  Session* session = FindSession(webviewId);
+  if (session &&
+      (session->stage == Stage::Loading || (session->stage == Stage::Asked && AppPage::IsSameDocument(url, session->url)))) {
     // Its page may be there, though not all of it, and lead elsewhere.
-    session->mayBeRedirected = session->url != shownUrl && !IsSameSite(url, session->otherSite);
-    if (session->mayBeRedirected) session->url = url;
+    const bool isThere =
+        session->stage == Stage::Loading && (session->url == shownUrl || IsSameSite(url, session->otherSite));
+    session->stage = isThere ? Stage::There : Stage::Loading;
+    if (!isThere) session->url = url;
   }
   allowState = kNavigateAllow;
   handled = true;
@@ -149,8 +157,8 @@ void InClientBrowserHelper::OnIframeNavigateStart(ITolvaWebView* webview, const 
 void InClientBrowserHelper::OnNavigateFinish(ITolvaWebView* webview, const Text& url, int32_t, int32_t) {
   ModuleLock::Hold door;
   if (!webview) return;
-  if (Session* session = FindSession(IdForLog("OnNavigateFinish", webview)); session && session->IsAt(url))
-    session->mayBeRedirected = false;
+  Session* session = FindSession(IdForLog("OnNavigateFinish", webview));
+  if (session && session->stage == Stage::Loading && session->IsAt(url)) session->stage = Stage::There;
 }
 
 void InClientBrowserHelper::OnRecvWebMessage(ITolvaWebView* webview, const Text& message, bool& handled) {
@@ -175,7 +183,7 @@ void InClientBrowserHelper::OnRecvWebMessage(ITolvaWebView* webview, const Text&
   const Text shownUrl = window.Call(&ITolvaWebView::GetUrl);
   Session* session = FindSession(webviewId);
   const bool isElsewhere = session && !session->IsAt(shownUrl);
-  if (session && !isElsewhere) session->mayBeRedirected = false;
+  if (session && session->stage == Stage::Loading && !isElsewhere) session->stage = Stage::There;
   const auto reply = [&](const Text& result) {
     RespJsResultToWebview(window, VexaUtil::ComposeJsApiRespJson(jsCallId, JsError::Ok, result, {}, {}));
   };

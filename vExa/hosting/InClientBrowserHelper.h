@@ -35,13 +35,15 @@ class InClientBrowserHelper : public ITolvaWebViewInstSink {
   InClientBrowserHelper() = default;
   ~InClientBrowserHelper() = default;
 
+  // Of a session's page. Until its window begins to load it, the former one goes on.
+  enum class Stage { Asked, Loading, There };
   // The user may go from the session's page to any other site. That one knows nothing of the session, and cannot end it.
   struct Session {
     std::optional<PageRef> opener;  // hears once how it ended; the window is the user's, and stays when that page goes
     Text runningContext;            // JSON text for its page
     Text url;                       // where its page is
     Text otherSite;                 // that the user went to before: its own move could pass for a redirect
-    bool mayBeRedirected = true;    // its page is still on the way
+    Stage stage = Stage::Loading;
     bool IsAt(const Text& shownUrl) const;
   };
   Session* FindSession(const Text& webviewId);
