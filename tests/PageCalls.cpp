@@ -1,7 +1,7 @@
 // A page's message and what becomes of it.
 #include <gtest/gtest.h>
 
-#include "tests/support/Host.h"
+#include "tests/support/BusyWorker.h"
 
 using namespace quol_apps;
 using tests::Host;
@@ -90,6 +90,23 @@ TEST_F(PageCalls, WaitingPicturesTakeLimitedRoom) {
   for (int i = 0; i < 6; ++i) page.Post(Message("setVirtualBackground", 19 * 1024 * 1024));
   EXPECT_EQ(page.Answer("big").count(), 1u);
   EXPECT_EQ(page.Answer("big").error(), "10016");
+}
+
+// A thousand calls may wait, and their long answers would pile up.
+TEST_F(PageCalls, ALongAnswerLeavesBeforeTheNextCallRuns) {
+  Page page = host.OpenPage();
+  platform::RecordingPage& recorded = page.recorded();
+  std::vector<size_t> told;  // how many answers had come since the call before
+  host.RegisterApi("m", "read", [&](const Text& id, const JsApiCallInfo&) {
+    told.push_back(recorded.TakeScripts().size());
+    host.Answer(id, 0, Text('"' + std::string(100'000, 'x') + '"'));
+  });
+  {
+    const tests::BusyWorker busy(host);
+    for (int i = 0; i < 3; ++i) page.Call("read", {}, "m");
+  }
+  host.Run();
+  EXPECT_EQ(told, (std::vector<size_t>{0, 1, 1}));
 }
 
 // Who answers a call may give more than the module reads.

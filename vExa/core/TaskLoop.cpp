@@ -19,6 +19,17 @@ void TaskLoop::EnqueueTask(std::function<void()> task) {
   std::lock_guard guard(mMutex);
   if (mClosed) return;
   mTasks.push_back(std::move(task));
+  WakeUp();
+}
+
+void TaskLoop::EnqueueFirst(std::function<void()> task) {
+  std::lock_guard guard(mMutex);
+  if (mClosed) return;
+  mTasks.push_front(std::move(task));
+  WakeUp();
+}
+
+void TaskLoop::WakeUp() {
   if (!std::exchange(mAwake, true)) ml_async_post(mWakeUp);
 }
 

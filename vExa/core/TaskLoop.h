@@ -17,6 +17,7 @@ class TaskLoop {
 
   // From any thread; never waits for a task.
   void EnqueueTask(std::function<void()> task);
+  void EnqueueFirst(std::function<void()> task);  // before all that has not begun
   // Drops what has not begun.
   void Clear();
   // Drops that, and all that is posted from now on.
@@ -26,6 +27,7 @@ class TaskLoop {
 
  private:
   static void OnLooperWakeUp(ml_async_t* wakeUp);
+  void WakeUp();
   void DrainTasks();
 
   std::mutex mMutex;  // for the queue alone

@@ -2,6 +2,7 @@
 #include "vExa/core/ConstantTables.h"
 #include "vExa/core/JsSdkHandlerRegister.h"
 #include "vExa/core/Log.h"
+#include "vExa/core/TaskLoop.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/IVexaCommonUISink.h"
@@ -36,8 +37,11 @@ void VexaInterfaceImpl::HandleCallJsApiHandler(const Text& requestId, const JsAp
   }
 }
 
+// A long answer leaves before the next call runs: a thousand calls may wait, and their answers would pile up.
 void VexaInterfaceImpl::PumpMsg_OnSetJsSdkCallResult(const Text& requestId, const JsSdkApiResult& result) {
-  PostTask([this, requestId, result = JsSdkApiResult(result)] { OnSetJsSdkCallResult(requestId, result); });
+  const bool isLong = result.result.GetLength() >= VexaUtil::kLongText;
+  const auto enqueue = isLong ? &TaskLoop::EnqueueFirst : &TaskLoop::EnqueueTask;
+  (*mLoop.*enqueue)([this, requestId, result = JsSdkApiResult(result)] { OnSetJsSdkCallResult(requestId, result); });
 }
 
 // A late or repeated result finds no call.
