@@ -4,9 +4,11 @@
 #include <chrono>
 #include <filesystem>
 #include <fstream>
+#include <optional>
 
 #include "platform/FileName.h"
 #include "platform/PtApp.h"
+#include "tests/support/BusyWorker.h"
 #include "tests/support/MeetingPages.h"
 #include "tests/support/PageTest.h"
 #include "vExa/core/VexaUtil.h"
@@ -153,6 +155,19 @@ TEST_F(Backgrounds, ThatDoNotArriveLeaveNoFileAndNobodyWaiting) {
   std::ofstream(unfinished.Str()) << "picture";  // the meeting goes on with it for a while
   host.Advance(16 * 60000);
   EXPECT_FALSE(Exists(unfinished));
+}
+
+// Whoever tells that one has come is the thread of the user interface.
+TEST_F(Backgrounds, ThatHaveComeAreReadByTheWorkerLoop) {
+  Offer("https://files.example.com/1");
+  const tests::Reply reply = page.Call("getSharedBackground");
+  const auto transfer = Transfers().back();
+  {
+    const tests::BusyWorker busy(host);
+    host.service().RunDownloadCallback(transfer.id, 1);
+    std::ofstream(transfer.path.Str()) << "picture";
+  }
+  EXPECT_EQ(reply.result()["imageData"], "cGljdHVyZQ==");
 }
 
 // The sender makes up the apps and the links. The latest offers are kept, and each of them has its turn.
@@ -543,12 +558,14 @@ struct BackgroundsFromTheMainClient : tests::PageTest {
   enum Message { kCheck = 24, kSet = 25, kHandle = 26 };
 
   // Answers the latest message of that kind, and gives it back.
-  Json::Value Answer(Message type, const std::string& fields) {
+  Json::Value Answer(
+      Message type, const std::string& fields, const std::function<void()>& before = [] {}) {
     host.Run();
     Json::Value question, answer = Parse(fields);
     for (const auto& [sentType, text] : platform::MainClient::Lock()->messagesToConf)
       if (sentType == type) question = Parse(text.Str());
     for (const char* key : {"reqId", "action"}) answer[key] = question[key];
+    before();
     host.service().OnConfMessageReceived(type, answer.toStyledString());
     return question;
   }
@@ -575,6 +592,32 @@ TEST_F(BackgroundsFromTheMainClient, AreCheckedAndChangedByTheMeeting) {
   EXPECT_EQ(Parse(Answer(kHandle, R"({"error": 10001})")["jsonData"].asString())["vbPath"], path.Str());
   EXPECT_EQ(added.error(), "10001");
   EXPECT_FALSE(Exists(path));
+}
+
+TEST_F(BackgroundsFromTheMainClient, AreMadeAndReadByTheWorkerLoop) {
+  platform::MainClient::Lock()->meetingState = 2;
+  std::optional<tests::BusyWorker> busy;
+  const auto keepBusy = [&] { busy.emplace(host); };
+  const std::filesystem::path file = VexaUtil::GetTempBmpPath("beach").Str();
+  page.Call("setVirtualBackground", Parse(kBeach));
+  Answer(kCheck, R"({"result": 0})", keepBusy);
+  EXPECT_TRUE(std::filesystem::is_empty(file.parent_path()));
+  busy.reset();
+  EXPECT_TRUE(Exists(Answer(kSet, R"({"result": 10045})")["filePath"].asString()));
+
+  const tests::Reply read = page.Call("getVirtualBackgroundData", Parse(Naming("a")));
+  Answer(kCheck, R"({"result": 0})");
+  Decide(0);
+  Json::Value files;
+  files["imageFilePath"] = file.string();
+  files["thumbnailFilePath"] = "";
+  Json::Value answer;
+  answer["error"] = 0;
+  answer["jsonData"] = files.toStyledString();
+  Answer(kHandle, answer.toStyledString(), keepBusy);
+  std::ofstream(file) << "picture";
+  busy.reset();
+  EXPECT_EQ(read.result()["imageData"]["data"], "cGljdHVyZQ==");
 }
 
 TEST_F(BackgroundsFromTheMainClient, AreReportedToItsOwnTelemetryUnlessTheMeetingRunsInItsProcess) {

@@ -4,6 +4,7 @@
 
 #include "platform/Control.h"
 #include "platform/FileName.h"
+#include "tests/support/BusyWorker.h"
 #include "tests/support/HostTest.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/webservice/VexaWebServiceDelegate.h"
@@ -105,6 +106,25 @@ TEST_F(TextToImage, LeavesNoFileBehind) {
     host.Run();
     EXPECT_FALSE(Kor::CFileName(download.localPath).IsExists()) << end;
   }
+}
+
+// Whoever tells of a download's end may be the thread of the user interface.
+TEST_F(TextToImage, IsReadByTheWorkerLoop) {
+  Page page = Open("app-1");
+  Ask(page, Accept);
+  platform::WebServer::Lock()->holdsDownloads = true;
+  platform::WebServer::Lock()->files["https://images.example.com/1"] = "half a boat";
+  host.service().OnAIGenerateVBResult(
+      R"({"event": {"uniqueId": "generation-1", "images": [{"src": {"big": "https://images.example.com/1"}}]}})");
+  host.Run();
+  const platform::WebDownload download = platform::WebServer::Lock()->downloads.at(0);
+  {
+    const tests::BusyWorker busy(host);
+    platform::WebServer::FinishDownload(download.requestId);
+    std::ofstream(download.localPath.Str()) << "boat";
+  }
+  ASSERT_EQ(page.Events("qxOnTextToImage").size(), 1u);
+  EXPECT_EQ(page.Events("qxOnTextToImage")[0]["images"][0]["imageData"], "Ym9hdA==");
 }
 
 TEST_F(TextToImage, IsFetchedForNobodyElse) {

@@ -43,6 +43,8 @@ class QuolAppJsSdkHandler : public IVexaJSHandler {
   void ForgetMeetingConsents();
   // Returns what an API body returns: 0 when the answer comes later.
   int BeginJsCallConsent(ApiCall& call, JsCallConsentRequest& request);
+  // Runs the rest of a call that waits on the worker loop.
+  void GoOn(const Text& requestId, std::function<int(ApiCall&)> body);
 
   // The host's answers, which reach us through the service helpers: to a prompt, and for a call that it carried out.
   void OnJsSdkCallConsentResultFromUI(const Text& requestId, int32_t error, const JsCallConsentRequest& request);
@@ -64,8 +66,6 @@ class QuolAppJsSdkHandler : public IVexaJSHandler {
  private:
   using ConsentKey = std::tuple<VExaRunningEnv, Text, ConsentItem>;  // the app's id in the middle
 
-  // Runs the rest of a call that waits on the worker loop.
-  void GoOn(const Text& requestId, std::function<int(ApiCall&)> body);
   int ContinueJsCallAfterConsent(ApiCall& call, const JsCallConsentRequest& request, int32_t error);
   void ForgetCall(const Text& requestId, int32_t code);
   int RunContinuations(ApiCall& call, ConsentItem item, const Text& hostText);

@@ -132,7 +132,7 @@ void QuolAppJsSdkHandler::OnJsSdkCallConsentResultFromUI(const Text& requestId, 
   });
 }
 
-// What the user has allowed may be much work, and the thread that tells us is the user interface's.
+// What the user or the other process has allowed may be much work, and the thread that tells us is the user interface's.
 void QuolAppJsSdkHandler::GoOn(const Text& requestId, std::function<int(ApiCall&)> body) {
   VexaInterfaceImpl::GetInstance()->PostTask([=, this] {
     const WaitingCalls::Call waiting = VexaInterfaceImpl::GetInstance()->FindPendingJsCall(requestId);

@@ -38,6 +38,17 @@ Text ComposeSharedBackgroundJson(const Text& path, const Text& senderName) {
   return VexaUtil::JsonToString(json);
 }
 
+// On the worker loop, because a large picture takes time, and in a task for each call, so that only one answer is on its
+// way.
+void AnswerCalls(const std::vector<Text>& requestIds, const TempFilePtr& picture, const Text& senderName) {
+  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+  core->PostTask([=] {
+    const auto answer = std::make_shared<const Text>(ComposeSharedBackgroundJson(picture->path, senderName));
+    for (const Text& requestId : requestIds)
+      core->PostTask([=] { DeliverJsSdkCallResult(requestId, answer->IsEmpty() ? JsError::Failed : JsError::Ok, *answer); });
+  });
+}
+
 }  // namespace
 
 bool SharedBackgrounds::Download::IsThere() const { return state == kArrived && Kor::CFileName(Path()).IsExists(); }
@@ -165,18 +176,17 @@ bool SharedBackgrounds::Get(const Text& appId, const Waiter& waiter) {
 void SharedBackgrounds::Finish(const Text& appId, Download& download, bool isThere) {
   download.state = isThere ? Download::kArrived : Download::kFailed;
   const std::vector<Waiter> waiters = std::exchange(download.waiters, {});
+  std::vector<Text> calls;
   for (const Waiter& waiter : waiters) {
     if (waiter.whom != For::kCall) continue;
-    const Text answer = isThere ? ComposeSharedBackgroundJson(download.Path(), download.senderName) : Text();
-    DeliverJsSdkCallResult(waiter.requestId,
-                           !isThere           ? JsError::SharedBackgroundDownloadFailed
-                           : answer.IsEmpty() ? JsError::Failed
-                                              : JsError::Ok,
-                           answer);
+    if (isThere)
+      calls.push_back(waiter.requestId);
+    else
+      DeliverJsSdkCallResult(waiter.requestId, JsError::SharedBackgroundDownloadFailed);
   }
+  if (!calls.empty()) AnswerCalls(calls, download.file, download.senderName);
   const auto offer = mOffers.find(appId);
   const bool isLatest = offer != mOffers.end() && offer->second.download.get() == &download;
-  if (!isLatest) RemoveFile(download.Path());
   for (const Waiter& waiter : waiters)
     if (waiter.whom == For::kClient || (waiter.whom == For::kOffer && isLatest))
       Tell(waiter.whom, appId, download, isThere && isLatest);
@@ -184,10 +194,12 @@ void SharedBackgrounds::Finish(const Text& appId, Download& download, bool isThe
 
 void SharedBackgrounds::Tell(For whom, const Text& appId, const Download& download, bool isThere) {
   const uint32_t senderId = download.source.senderId;
-  if (whom == For::kClient) Sink().Call(&IVexaServiceUISink::OnSharedBackgroundDownloaded, senderId, appId, download.Path());
+  const bool isOvertaken = download.state == Download::kArrived && !isThere;  // its file goes with those who read it
+  const Text path = isOvertaken ? Text() : download.Path();
+  if (whom == For::kClient) Sink().Call(&IVexaServiceUISink::OnSharedBackgroundDownloaded, senderId, appId, path);
   // The event has no data: the page asks for the picture.
   if (isThere) TriggerJsEventToListener(Sink().Get(), appId, "onSharedBackground", "{}");
-  if (whom == For::kOffer) Sink().Call(&IVexaServiceUISink::OnSharedBackgroundReceived, senderId, appId, download.Path());
+  if (whom == For::kOffer) Sink().Call(&IVexaServiceUISink::OnSharedBackgroundReceived, senderId, appId, path);
 }
 
 // --- What the client wants

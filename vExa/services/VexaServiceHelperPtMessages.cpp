@@ -34,12 +34,10 @@ void LetPictureGo(const Json::Value& answer, int32_t code) {
 }
 
 // Goes on with a page's call, now that the meeting allows it.
-void GoOn(const Text& requestId, const J2CAPIInfo& record,
-          const std::function<int(VExaCommonJsSdkHandler&, ApiCall&)>& step) {
+void GoOn(const Text& requestId, const std::function<int(VExaCommonJsSdkHandler&, ApiCall&)>& step) {
   QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler();
   if (!dispatcher) return DeliverJsSdkCallResult(requestId, JsError::Failed);
-  ApiCall call(*dispatcher, requestId, record);
-  call.Finish(step(dispatcher->CommonHandler(), call));
+  dispatcher->GoOn(requestId, [=](ApiCall& call) { return step(call.sdk.CommonHandler(), call); });
 }
 
 }  // namespace
@@ -331,7 +329,7 @@ void VexaServiceHelperPt::HandleSendIpcToCheckVB(const Text& text) {
   if (result == JsError::Ok && next == kNextSteps.end()) return;  // no answer to a question of ours
   if (!TakeWaitingCall(json, requestId, call)) return;
   if (result != JsError::Ok) return DeliverJsSdkCallResult(requestId, result);
-  GoOn(requestId, call, [&](Common& common, ApiCall& call) { return (common.*next->second)(call); });
+  GoOn(requestId, [=](Common& common, ApiCall& call) { return (common.*next->second)(call); });
 }
 
 void VexaServiceHelperPt::HandleSendIpcToSetVB(const Text& text) {
@@ -364,13 +362,16 @@ void VexaServiceHelperPt::HandleSendIpcToHandleVB(const Text& text) {
     Text name;
     if (!isParsed) return DeliverJsSdkCallResult(requestId, JsError::BadArguments);
     if (!Read(data, "vbName", name)) return DeliverJsSdkCallResult(requestId, JsError::Failed);
-    return GoOn(requestId, call, [&](auto& common, ApiCall& call) { return common.j2cDeleteVirtualBackground(call, name); });
+    return GoOn(requestId, [=](auto& common, ApiCall& call) { return common.j2cDeleteVirtualBackground(call, name); });
   }
-  Text thumbnail, image, result;
+  Text thumbnail, image;
   if (!Read(data, "thumbnailFilePath", thumbnail) || !Read(data, "imageFilePath", image))
     return DeliverJsSdkCallResult(requestId, JsError::BadArguments);
-  const int32_t code = ComposeVirtualBackgroundDataJson(thumbnail, image, result);
-  DeliverJsSdkCallResult(requestId, code, result);
+  GoOn(requestId, [=](auto&, ApiCall& call) {
+    Text result;
+    const int32_t code = ComposeVirtualBackgroundDataJson(thumbnail, image, result);
+    return code ? call.Fail(code) : call.Ok(result);
+  });
 }
 
 void VexaServiceHelperPt::HandleSendIpcToCheckLeaveOrJoinMeetingInfo(const Text& text) {
@@ -388,7 +389,7 @@ void VexaServiceHelperPt::HandleSendIpcToCheckLeaveOrJoinMeetingInfo(const Text&
   if (Read(json, "isHost", isHost)) info.isHost = isHost != 0;
   const bool joins = call.funcName == "joinMeeting";
   if (joins) Read(json, "joinURL", info.joinURL);
-  GoOn(requestId, call, [&](auto& common, ApiCall& call) {
+  GoOn(requestId, [=](auto& common, ApiCall& call) {
     return joins ? common.j2cJoinMeeting(call, screenName, info) : common.j2cLeaveMeeting(call, screenName, info);
   });
 }

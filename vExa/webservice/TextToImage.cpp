@@ -134,7 +134,9 @@ void QuolAppWebService::OnGeneratedImageDownloaded(const Text& downloadId, const
   if (result == 0) generation.pictures.push_back(picture);
   generation.pendingDownloads.erase(downloadId);
   cache->AddGenerateImageRequest(generationId, generation);
-  if (generation.pendingDownloads.empty()) FinishTextToImage(generationId);
+  // This thread may be the user interface's, and large pictures take time.
+  if (generation.pendingDownloads.empty())
+    VexaInterfaceImpl::GetInstance()->PostTask([this, generationId] { FinishTextToImage(generationId); });
 }
 
 void QuolAppWebService::FinishTextToImage(const Text& generationId) {
