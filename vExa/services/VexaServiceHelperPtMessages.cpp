@@ -20,10 +20,10 @@
 namespace quol_apps {
 namespace {
 
-// Whose question the meeting answers. False when that page doesn't wait any more.
-bool TakeWaitingCall(const Json::Value& answer, Text& requestId, J2CAPIInfo& call) {
-  return ReadNonEmpty(answer, "reqId", requestId) && OnAnswerOfOtherProcess(requestId) &&
-         Core()->GetPendingJsCall(requestId, call);
+// Whose question the meeting answers. Null when that page doesn't wait any more.
+WaitingCalls::Call TakeWaitingCall(const Json::Value& answer, Text& requestId) {
+  const bool isAwaited = ReadNonEmpty(answer, "reqId", requestId) && OnAnswerOfOtherProcess(requestId);
+  return isAwaited ? Core()->FindPendingJsCall(requestId) : nullptr;
 }
 
 // The meeting has taken the picture's file or will not, also for a call that waits no more.
@@ -321,13 +321,12 @@ void VexaServiceHelperPt::HandleSendIpcToCheckVB(const Text& text) {
   Json::Value json;
   Text requestId;
   int32_t result = JsError::Failed, action = 0;
-  J2CAPIInfo call;
   if (!ParseMessage(text, "HandleSendIpcToCheckVB", json)) return;
   Read(json, "result", result);
   Read(json, "action", action);
   const auto next = kNextSteps.find(action);
   if (result == JsError::Ok && next == kNextSteps.end()) return;  // no answer to a question of ours
-  if (!TakeWaitingCall(json, requestId, call)) return;
+  if (!TakeWaitingCall(json, requestId)) return;
   if (result != JsError::Ok) return DeliverJsSdkCallResult(requestId, result);
   GoOn(requestId, [=](Common& common, ApiCall& call) { return (common.*next->second)(call); });
 }
@@ -336,23 +335,21 @@ void VexaServiceHelperPt::HandleSendIpcToSetVB(const Text& text) {
   Json::Value json;
   Text requestId;
   int32_t result = JsError::Failed;
-  J2CAPIInfo call;
   if (!ParseMessage(text, "HandleSendIpcToSetVB", json)) return;
   Read(json, "result", result);
   LetPictureGo(json, result);
-  if (TakeWaitingCall(json, requestId, call)) DeliverJsSdkCallResult(requestId, result);
+  if (TakeWaitingCall(json, requestId)) DeliverJsSdkCallResult(requestId, result);
 }
 
 void VexaServiceHelperPt::HandleSendIpcToHandleVB(const Text& text) {
   Json::Value json, data;
   Text requestId, dataText;
   int32_t error = JsError::Failed, action = 0;
-  J2CAPIInfo call;
   if (!ParseMessage(text, "HandleSendIpcToHandleVB", json)) return;
   Read(json, "action", action);
   Read(json, "error", error);
   if (action == kAddVB) LetPictureGo(json, error);
-  if (action < kListVB || action > kCheckDeleteVB || !TakeWaitingCall(json, requestId, call)) return;
+  if (action < kListVB || action > kCheckDeleteVB || !TakeWaitingCall(json, requestId)) return;
   Read(json, "jsonData", dataText);
   if (action != kGetVBData && action != kCheckDeleteVB) return DeliverJsSdkCallResult(requestId, error, dataText);
   if (error != JsError::Ok) return DeliverJsSdkCallResult(requestId, error);
@@ -378,16 +375,16 @@ void VexaServiceHelperPt::HandleSendIpcToCheckLeaveOrJoinMeetingInfo(const Text&
   Json::Value json;
   Text requestId, screenName;
   int32_t result = JsError::Ok, isHost = 0;
-  J2CAPIInfo call;
-  if (!ParseMessage(text, "HandleSendIpcToCheckLeaveOrJoinMeetingInfo", json) || !TakeWaitingCall(json, requestId, call))
-    return;
+  if (!ParseMessage(text, "HandleSendIpcToCheckLeaveOrJoinMeetingInfo", json)) return;
+  const WaitingCalls::Call waiting = TakeWaitingCall(json, requestId);
+  if (!waiting) return;
   Read(json, "result", result);
   if (result != JsError::Ok) return DeliverJsSdkCallResult(requestId, result);
   JoinLeaveMeetingInfo info;
   Read(json, "guid", info.newHost);
   Read(json, "screenName", screenName);
   if (Read(json, "isHost", isHost)) info.isHost = isHost != 0;
-  const bool joins = call.funcName == "joinMeeting";
+  const bool joins = waiting->funcName == "joinMeeting";
   if (joins) Read(json, "joinURL", info.joinURL);
   GoOn(requestId, [=](auto& common, ApiCall& call) {
     return joins ? common.j2cJoinMeeting(call, screenName, info) : common.j2cLeaveMeeting(call, screenName, info);
