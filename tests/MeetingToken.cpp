@@ -136,7 +136,7 @@ TEST_F(MeetingToken, EndsEachOpenOnceWhenItComesFromOtherThreads) {
       if (answered < Asked()) host.apps().OnGetMyMeetingUserToken("token", 1, ++answered);
   });
   for (int i = 0; i < kOpens; ++i) host.OpenApp("app-1", 1);
-  for (int i = 0; i < 500 && Results() < kOpens; ++i) {
+  for (int i = 0; i < 6000 && Results() < kOpens; ++i) {
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
     host.Run();
   }

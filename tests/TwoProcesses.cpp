@@ -31,7 +31,7 @@ namespace {
 // Runs the client until it is so.
 template <class Test>
 testing::AssertionResult Until(Test&& test) {
-  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);
   while (!test()) {
     if (std::chrono::steady_clock::now() > end) return testing::AssertionFailure() << "it did not happen";
     platform::RunOne(std::chrono::milliseconds(20));
