@@ -305,6 +305,10 @@ TEST_F(PageGoesMeanwhile, AndIsSentNoEvent) {
 
 // Each event and answer looks first whether the next page is there.
 TEST_F(PageGoesMeanwhile, AndIsLookedAtNoMore) {
+  host.marketplace.On(MarketplaceVexaCheckDomain::kType,
+                      Parse(R"({"result": true, "redirect_url": "https://app-2.example.com/linked"})"));
+  page.view().OnNavigate("https://app-2.example.com/linked");
+  host.Run();
   page.recorded().HoldLoads();
   host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr);
   host.Run();
