@@ -30,7 +30,8 @@ Text HostOf(const Text& url) {
   return parser.SetUrl(url) ? parser.Parts().host : Text();
 }
 
-// The engine would read other letters than those of ASCII as two each. The parser writes a host's name without them.
+// The engine takes each byte of a letter outside ASCII for a letter of its own, so such letters are escaped. In the host's
+// name the parser has written them in ASCII already.
 Text AsTheEngineWrites(const Text& url) {
   constexpr const char* kStays = " !\"#$%&'()*+,/:;<=>?@[\\]^`{|}";
   UrlParser parser;

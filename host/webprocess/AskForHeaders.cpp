@@ -10,9 +10,9 @@ namespace {
 
 std::string g_address;  // of the client
 
-// On the way to a host without encryption the engine does not say what a request is for. One for a page is the main frame's
-// there, because a frame of a secure page cannot go there. In any other page the main frame's address tells: it changes
-// first.
+// To a host without encryption the engine does not say which frame's document it asks for. In a secure page it is the main
+// frame's, because no other frame may go there. In a page that came without encryption, it is the main frame's if that has
+// the request's address already: the address changes first.
 bool IsOfMainFrame(WebKitWebPage* page, WebKitURIRequest* request, WebKitURIResponse* redirect) {
   SoupMessageHeaders* headers = webkit_uri_request_get_http_headers(request);
   if (!headers) return false;
@@ -20,8 +20,8 @@ bool IsOfMainFrame(WebKitWebPage* page, WebKitURIRequest* request, WebKitURIResp
   const char* accept = soup_message_headers_get_one(headers, "Accept");
   if (!accept || !g_str_has_prefix(accept, "text/html")) return false;
   const char* address = webkit_web_page_get_uri(page);
-  return !g_str_has_prefix(address, "http:") ||
-         g_str_equal(address, redirect ? webkit_uri_response_get_uri(redirect) : webkit_uri_request_get_uri(request));
+  if (!g_str_has_prefix(address, "http:")) return true;
+  return g_str_equal(address, redirect ? webkit_uri_response_get_uri(redirect) : webkit_uri_request_get_uri(request));
 }
 
 // The headers of the request, as the client writes them; an empty value takes one away. Null: it is not to be sent.

@@ -133,7 +133,8 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   JsApiControl::Answer CheckJsCallVerifyCache(const Text& appId, const Text& webviewId, VExaRunningEnv env,
                                               const Text& name);
   bool IsJsCallVerifyNeeded(const J2CAPIInfo& record, bool isEvent, int32_t& kind) const;
-  // An app that stays connected when its meeting is over is served by its instance in the main client: that one's web view.
+  // Once its meeting is over, a page of an app that stays connected is checked as the connected one in the main client:
+  // `webviewId` becomes that one's, unless the page has a configuration of its own there.
   bool IsAppConnectedAfterMeeting(const Text& appId, VExaRunningEnv env, Text& webviewId) const;
 
   // --- Running apps
@@ -362,6 +363,7 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
 
 // False without a meeting delegate.
 bool IsConfInBreakoutRoom();
+Text GetMyBreakoutRoomUUID();  // empty in the main meeting
 // A room beside the main meeting, with apps of its own.
 bool IsInRoomOfItsOwn(IConfAppDelegate& meeting);
 // The main client's user; empty without its delegate.

@@ -100,12 +100,14 @@ bool VexaInterfaceImpl::IsAppConnectedAfterMeeting(const Text& appId, VExaRunnin
   if (connection.state != VexaConnectStatus::kConnected || connection.targetId.IsEmpty()) return false;
   if (env == kMeetingEnv) {
     if (mConfAppDelegate && ConfStatus::HasBegun(mConfAppDelegate->GetConfStatus())) return false;
-  } else if ((env != kMainClientEnv && webviewId != connection.targetId) || !mPtAppDelegate ||
-             mPtAppDelegate->GetMeetingState() != PtMeetingState::kNoMeeting) {
-    return false;
+  } else {
+    // The meeting's page may have moved to the main client. Elsewhere only the connected page itself counts.
+    const bool mayBeConnected = env == kMainClientEnv || webviewId == connection.targetId;
+    if (!mayBeConnected || !mPtAppDelegate) return false;
+    if (mPtAppDelegate->GetMeetingState() != PtMeetingState::kNoMeeting) return false;
   }
-  const bool hasConfigured = env == kMainClientEnv && mRunningApps.Find({appId, env, webviewId});
-  if (!hasConfigured) webviewId = connection.targetId;
+  const bool hasOwnConfig = env == kMainClientEnv && mRunningApps.Find({appId, env, webviewId});
+  if (!hasOwnConfig) webviewId = connection.targetId;
   return true;
 }
 
@@ -127,6 +129,11 @@ int32_t VexaInterfaceImpl::VerifyWithMarketplace(const J2CAPIInfo& record, const
 bool IsConfInBreakoutRoom() {
   IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
   return meeting && meeting->IsInBreakoutRoom();
+}
+
+Text GetMyBreakoutRoomUUID() {
+  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  return meeting && meeting->IsInBreakoutRoom() ? meeting->GetMainMeetingUUID() : Text();
 }
 
 bool IsInRoomOfItsOwn(IConfAppDelegate& meeting) {

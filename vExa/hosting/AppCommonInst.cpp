@@ -108,11 +108,11 @@ void AppCommonInst::EndOlder(const OpeningPtr& opening) {
     if (older->stage == Stage::Asked) return older->page->AppId() != opening->page->AppId();
     return older->stage == Stage::Over || opening->stage == Stage::Loading;
   };
-  const auto useless = std::stable_partition(mOpenings.begin(), own, std::not_fn(isUseless));
+  const auto endOfKept = std::stable_partition(mOpenings.begin(), own, std::not_fn(isUseless));
   if (IsWithWebView(*opening))
-    std::for_each(mOpenings.begin(), useless, [](const OpeningPtr& older) { older->isOvertaken = true; });
-  const std::vector<OpeningPtr> ended(useless, own);
-  mOpenings.erase(useless, own);
+    std::for_each(mOpenings.begin(), endOfKept, [](const OpeningPtr& kept) { kept->isOvertaken = true; });
+  const std::vector<OpeningPtr> ended(endOfKept, own);
+  mOpenings.erase(endOfKept, own);
   for (const OpeningPtr& older : ended) {
     if (!IsWithWebView(*older)) continue;
     VexaInterfaceImpl::GetInstance()->PostTask([webviewId = mWebviewId, page = older->page] {
@@ -287,8 +287,8 @@ void AppCommonInst::RenewLoadsOf(const Opening& refresh) {
   const PagePtr page = refresh.page;
   const std::vector<OpeningPtr> openings = mOpenings;
   for (const OpeningPtr& load : openings) {
-    const bool isOlder = IsWithWebView(*load) && !refresh.isOvertaken;
-    if (isOlder && load->page->AppId() == page->AppId() && page->IsOwnAddress(load->url))
+    if (refresh.isOvertaken || !IsWithWebView(*load)) continue;  // a later open has brought a newer context
+    if (load->page->AppId() == page->AppId() && page->IsOwnAddress(load->url))
       load->page->SetHeaders(page->Context().headers);
   }
 }
@@ -446,7 +446,8 @@ bool AppCommonInst::RefreshApp(int32_t type, const Text& openParamJson, bool rel
 }
 
 bool AppCommonInst::ReloadApp(int32_t type) {
-  return (IsOpening() || !Facade().ShowsClientsOwnPage(mWebviewId)) && RefreshApp(type);
+  if (!IsOpening() && Facade().ShowsClientsOwnPage(mWebviewId)) return false;
+  return RefreshApp(type);
 }
 
 // The app stays in its web view, and its page is loaded again when that is restored: what waits for it goes on waiting.

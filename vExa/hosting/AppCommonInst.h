@@ -56,7 +56,7 @@ class AppCommonInst {
   std::vector<std::shared_ptr<const AppPage>> Pages() const;
   // What the client asks about: the latest page that the web view was told to show, and before the first one its open.
   std::shared_ptr<const AppPage> OpenedPage() const;
-  // No page has come yet, and none is on its way.
+  // Nothing is shown, and nothing is there to be loaded. An open may still wait for its context.
   bool IsEmpty() const;
   // The app's page is shown, and no other app's has been handed to the web view.
   bool Stays(const Text& appId) const;
@@ -106,11 +106,11 @@ class AppCommonInst {
     Text redirectedFrom;  // empty when it is none
     OpeningPtr load;      // null for the shown page's own
   };
-  Navigation NavigationTo(const Text& url);
+  Navigation NavigationTo(const Text& url);  // may find that the page that loads has come, and makes it the shown one
   void OnNavigationRefused(const Text& url);
   void OnNavigationMoved(const Text& url, const Text& newUrl);
   Navigation OnLoadBegins(const Text& url);
-  PagePtr NextPage();  // whose document is made next
+  PagePtr NextPage();  // whose document is made next; begins its load when nothing has told of that yet
   void OnLoadEnds(const Text& url, bool hasFailed);
 
   // The launcher's pages load with fresh headers. True: this navigation is dropped, and one to `newUrl` takes its place.
@@ -166,6 +166,8 @@ class AppCommonInst {
   OpeningPtr FindLoading() const;
   // Its document is there, `url` says, though not all of it may be. The page can have changed its address since.
   static bool HasArrived(Opening& loading, const Text& url);
+  // The load moves on to `url`, and its signed context with it as far as that may go.
+  void SendContextAlong(Opening& load, const Text& url) const;
   void OnTakenUp(OpeningPtr load);  // by the web view, which loads it now
   // The web view tells where the page is that it has opened by itself. Its first word counts.
   static void Locate(Opening& opening, const Text& url);
@@ -173,6 +175,7 @@ class AppCommonInst {
   bool IsOpening() const;  // the latest open is still on its way
   // Where a refresh of the shown page stands: the host is still to load what it has prepared in place of that page.
   auto BeforePrepared() const { return std::ranges::find(mOpenings, Stage::LeftToHost, &Opening::stage); }
+  bool HasPrepared() const { return BeforePrepared() != mOpenings.end(); }
   // Where a load stands that begins now: those that were handed over here are still to begin.
   auto BeforeHandedOver() const { return std::ranges::find(mOpenings, Stage::HandedOver, &Opening::stage); }
   AppOpen ComposeOpen(OpenAppParam param) const;

@@ -74,7 +74,7 @@ std::shared_ptr<const AppPage> AppCommonInst::OpenedPage() const {
 }
 
 bool AppCommonInst::IsEmpty() const {
-  const bool hasPage = !Pages().back()->IsNobodys() || BeforePrepared() != mOpenings.end();
+  const bool hasPage = !Pages().back()->IsNobodys() || HasPrepared();
   return !hasPage && IsBlank(mWebview.Call(&ITolvaWebView::GetUrl));
 }
 
@@ -125,21 +125,24 @@ void AppCommonInst::TakeWithoutLoading(const OpeningPtr& opening) {
   const PagePtr page = opening->page;
   const Text url = mWebview.Call(&ITolvaWebView::GetUrl);
   if (!IsListed(opening)) return;
+  const bool isRefresh = opening->refreshType.has_value();
   const bool isFirst = mShown->IsNobodys() && Pages().size() == 1 && (IsBlank(url) || page->IsSameHostAsApp(url));
-  const bool isRefreshed = opening->refreshType && mShown->AppId() == page->AppId();  // the host loads nothing for it
-  const bool isItsOwn = isFirst || isRefreshed || Stays(page->AppId());
-  if (isItsOwn && !opening->refreshType) EndOlder(opening);
-  // The host may load this page anew all the same, and another app that it has prepared may come first.
-  const bool isDone = isItsOwn && (opening->refreshType || BeforePrepared() == mOpenings.end());
-  if (isDone) {
-    std::erase(mOpenings, opening);
-    opening->stage = Stage::Over;
-  } else {
+  const bool isItsOwn = isFirst || (isRefresh && mShown->AppId() == page->AppId()) || Stays(page->AppId());
+  bool isLeftToHost = !isItsOwn;
+  if (isItsOwn && !isRefresh) {  // for a refresh the host loads nothing
+    EndOlder(opening);
+    // The host may first load another app that it has prepared, and then this one once more.
+    isLeftToHost = HasPrepared();
+  }
+  if (isLeftToHost) {
     std::erase_if(mOpenings, [&](const OpeningPtr& other) {  // the host loads the app as it was prepared last
       return other->stage == Stage::LeftToHost && other->page->AppId() == page->AppId();
     });
     opening->stage = Stage::LeftToHost;
     opening->url = page->Context().homeUrl;
+  } else {
+    std::erase(mOpenings, opening);
+    opening->stage = Stage::Over;
   }
   if (isItsOwn) TakeContext(page);
 }
@@ -212,13 +215,7 @@ AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url) {
       if (opening->stage == Stage::HandedOver && !opening->url.IsEmpty()) opening->stage = Stage::LeftToHost;
     return navigation;
   }
-  const AppPage& page = *load->page;
-  const Text& last = load->contextAt;
-  const bool getsContext =
-      !last.IsEmpty() && (page.IsOwnAddress(last) || page.IsOwnAddress(url) || VexaUtil::SameHttpsHost(last, url));
-  // The shown page may have begun this load by itself, and then it leads to its own host.
-  const bool mayBeShownPages = !page.IsOwnAddress(url) && mShown->IsSameHostAsApp(url);
-  if (getsContext) load->contextAt = mayBeShownPages ? Text() : url;
+  SendContextAlong(*load, url);
   if (Loads(*load, url)) {
     load->Address() = url;  // the host may have added a query, or a redirect have led back here
     OnTakenUp(load);
@@ -229,6 +226,16 @@ AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url) {
   return navigation;
 }
 
+void AppCommonInst::SendContextAlong(Opening& load, const Text& url) const {
+  const PagePtr page = load.page;
+  const Text& last = load.contextAt;
+  const bool goesAlong =
+      !last.IsEmpty() && (page->IsOwnAddress(last) || page->IsOwnAddress(url) || VexaUtil::SameHttpsHost(last, url));
+  // The way to the shown page's host may be a link of that page instead of a redirect, and gets nothing.
+  const bool mayBeLink = !page->IsOwnAddress(url) && mShown->IsSameHostAsApp(url);
+  if (goesAlong) load.contextAt = mayBeLink ? Text() : url;
+}
+
 void AppCommonInst::OnTakenUp(OpeningPtr load) {
   if (load->stage != Stage::Loading) {
     NoticeNextPage();  // the one before stays should this load fail
@@ -236,10 +243,11 @@ void AppCommonInst::OnTakenUp(OpeningPtr load) {
   }
   if (!IsListed(load)) return;
   if (load->stage == Stage::LeftToHost) {
-    // It comes before what was handed over here and is still to begin: the host has prepared this app earlier too, and is
-    // yet to load what it has prepared since.
+    // The web view loads in order. If something that was handed over before this has yet to begin, then what loads now is an
+    // earlier preparation of the same app: a copy stands for it, because the host will load the later one too.
     const auto next = BeforeHandedOver();
-    if (next < std::ranges::find(mOpenings, load)) load = *mOpenings.insert(next, std::make_shared<Opening>(*load));
+    const bool isEarlierOne = next < std::ranges::find(mOpenings, load);
+    if (isEarlierOne) load = *mOpenings.insert(next, std::make_shared<Opening>(*load));
   }
   load->stage = Stage::Loading;
   EndOlder(load);

@@ -96,8 +96,9 @@ bool InClientBrowserHelper::Open(const PageRef& opener, const UrlSessionInfo& in
   Session session{opener, VexaUtil::JsonToString(info.appRunningContext), info.url};
   if (const Session* former = FindSession(windowId)) {
     session.stage = Stage::Asked;
+    // The window shows neither session's site. The user went there if the former session had settled; else that one knows.
     if (!session.IsAt(shownUrl) && !former->IsAt(shownUrl))
-      session.otherSite = former->stage == Stage::There ? shownUrl : former->otherSite;
+      session.otherSite = former->stage == Stage::Settled ? shownUrl : former->otherSite;
   }
   mSessions[windowId] = std::move(session);
   window.Call(&ITolvaWebView::AddWebViewInstSink, this);
@@ -133,13 +134,18 @@ void InClientBrowserHelper::OnNavigateStart(ITolvaWebView* webview, const Text& 
   const Text webviewId = IdForLog("OnNavigateStart", webview);
   const Text shownUrl = GetTolvaWebViewById(webviewId).Call(&ITolvaWebView::GetUrl);
   Session* session = FindSession(webviewId);
-  if (session &&
-      (session->stage == Stage::Loading || (session->stage == Stage::Asked && AppPage::IsSameDocument(url, session->url)))) {
-    // Its page may be there, though not all of it, and lead elsewhere.
-    const bool isThere =
-        session->stage == Stage::Loading && (session->url == shownUrl || IsSameSite(url, session->otherSite));
-    session->stage = isThere ? Stage::There : Stage::Loading;
-    if (!isThere) session->url = url;
+  if (session && session->stage == Stage::Asked) {
+    if (AppPage::IsSameDocument(url, session->url)) {  // anything else is still a move of the page before
+      session->stage = Stage::Loading;
+      session->url = url;
+    }
+  } else if (session && session->stage == Stage::Loading) {
+    // Its page may be there already, though not all of it, and lead elsewhere. So may the site that the window still shows.
+    const bool isRedirect = session->url != shownUrl && !IsSameSite(url, session->otherSite);
+    if (isRedirect)
+      session->url = url;
+    else
+      session->stage = Stage::Settled;
   }
   allowState = kNavigateAllow;
   handled = true;
@@ -158,7 +164,7 @@ void InClientBrowserHelper::OnNavigateFinish(ITolvaWebView* webview, const Text&
   ModuleLock::Hold door;
   if (!webview) return;
   Session* session = FindSession(IdForLog("OnNavigateFinish", webview));
-  if (session && session->stage == Stage::Loading && session->IsAt(url)) session->stage = Stage::There;
+  if (session && session->stage == Stage::Loading && session->IsAt(url)) session->stage = Stage::Settled;
 }
 
 void InClientBrowserHelper::OnRecvWebMessage(ITolvaWebView* webview, const Text& message, bool& handled) {
@@ -183,7 +189,7 @@ void InClientBrowserHelper::OnRecvWebMessage(ITolvaWebView* webview, const Text&
   const Text shownUrl = window.Call(&ITolvaWebView::GetUrl);
   Session* session = FindSession(webviewId);
   const bool isElsewhere = session && !session->IsAt(shownUrl);
-  if (session && session->stage == Stage::Loading && !isElsewhere) session->stage = Stage::There;
+  if (session && session->stage == Stage::Loading && !isElsewhere) session->stage = Stage::Settled;
   const auto reply = [&](const Text& result) {
     RespJsResultToWebview(window, VexaUtil::ComposeJsApiRespJson(jsCallId, JsError::Ok, result, {}, {}));
   };

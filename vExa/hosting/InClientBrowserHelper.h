@@ -35,8 +35,12 @@ class InClientBrowserHelper : public ITolvaWebViewInstSink {
   InClientBrowserHelper() = default;
   ~InClientBrowserHelper() = default;
 
-  // Of a session's page. Until its window begins to load it, the former one goes on.
-  enum class Stage { Asked, Loading, There };
+  // Whether a session's address still moves.
+  enum class Stage {
+    Asked,    // its window has yet to begin with it, and the page before goes on
+    Loading,  // it follows the redirects
+    Settled,  // it stays: its page is there, or the window has gone elsewhere instead
+  };
   // The user may go from the session's page to any other site. That one knows nothing of the session, and cannot end it.
   struct Session {
     std::optional<PageRef> opener;  // hears once how it ended; the window is the user's, and stays when that page goes

@@ -25,7 +25,7 @@ bool VexaInterfaceImplV2::IsAtOwnAddress(const Text& appId, const Text& webviewI
   auto instance = GetAppCommonInst(webviewId);
   if (!instance) return ShowsClientsOwnPage(webviewId);
   const auto page = instance->ShownPage();
-  if (page->IsNobodys()) return mNonAppWebviews.contains(webviewId);  // the client's own, until the app that opens is there
+  if (page->IsNobodys()) return IsClientsOwn(*page, webviewId);  // the client's own, until the app that opens is there
   return page->AppId() == appId && page->IsOwnAddress(url);
 }
 

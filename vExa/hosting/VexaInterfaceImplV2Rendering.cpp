@@ -165,9 +165,9 @@ bool VexaInterfaceImplV2::OnJ2cClearRenderingContext(const Text& requestId, cons
                                                      const Text& webviewId, VExaRunningEnv env, int32_t& code) {
   code = JsError::Failed;
   if (IsCamera(view)) {
-    const bool isOffScreen = EndRenderingContextOf(webviewId);
-    Log(kLogInfo, "OnJ2cClearRenderingContext") << ", bNewLayersCefWebview:" << isOffScreen;
-    if (isOffScreen) return Answer(true, code);
+    const bool hasEnded = EndRenderingContextOf(webviewId);
+    Log(kLogInfo, "OnJ2cClearRenderingContext") << ", bNewLayersCefWebview:" << hasEnded;
+    if (hasEnded) return Answer(true, code);
   }
   return LeaveToHost(GetRenderingContextHandler(env), &IVexaServiceUISink::CloseRenderingContext, requestId, call, view,
                      webviewId);

@@ -186,14 +186,14 @@ int32_t CollectVideoTargets(IConfAppDelegate& meeting, const std::vector<Text>& 
   if (!mine.IsEmpty() && std::ranges::find(uuids, mine) != uuids.end()) return JsError::UserNotSupported;
   std::vector<MeetingParticipantInfo> participants;
   if (!MeetingJsSdkHandler::GetParticipantList(participants)) return JsError::Failed;
-  std::map<Text, MeetingParticipantInfo> unnamed;
+  std::map<Text, MeetingParticipantInfo> others;  // whom the list has not come to yet
   for (const MeetingParticipantInfo& participant : participants)
-    unnamed.try_emplace(participant.participantUUID, participant);
+    others.try_emplace(participant.participantUUID, participant);
   for (const Text& uuid : uuids) {
-    const auto named = unnamed.extract(uuid);
-    if (uuid.IsEmpty() || !named) continue;
-    if (meeting.IsUserWebinarAttendee(named.mapped().userId)) return JsError::AttendeeMayNotStartVideo;
-    if (!named.mapped().screenName.IsEmpty()) targets.push_back(named.mapped());
+    const auto found = others.extract(uuid);
+    if (uuid.IsEmpty() || !found) continue;
+    if (meeting.IsUserWebinarAttendee(found.mapped().userId)) return JsError::AttendeeMayNotStartVideo;
+    if (!found.mapped().screenName.IsEmpty()) targets.push_back(found.mapped());
   }
   if (targets.empty()) return JsError::BadUser;
   if (targets.size() > kMostParticipants) return JsError::TooManyVideos;

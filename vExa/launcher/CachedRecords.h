@@ -48,14 +48,17 @@ struct VexaConnectStatus {
   enum State : int32_t { kNotConnected = 0, kConnected = 1, kPending = 2 };
 
   Text appId;
-  Text sourceId;  // the web view of the page in the meeting
-  Text targetId;  // the web view of the connected instance
+  Text sourceId;  // the web view of one of `sources`, which hears a message first
+  Text targetId;  // the web view of the page in the main client
   Text currentUrl;
   int32_t state = kNotConnected;
   int32_t closed = 0;  // its page is gone, the connection stays
-  // All pages of the meeting that have connected, one of which is the source, and whether they have heard so. The main
-  // client knows them by their web views alone, some of which come to it.
+  // The pages of the meeting that have asked to connect. In the meeting: whether each has heard that it is connected. In the
+  // main client always true, and the pages are known by their web views alone.
   std::map<PageRef, bool> sources;
+  void KeepWaitingSources() {
+    std::erase_if(sources, [](const auto& source) { return source.second; });
+  }
 };
 
 // How the app came to be opened, as its page may ask.

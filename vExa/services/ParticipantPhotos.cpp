@@ -130,7 +130,7 @@ bool IsAskerGone(const VexaPhotoRequest& photo) {
   return photo.meetingSerial != Cache()->MeetingSerial();
 }
 
-// Also when the participant has left. Asks the meeting, so no list of ours may be walked meanwhile.
+// Its asker is gone, or is a participant who has left. This asks the meeting, so no list of ours may be walked meanwhile.
 bool IsUnwanted(const VexaPhotoRequest& photo) {
   if (IsAskerGone(photo)) return true;
   uint32_t userId = 0;
@@ -415,10 +415,12 @@ void ParticipantPhotos::HandOver(VexaPhotoRequest& photo) {
   if (!IsMyVideoOn()) photo.videoOff = true;  // also for an image that is there: it stays with me then
   if (mIsClosed) return;
   if (photo.videoOff) photo.file = nullptr;
-  const bool isWanted = !IsAskerGone(photo);
-  if (isWanted && !photo.isForMyPage && photo.file) return Upload(photo);
+  if (IsAskerGone(photo)) {
+    photo.state = kDone;
+    return;
+  }
+  if (!photo.isForMyPage && photo.file) return Upload(photo);
   photo.state = kDone;
-  if (!isWanted) return;
   if (photo.isForMyPage)
     return SendOnPhotoEvent(photo.page, ParticipantUUIDOf(kMe), !isAllowed, photo.videoOff, photo.file, photo.width,
                             photo.height);

@@ -98,7 +98,7 @@ void FailAwaitedAnswers() {
     DeliverJsSdkCallResult(requestId, JsError::Failed);
 }
 
-void TakeMessage(const VexaServiceHelper* receiver, VExaRunningEnv env, const Text& text, std::function<void()> handle) {
+void HandleInTurn(const VexaServiceHelper* receiver, VExaRunningEnv env, const Text& text, std::function<void()> handle) {
   static auto* latest = new std::weak_ptr<int>;  // ends with its task, which may be dropped
   if (text.GetLength() < VexaUtil::kLongText && latest->expired()) return handle();
   const auto turn = std::make_shared<int>();

@@ -80,13 +80,12 @@ bool AskPt(const Text& requestId, ProcessMessage message, const Text& text);
 bool OnAnswerOfOtherProcess(const Text& requestId);
 // The other process is gone: answers all that wait for it.
 void OnOtherProcessGone();
-// The user signed off: nobody waits any more.
-void ForgetAwaitedAnswers();
-void FailAwaitedAnswers();
+void ForgetAwaitedAnswers();  // the user signed off here: nobody waits any more
+void FailAwaitedAnswers();    // the user signed off in the main client: the meeting's pages still wait, and hear a failure
 
 // Handles what the other process has sent to `receiver`, the helper that serves `env`. The thread that brings it is the user
 // interface's, so a long message is left to the worker loop, and what comes after it stays behind it.
-void TakeMessage(const VexaServiceHelper* receiver, VExaRunningEnv env, const Text& text, std::function<void()> handle);
+void HandleInTurn(const VexaServiceHelper* receiver, VExaRunningEnv env, const Text& text, std::function<void()> handle);
 
 // Reads a message. False, with a line in the log, when it is no JSON object.
 bool ParseMessage(const Text& text, const char* reader, Json::Value& json);

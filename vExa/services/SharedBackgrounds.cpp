@@ -189,16 +189,16 @@ void SharedBackgrounds::Finish(const Text& appId, Download& download, bool isThe
   const bool isLatest = offer != mOffers.end() && offer->second.download.get() == &download;
   for (const Waiter& waiter : waiters)
     if (waiter.whom == For::kClient || (waiter.whom == For::kOffer && isLatest))
-      Tell(waiter.whom, appId, download, isThere && isLatest);
+      Tell(waiter.whom, appId, download, isLatest);
 }
 
-void SharedBackgrounds::Tell(For whom, const Text& appId, const Download& download, bool isThere) {
+void SharedBackgrounds::Tell(For whom, const Text& appId, const Download& download, bool isLatest) {
   const uint32_t senderId = download.source.senderId;
-  const bool isOvertaken = download.state == Download::kArrived && !isThere;  // its file goes with those who read it
-  const Text path = isOvertaken ? Text() : download.Path();
+  const bool hasArrived = download.state == Download::kArrived;
+  const Text path = hasArrived && !isLatest ? Text() : download.Path();  // an older one's file goes with those who read it
   if (whom == For::kClient) Sink().Call(&IVexaServiceUISink::OnSharedBackgroundDownloaded, senderId, appId, path);
   // The event has no data: the page asks for the picture.
-  if (isThere) TriggerJsEventToListener(Sink().Get(), appId, "onSharedBackground", "{}");
+  if (hasArrived && isLatest) TriggerJsEventToListener(Sink().Get(), appId, "onSharedBackground", "{}");
   if (whom == For::kOffer) Sink().Call(&IVexaServiceUISink::OnSharedBackgroundReceived, senderId, appId, path);
 }
 

@@ -81,7 +81,7 @@ class SharedBackgrounds {
   void DownloadDueOffers();
   bool Get(const Text& appId, const Waiter& waiter);
   void Finish(const Text& appId, Download& download, bool isThere);
-  void Tell(For whom, const Text& appId, const Download& download, bool isThere);
+  void Tell(For whom, const Text& appId, const Download& download, bool isLatest);
 
   VexaServiceHelperConf& mServices;
   std::set<Text> mSharingApps;

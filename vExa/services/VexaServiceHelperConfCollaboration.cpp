@@ -34,8 +34,6 @@ void ParseCollaborationAttrEntry(const Text& text, Text& appId, uint32_t& flags)
   Kor::StringToUInt(number, flags);
 }
 
-Text MainMeetingInBreakoutRoom() { return IsConfInBreakoutRoom() && Meeting() ? Meeting()->GetMainMeetingUUID() : Text(); }
-
 uint32_t GetInvitedUserCount(uint32_t target) {
   IConfAppDelegate* meeting = Meeting();
   if (!meeting) return 0;
@@ -210,7 +208,7 @@ bool VexaServiceHelperConf::EndCollaboration(const Text& appId) {
   attr.appId = appId;
   attr.kind = kAttrEndCollaborate;
   attr.entry = FormatMeetingAttrEntry(appId, 0);
-  attr.mainMeetingUUID = MainMeetingInBreakoutRoom();
+  attr.mainMeetingUUID = GetMyBreakoutRoomUUID();
   return SendMeetingAttrToServer(attr);
 }
 
@@ -227,7 +225,7 @@ bool VexaServiceHelperConf::StartCollaboration(const Text& appId, const Collabor
   attr.uuid = Cache()->mCollaborationInvitationUUID = GenerateUuid();
   attr.kind = kAttrCollaborate;
   attr.entry = FormatMeetingAttrEntry(appId, flags);
-  attr.mainMeetingUUID = MainMeetingInBreakoutRoom();
+  attr.mainMeetingUUID = GetMyBreakoutRoomUUID();
   attr.messageText = wishes.messageText;
   return SendMeetingAttrToServer(attr);
 }
@@ -242,7 +240,7 @@ bool VexaServiceHelperConf::UpdateOpenedAppMeetingAttr(const Text& appId) {
   attr.kind = kAttrCollaborate;
   const uint32_t flags = kCollaborationUnconfirmed | kCollaborationOpened;
   attr.entry = FormatMeetingAttrEntry(attr.appId, attr.messageText.IsEmpty() ? flags : flags | kCollaborationHasMessage);
-  attr.mainMeetingUUID = MainMeetingInBreakoutRoom();
+  attr.mainMeetingUUID = GetMyBreakoutRoomUUID();
   return SendMeetingAttrToServer(attr);
 }
 

@@ -66,7 +66,7 @@ const VexaServiceHelperConf::MessageHandler* VexaServiceHelperConf::FindHandler(
 void VexaServiceHelperConf::HandleMessageFromPt(int32_t type, const Text& text) {
   ModuleLock::Hold hold;
   if (const MessageHandler* handler = FindHandler(type))
-    TakeMessage(this, Env(), text, [=, this, text = text] { (this->*handler->handle)(text); });
+    HandleInTurn(this, Env(), text, [=, this, text = text] { (this->*handler->handle)(text); });
 }
 
 // --- The marketplace, and apps that open from outside
@@ -249,7 +249,7 @@ void VexaServiceHelperConf::OnNotifyAppConnectEventFromPt(const Text& text) {
   Read(json, "targetWebviewId", webviewId);
   VexaConnectStatus connection;
   GetConnectedAppStatus(appId, connection);
-  std::erase_if(connection.sources, [](const auto& source) { return source.second; });
+  connection.KeepWaitingSources();
   if (connection.sources.empty()) {
     Log(kLogInfo, "OnNotifyAppConnectEventFromPt") << ", no page waits for it, appId:" << appId;
     if (!isConnected) ResetConnectedAppStatus(appId);
@@ -271,8 +271,7 @@ void VexaServiceHelperConf::HandleVexaClearConnectProp(const Text& text) {
   if (!ParseMessage(text, "HandleVexaClearConnectProp", json) || !Read(json, "appId", appId)) return;
   if (!Cache()->mConnectStatus.Find(appId, Env())) return;
   VexaConnectStatus& connection = Cache()->mConnectStatus.At(appId, Env());
-  // A page that has asked meanwhile is still to hear its answer.
-  std::erase_if(connection.sources, [](const auto& source) { return source.second; });
+  connection.KeepWaitingSources();  // a page that has asked meanwhile is still to hear its answer
   if (connection.sources.empty()) return ResetConnectedAppStatus(appId);
   connection.sourceId = connection.sources.begin()->first.webviewId;
   connection.state = VexaConnectStatus::kPending;
@@ -387,12 +386,12 @@ void VexaServiceHelperConf::HandleGetUserDataResult(const Text& text) {
     HandleOnGetHead(answer);
   } else if (answer.type == UserData::kSignedOff) {
     ForgetUser();
-    // Neither does the next user's page get what waits for an app's next one.
+    // What waits for an app's next page was the former user's.
     mInvitations.clear();
     Cache()->mHostAppTexts.Clear();
     Cache()->mPendingJsEvents.Clear();
-    FailAwaitedAnswers();  // the next list is the next user's
-    // What has crossed this message was his, too.
+    FailAwaitedAnswers();  // they would be about the next user
+    // What went to the main client while this message was on its way came there after the sign-off, and is taken back.
     ClearJoinMeetingAndOpenAppInfo();
     SetSyncedAppIdList({});
   }

@@ -122,8 +122,8 @@ void VexaServiceHelper::RemoveRunningAppRecord(const Text& appId, const Text& we
   if (!facade.HasOtherPage(app, env, webview)) EndApp(app, env);
 }
 
-// A connection is between two pages. The other one hears that there is nobody left to speak to, and may connect again: the
-// app has another page, perhaps. One in the meeting that has connected too goes on with it.
+// A connection is between a page in the main client, its target, and one or more in the meeting, its sources. It ends with
+// the target or the last source. The other side hears so, and may connect again, perhaps to another page of the app.
 void VexaServiceHelper::EndConnectionOf(Text webviewId, Text appId) {
   for (const VExaRunningEnv env : {kMainClientEnv, kMeetingEnv}) {
     VexaServiceHelper* helper = Cache()->GetServiceHelperByEnv(env);
@@ -140,10 +140,12 @@ void VexaServiceHelper::EndConnectionOf(Text webviewId, Text appId) {
     const size_t lost = std::erase_if(connection.sources, [&](const auto& source) {
       return gone.contains(source.first.webviewId) || Core()->IsGone(source.first);
     });
-    if (lost == 0 && connection.targetId != webviewId) continue;
-    if (connection.sourceId == webviewId && !connection.sources.empty())
-      connection.sourceId = connection.sources.begin()->first.webviewId;
-    if (!connection.sources.empty() && connection.targetId != webviewId) continue;
+    const bool isTarget = connection.targetId == webviewId;
+    if (lost == 0 && !isTarget) continue;  // it is a connection of other pages
+    if (!connection.sources.empty()) {
+      if (connection.sourceId == webviewId) connection.sourceId = connection.sources.begin()->first.webviewId;
+      if (!isTarget) continue;  // the meeting's other pages go on with it
+    }
     env == kMeetingEnv ? helper->ClearVexaConnectProp(appId) : helper->ResetConnectedAppStatus(appId);
   }
 }
@@ -185,16 +187,16 @@ int32_t VexaServiceHelper::TriggerJsEventOnMessage(const J2CAPIInfo& call) {
 
   // After the meeting all of them run here, and the meeting's may have moved to the main client's environment.
   const Text appId = call.appId;
-  std::map<PageRef, bool> others = connection.sources;
-  if (call.runningEnv == kMeetingEnv || others.contains({appId, call.webviewId}))
-    others = {{{appId, connection.targetId}, true}};
-  std::erase_if(others, [](const auto& other) { return !GetTolvaWebViewById(other.first.webviewId); });
+  std::set<Text> others;  // by their web views
+  for (const auto& [page, isTold] : connection.sources) others.insert(page.webviewId);
+  if (call.runningEnv == kMeetingEnv || others.contains(call.webviewId)) others = {connection.targetId};
+  std::erase_if(others, [](const Text& webviewId) { return !GetTolvaWebViewById(webviewId); });
   Json::Value data, payload;
   if (VexaUtil::ParseJsonData(call.params, payload, false) && !payload.isNull()) data["payload"] = payload;
   const Text json = VexaUtil::JsonToString(data);
-  for (const auto& [page, isTold] : others)
-    TriggerJsEventToApp({appId, connection.currentUrl, EnvOfPage(appId, page.webviewId, kMeetingEnv), page.webviewId, 1},
-                        "onMessage", json);
+  for (const Text& webviewId : others)
+    TriggerJsEventToApp({appId, connection.currentUrl, EnvOfPage(appId, webviewId, kMeetingEnv), webviewId, 1}, "onMessage",
+                        json);
   return !others.empty();
 }
 

@@ -87,7 +87,7 @@ void VexaServiceHelperPt::OnConfMessageReceived(int32_t type, const Text& text) 
   ModuleLock::Hold hold;
   const MessageHandler* handler = FindHandler(type);
   if (!handler) return;
-  TakeMessage(this, Env(), text, [=, this, text = text] {
+  HandleInTurn(this, Env(), text, [=, this, text = text] {
     if (!handler->needsReady || IsRunningEnvReady()) (this->*handler->handle)(text);
   });
 }

@@ -48,10 +48,10 @@ void VexaWebApiAccessor::OnLaunchCollaborateOrPushApp(KX_webservice::Marketplace
 
 void VexaWebApiAccessor::OnMeetingAttr(KX_webservice::MarketplaceVexaMeetingAttr& request) {
   Log(kLogInfo, "OnMeetingAttr") << ReplyForLog{request};
-  IConfAppDelegate* place = VexaInterfaceImpl::GetConfAppDelegate();
-  const Text mainMeetingUUID = place && IsConfInBreakoutRoom() ? place->GetMainMeetingUUID() : Text();
+  const Text roomNow = GetMyBreakoutRoomUUID();
+  const Text& roomThatAsked = request.mText4;
   // The user has gone to another room meanwhile, whose people did not ask for it.
-  const bool isElsewhere = request.mAttrKind == kAttrCollaborate && request.mText4 != mainMeetingUUID;
+  const bool isElsewhere = request.mAttrKind == kAttrCollaborate && roomThatAsked != roomNow;
   if (VexaServiceHelperConf* meeting = VexaInterfaceImpl::GetMeetingHelper())
     meeting->HandleMeetingAttr(request.mAppId, request.mText3, request.mText2, request.mSuccess && !isElsewhere,
                                isElsewhere ? -1 : request.mWebErrorCode, request.mAttrKind);

@@ -42,9 +42,9 @@ void QuolAppWebService::VerifyUrl(const VerifyUrlInfo& info, uint32_t& state, Js
                              << ", redirectUrl: " << kMasked;
   state = kUrlRefused;
   const VexaInterfaceImplV2& facade = VexaInterfaceImplV2::GetInstance();
-  const auto page = facade.GetAppCommonInst(info.webviewId);
+  const auto instance = facade.GetAppCommonInst(info.webviewId);
   if (StartsWithNoCase(info.redirectUrl, "blob:") &&
-      GetPageRights(info.appId, page ? &page->Context() : nullptr).isInternalApp) {
+      GetPageRights(info.appId, instance ? &instance->Context() : nullptr).isInternalApp) {
     Log(kLogInfo, "VerifyUrl") << ", internal app blob url";
     state = kUrlAllowed;
     return;
@@ -54,11 +54,12 @@ void QuolAppWebService::VerifyUrl(const VerifyUrlInfo& info, uint32_t& state, Js
     return;
   }
 
-  // Another open may have brought the app another home. A page's own is that of its load. One that is still on its way has
-  // none of what the shown page may, which can be the client's own.
+  // A page's home is that of its own load: a later open may have brought the app another one. While the app's page is still
+  // on its way it has none here, because the shown page is another's, and at home everywhere if it is the client's own.
   const auto isHome = [&] {
-    if (page)
-      return page->ShownPage()->AppId() == info.appId && facade.IsAtOwnAddress(info.appId, info.webviewId, info.redirectUrl);
+    if (instance)
+      return instance->ShownPage()->AppId() == info.appId &&
+             facade.IsAtOwnAddress(info.appId, info.webviewId, info.redirectUrl);
     if (const VexaAppListItem* cached = FindCachedApp(info.appId, false))
       return IsSameDomain(info.appId, cached->homeUrl, info.redirectUrl);
     QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
