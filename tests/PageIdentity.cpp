@@ -471,6 +471,19 @@ TEST_F(PageIdentity, KeepsItsContextFromALoadThatBeginsLate) {
   EXPECT_NE(page.recorded().Loads().back().headers, ContextOf("app-1").headers);
 }
 
+// The user reloads while an app loads in place of the client's own page, and the client has prepared another one there.
+TEST_F(PageIdentity, IsTheClientsOwnWhateverIsAskedWhileAnAppLoads) {
+  Page page = host.OpenPage();
+  page.recorded().HoldLoads();
+  host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr);
+  host.Run();
+  Prepare(page, {"app-1", 0, 0}, ContextOf("app-1"));
+  page.view().Restore();
+  host.Run();
+  page.recorded().EndLoad(-1009);
+  EXPECT_TRUE(host.apps().HandleNonAppWebMessage(page.id(), R"({"jsCallId": "1", "apiName": "getRunningContext"})", 0));
+}
+
 // It goes to the next app's home by itself, and has turned back when that app is opened.
 TEST_F(PageIdentity, KeepsTheNextAppsContextFromAPageThatLoadsItselfAnew) {
   Page page = host.OpenApp("app-1");

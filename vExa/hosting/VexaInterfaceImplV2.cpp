@@ -295,10 +295,7 @@ bool VexaInterfaceImplV2::ShowsClientsOwnPage(const Text& webviewId) const {
   if (mFormerAppWebviews.contains(webviewId) || InClientBrowserHelper::GetInstance().IsSessionWindow(webviewId))
     return false;
   const auto instance = GetAppCommonInst(webviewId);
-  if (!instance) return true;
-  Text url;
-  instance->SpeakingPage(AppCommonInst::LatestArrival(), url);
-  return IsClientsOwn(*instance->ShownPage(), webviewId);
+  return !instance || IsClientsOwn(*instance->ShownPage(), webviewId);
 }
 
 bool VexaInterfaceImplV2::IsClientsOwn(const AppPage& page, const Text& webviewId) const {
@@ -309,13 +306,15 @@ bool VexaInterfaceImplV2::HandleNonAppWebMessage(const Text& webviewId, const Te
   ModuleLock::Hold lock;
   Log(kLogInfo, "HandleNonAppWebMessage") << ", webviewGuid:" << webviewId << ", message:" << LengthForLog(message)
                                           << ", runningEnv:" << env;
+  Text url;
+  if (const auto instance = GetAppCommonInst(webviewId)) instance->SpeakingPage(AppCommonInst::LatestArrival(), url);
   if (!ShowsClientsOwnPage(webviewId)) {
     Log(kLogInfo, "HandleNonAppWebMessage") << ", the page is not the client's own";
     return false;
   }
   const HostPtr<ITolvaWebView> webview = GetTolvaWebViewById(webviewId);
   if (!webview) return false;
-  const Text url = webview.Call(&ITolvaWebView::GetUrl);
+  url = webview.Call(&ITolvaWebView::GetUrl);
   const Text requestId = Kor::KorGUID().ToText();
   if (!CallFromPage({{}, url, message, {}, webviewId, env}, RequestType::JsCall, requestId)) return false;
   Log(kLogInfo, "HandleNonAppWebMessage") << ", jsReqId:" << requestId;
