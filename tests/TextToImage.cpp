@@ -114,15 +114,20 @@ TEST_F(TextToImage, IsReadByTheWorkerLoop) {
   Ask(page, Accept);
   platform::WebServer::Lock()->holdsDownloads = true;
   platform::WebServer::Lock()->files["https://images.example.com/1"] = "half a boat";
-  host.service().OnAIGenerateVBResult(
-      R"({"event": {"uniqueId": "generation-1", "images": [{"src": {"big": "https://images.example.com/1"}}]}})");
+  const auto announce = [this] {
+    host.service().OnAIGenerateVBResult(
+        R"({"event": {"uniqueId": "generation-1", "images": [{"src": {"big": "https://images.example.com/1"}}]}})");
+  };
+  announce();
   host.Run();
   const platform::WebDownload download = platform::WebServer::Lock()->downloads.at(0);
   {
     const tests::BusyWorker busy(host);
     platform::WebServer::FinishDownload(download.requestId);
     std::ofstream(download.localPath.Str()) << "boat";
+    announce();  // once more, which begins nothing
   }
+  EXPECT_TRUE(platform::WebServer::Lock()->downloads.empty());
   ASSERT_EQ(page.Events("qxOnTextToImage").size(), 1u);
   EXPECT_EQ(page.Events("qxOnTextToImage")[0]["images"][0]["imageData"], "Ym9hdA==");
 }

@@ -134,20 +134,21 @@ void QuolAppWebService::OnGeneratedImageDownloaded(const Text& downloadId, const
   if (result == 0) generation.pictures.push_back(picture);
   generation.pendingDownloads.erase(downloadId);
   cache->AddGenerateImageRequest(generationId, generation);
-  // This thread may be the user interface's, and large pictures take time.
-  if (generation.pendingDownloads.empty())
-    VexaInterfaceImpl::GetInstance()->PostTask([this, generationId] { FinishTextToImage(generationId); });
+  if (generation.pendingDownloads.empty()) FinishTextToImage(generationId);
 }
 
 void QuolAppWebService::FinishTextToImage(const Text& generationId) {
   QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
   GenerateImageRequestInfo generation;
   if (!cache->GetGenerateImageRequest(generationId, generation)) return;
-  cache->RemoveGenerateImageRequest(generationId);
-  for (const Text& data : ComposeEvents(generationId, generation.pictures))
-    for (const PageRef& page : generation.pages)
-      VexaInterfaceImpl::GetInstance()->TriggerJsEventToPage(page, "qxOnTextToImage", data);
-  if (IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate()) meeting->NotifyTextToImageDone();
+  cache->RemoveGenerateImageRequest(generationId);  // now: the web service may tell it again
+  // This thread may be the user interface's, and large pictures take time.
+  VexaInterfaceImpl::GetInstance()->PostTask([generationId, generation] {
+    for (const Text& data : ComposeEvents(generationId, generation.pictures))
+      for (const PageRef& page : generation.pages)
+        VexaInterfaceImpl::GetInstance()->TriggerJsEventToPage(page, "qxOnTextToImage", data);
+    if (IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate()) meeting->NotifyTextToImageDone();
+  });
 }
 
 Text QuolAppWebService::ComposeQxOnTextToImage(const Text& message, int32_t code, const Text& generationId) const {
