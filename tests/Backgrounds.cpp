@@ -534,22 +534,26 @@ TEST_F(Backgrounds, ThatTheUserHasNotAllowedEndWithTheSignOff) {
   }
 }
 
-// The client hops to its main thread, where the user is just signing off.
+// The client hops to its main thread, where the user is just signing off, or the meeting ends.
 TEST_F(Backgrounds, AreNotAskedAboutWhenTheUserSignsOffWhileTheyAreMade) {
   struct Client final : VexaConfAppDelegate {
     int32_t CanSupportSetVirtualBackgroundResource(bool isVideo) override {
-      signOff();
+      std::exchange(end, nullptr)();
       return VexaConfAppDelegate::CanSupportSetVirtualBackgroundResource(isVideo);
     }
-    std::function<void()> signOff;
+    std::function<void()> end;
   } client;
-  client.signOff = [this] { host.core().SignOff(); };
   host.module().SetConfAppDelegate(&client);
-  page.Call("setVirtualBackground", Parse(std::string("{") + kPixel + "}"));
-  host.Run();
-  EXPECT_TRUE(Prompts().empty());
-  EXPECT_TRUE(host.ui->Calls(&UI::RunJsCallInUI).empty());
-  EXPECT_TRUE(std::filesystem::is_empty(std::filesystem::path(VexaUtil::GetTempBmpPath("any").Str()).parent_path()));
+  const std::function<void()> ends[] = {[this] { host.core().SignOff(); }, [this] { host.module().ReleaseConfService(); }};
+  for (const auto& end : ends) {
+    client.end = end;
+    page.Call("setVirtualBackground", Parse(std::string("{") + kPixel + "}"));
+    host.Run();
+    EXPECT_FALSE(client.end);
+    EXPECT_TRUE(Prompts().empty());
+    EXPECT_TRUE(host.ui->Calls(&UI::RunJsCallInUI).empty());
+    EXPECT_TRUE(std::filesystem::is_empty(std::filesystem::path(VexaUtil::GetTempBmpPath("any").Str()).parent_path()));
+  }
   host.module().SetConfAppDelegate(nullptr);
 }
 

@@ -95,7 +95,8 @@ class VExaCommonJsSdkHandler {
   int HandleAppBridgePubSub(ApiCall& call, bool publish);
   int AskMeetingSwitch(ApiCall& call, ConsentItem item, const Text& newHostName, const JoinLeaveMeetingInfo& info);
   void FinishSetVirtualForeground(bool isSaved, int32_t code);
-  Text NewBackgroundFile(const Text& requestId);  // where the call's picture lies; empty without a data folder
+  // Where the call's picture lies; null without a data folder. Who writes it keeps it: the meeting may end meanwhile.
+  TempFilePtr NewBackgroundFile(const Text& requestId);
 
   std::map<Text, TempFilePtr> mSetVBTempFiles;               // request id -> picture; with the meeting at the latest
   TempFilePtr mPictureForPackage;                            // the host sets it once it has fetched what that needs

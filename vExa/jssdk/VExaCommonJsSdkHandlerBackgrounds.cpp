@@ -93,14 +93,15 @@ bool SaveOriginalImageFile(const Text& path, const Text& bytes) {
 }
 
 // Any page may give pixels. A whole image file is taken only when the client's own generator made it.
-int32_t PrepareVirtualBackgroundResource(const VexaImageParas& image, const Text& path) {
-  if (path.IsEmpty()) return JsError::NoBackgroundPath;
-  if (image.imageData.IsEmpty()) return VexaUtil::SaveAsBmpFile(path, image) ? JsError::Ok : JsError::BadBackgroundData;
+int32_t PrepareVirtualBackgroundResource(const VexaImageParas& image, const TempFilePtr& file) {
+  if (!file) return JsError::NoBackgroundPath;
+  if (image.imageData.IsEmpty())
+    return VexaUtil::SaveAsBmpFile(file->path, image) ? JsError::Ok : JsError::BadBackgroundData;
   if (!IsGeneratedImage(image.imageData)) {
     Log(kLogFailure, "PrepareVirtualBackgroundResource") << " original image hash mismatch";
     return JsError::BadBackgroundData;
   }
-  return SaveOriginalImageFile(path, image.imageData) ? JsError::Ok : JsError::BadBackgroundData;
+  return SaveOriginalImageFile(file->path, image.imageData) ? JsError::Ok : JsError::BadBackgroundData;
 }
 
 // The meeting has been asked already when the page is the main client's.
@@ -155,22 +156,22 @@ int VExaCommonJsSdkHandler::ShowConsentForSetVB(ApiCall& call) {
   request.background.id = param.backgroundId;
   if (!param.backgroundId.IsEmpty()) return AskConsent(call, request);
 
-  const Text path = NewBackgroundFile(call.requestId);
+  const TempFilePtr file = NewBackgroundFile(call.requestId);
   int32_t code = CheckCanShowImage(call);
-  if (!code) code = PrepareVirtualBackgroundResource(param.image, path);
+  if (!code) code = PrepareVirtualBackgroundResource(param.image, file);
   if (code) {
     Log(kLogFailure, "ShowConsentForSetVB") << " SetVirtualBackground, errType = " << code;
     return call.Fail(code);
   }
-  request.background.filePath = path;
+  request.background.filePath = file->path;
   request.background.name = param.name;
   return AskConsent(call, request);
 }
 
-Text VExaCommonJsSdkHandler::NewBackgroundFile(const Text& requestId) {
+TempFilePtr VExaCommonJsSdkHandler::NewBackgroundFile(const Text& requestId) {
   const TempFilePtr file = NewTempPicture(requestId);
   KeepPicture(requestId, file);
-  return file ? file->path : Text();
+  return file;
 }
 
 TempFilePtr VExaCommonJsSdkHandler::TakePicture(const Text& requestId) {
@@ -219,12 +220,12 @@ int VExaCommonJsSdkHandler::HandleAddVBBeforeShowConsent(ApiCall& call) {
 }
 
 int VExaCommonJsSdkHandler::ContinueAddVirtualBackground(ApiCall& call) {
-  const Text path = NewBackgroundFile(call.requestId);
+  const TempFilePtr file = NewBackgroundFile(call.requestId);
   VirtualBackgroundParam param;
   if (!ParseJ2CAddVirtualBackground(call, param)) return call.Fail(JsError::BadArguments);
-  if (const int32_t code = PrepareVirtualBackgroundResource(param.image, path)) return call.Fail(code);
+  if (const int32_t code = PrepareVirtualBackgroundResource(param.image, file)) return call.Fail(code);
   const uint32_t location = IsMeetingEnv(call.runningEnv) ? GetLaunchAppLocation(call) : 0;
-  return AddVirtualBackground(path, param.name, location) ? call.Ok() : call.Fail(JsError::Failed);
+  return AddVirtualBackground(file->path, param.name, location) ? call.Ok() : call.Fail(JsError::Failed);
 }
 
 bool VExaCommonJsSdkHandler::AddVirtualBackground(const Text& path, const Text& name, uint32_t appLocation) {
@@ -286,11 +287,11 @@ int VExaCommonJsSdkHandler::HandleVBInPt(ApiCall& call) {
   int32_t action = VexaServiceHelperPt::kAddVB;
   Json::Value request;
   if (call.funcName == "addVirtualBackground") {
-    const Text path = NewBackgroundFile(call.requestId);
+    const TempFilePtr file = NewBackgroundFile(call.requestId);
     VirtualBackgroundParam param;
     if (!ParseJ2CAddVirtualBackground(call, param)) return call.Fail(JsError::BadArguments);
-    if (const int32_t code = PrepareVirtualBackgroundResource(param.image, path)) return call.Fail(code);
-    request["vbPath"] = ToJson(path);
+    if (const int32_t code = PrepareVirtualBackgroundResource(param.image, file)) return call.Fail(code);
+    request["vbPath"] = ToJson(file->path);
     request["vbName"] = ToJson(param.name);
   } else {
     Text id;
