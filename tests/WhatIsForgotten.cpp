@@ -97,11 +97,11 @@ const End kEnds[] = {
      kNothing, kEverything},
     {"AppIsCleared", kMainClient, [](auto& host, auto& page) { host.core().ClearAppStateForEnv("app-1", page.id(), 0); },
      kEvents | kVerdict, kToken},
-    {"NextMeeting", kMeeting, [](auto& host, auto&) { Reload(host, false, 0); }, kOfTheMeeting, kNothing},
-    {"NextMeetingInAChat", kMeeting, [](auto& host, auto&) { Reload(host, false, 0); }, kOfTheMeeting, kNothing,
+    {"NextMeeting", kMeeting, [](auto& host, auto&) { Reload(host, false, 0); }, kEverything, kNothing},
+    {"NextMeetingInAChat", kMeeting, [](auto& host, auto&) { Reload(host, false, 0); }, kEverything, kNothing,
      kMeetingDirectChatEnv},
-    {"NextMeetingByState7", kMeeting, [](auto& host, auto&) { Reload(host, true, 7); }, kOfTheMeeting, kNothing},
-    {"NextMeetingByState8", kMeeting, [](auto& host, auto&) { Reload(host, true, 8); }, kOfTheMeeting, kNothing},
+    {"NextMeetingByState7", kMeeting, [](auto& host, auto&) { Reload(host, true, 7); }, kEverything, kNothing},
+    {"NextMeetingByState8", kMeeting, [](auto& host, auto&) { Reload(host, true, 8); }, kEverything, kNothing},
     {"SameMeeting", kMeeting, [](auto& host, auto&) { Reload(host, true, 0); }, kNothing, kEverything},
     {"RoomOfTheSameMeeting", kMeeting, [](auto& host, auto&) { Reload(host, false, 0, true); }, kNothing, kEverything},
     {"MeetingIsOver", kMeeting, [](auto& host, auto&) { host.module().GetPtService(true)->ClearMeetingEnvAppStates(); },
@@ -376,8 +376,11 @@ TEST_F(WhatAMeetingHas, IsNotTheNextOnesInTheSameService) {
   host.service().TriggerJsEventOnLeaveBoMeeting();
   Meeting::MoveMe(platform::MeetingPlace::Main);
   for (int twice = 0; twice < 2; ++twice) EXPECT_EQ(asksForMyPhotoAndAddress(), std::pair(size_t{1}, size_t{1}));
+  const tests::Reply undecided = page.Call("setScreenName", Parse(R"({"screenName": "Eve"})"));
+  EXPECT_EQ(Prompts().size(), 1u);
 
   Reload(host, false, 0);
+  EXPECT_EQ(undecided.error(), "10001");
   Meeting::Lock()->Here().info.stateFlag = true;
   host.service().SetPhotoRequestAllowed(adaId, "nine", true);  // the former meeting's questions
   for (const int32_t answer : {0, 1}) host.service().HandleJ2cShareMyEmailRequestResult(adaId, "nine", answer);

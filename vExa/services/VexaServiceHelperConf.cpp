@@ -124,6 +124,7 @@ void VexaServiceHelperConf::ResetMeetingEnvData() {
       mEmailPrompts.clear();
       mPendingChatFileShares.Forget();  // whom they are for has other numbers now, or is not here
       mBackgrounds.ForgetUploads();
+      if (QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler()) dispatcher->EndCallsInMeeting();
     }
   }
   if (MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler()) handler->ClearPendingSpotlightRequests();
