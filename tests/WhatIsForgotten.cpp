@@ -354,6 +354,19 @@ TEST_F(WhatAMeetingHas, EndsWithIt) {
   EXPECT_EQ(host.module().GetConfService(true)->GetRenderedAppView("app-1"), "");
 }
 
+TEST_F(WhatAMeetingHas, DoesNotOpenInTheNextOne) {
+  tests::AnswerTokensAtOnce(host);
+  host.marketplace.Hold(kAppContext);
+  Text requestId;
+  host.service().OpenAppById("app-1", "invitation", requestId, "");
+  host.Run();
+  host.module().ReleaseConfService();
+  host.module().GetConfService(true)->SetVexaUISink(host.ui.get());
+  host.marketplace.LetGo(kAppContext);
+  host.Run();
+  EXPECT_TRUE(host.ui->Calls(&IVexaServiceUISink::PrepareOpenInWebview).empty());
+}
+
 // The page stays, and so does the service. Other people have the same numbers now.
 TEST_F(WhatAMeetingHas, IsNotTheNextOnesInTheSameService) {
   const int ada = Meeting::AddPerson("Ada");

@@ -57,6 +57,7 @@ class VexaServiceHelper::PolicyDoor final : public qpref::IPolicyUpdateObserver 
 VexaServiceHelper::VexaServiceHelper(uint32_t serviceType)
     : mVexaServiceEnv(serviceType),
       mRunningEnv(EnvOfServiceType(serviceType)),
+      mFirstMeeting(QuolAppDataCache::GetInstance()->MeetingSerial()),
       mAppBridgeEventHandler(serviceType == kMeetingService),
       mPolicyDoor(std::make_shared<PolicyDoor>(this)) {
   Log(kLogInfo, "VexaServiceHelper") << ", vexaServiceEnv:" << serviceType;

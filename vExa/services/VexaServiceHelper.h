@@ -205,6 +205,7 @@ class VexaServiceHelper : public IVexaService {
 
   const uint32_t mVexaServiceEnv;
   const VExaRunningEnv mRunningEnv;
+  const uint64_t mFirstMeeting;  // QuolAppDataCache::MeetingSerial: what opened before it was for another service's meeting
   bool mVexaServiceInited = false;
   bool mIsRetired = false;  // may turn true during any call out
   AppBridgeEventHandler mAppBridgeEventHandler;

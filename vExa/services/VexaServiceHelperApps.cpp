@@ -226,6 +226,10 @@ bool VexaServiceHelper::OnGetAppContextDone(const Text& requestId, VExaRunningEn
     return true;
   }
   if (!Sink() || runningEnv != mRunningEnv) return false;
+  if (context.openData && context.openData->meetingSerial != 0 && context.openData->meetingSerial < mFirstMeeting) {
+    Log(kLogInfo, "OnGetAppContextDone") << ", a former service has asked for it, appId:" << context.appId;
+    return false;
+  }
   OpenAppParam fromContext(context.appId, context.openPurpose, runningEnv, context.invitationUUID);
   const OpenAppParam& asked = pending ? pending.mapped().param : fromContext;
   switch (RoadOf(context, pending && !staysClosed)) {
