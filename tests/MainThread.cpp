@@ -118,7 +118,8 @@ std::string ShownWith(const char* wish, const std::function<void()>& act) {
 TEST(ShownLog, TellsOfAMainThreadThatNobodyRuns) {
   const std::string shown = ShownWith("1", [] {
     platform::Post([] {});
-    std::this_thread::sleep_for(std::chrono::milliseconds(7500));
+    for (int i = 0; i < 6000 && platform::Logs::Lines().empty(); ++i)
+      std::this_thread::sleep_for(std::chrono::milliseconds(10));
   });
   EXPECT_THAT(shown, testing::MatchesRegex("[0-9:]{8}\\.[0-9]{3} client [0-9]+ \\[4\\] [^\n]*nobody has run it[^\n]*\n"));
 }
