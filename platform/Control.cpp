@@ -212,10 +212,14 @@ void AnswerWhen(Answers when) { g_answers = when; }
 void Answer(std::function<void()> work) {
   if (g_answers == Answers::Inside) return work();
   if (g_answers == Answers::Later) return Post(std::move(work));
-  // Over before the call returns, unless it has to wait for this very thread.
+  // Over before the call returns, unless it has to wait for this very thread. However long one takes, the next one that the
+  // same thread has caused comes after it, as a meeting's events do.
+  thread_local std::shared_future<void> t_former;
   std::promise<void> done;
-  const std::future<void> isDone = done.get_future();
-  std::thread([work = std::move(work), done = std::move(done), busy = Busy()]() mutable {
+  const std::shared_future<void> isDone = done.get_future().share();
+  std::thread([work = std::move(work), done = std::move(done), former = std::exchange(t_former, isDone),
+               busy = Busy()]() mutable {
+    if (former.valid()) former.wait();
     work();
     work = nullptr;
     done.set_value();
