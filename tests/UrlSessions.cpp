@@ -132,15 +132,19 @@ TEST_F(UrlSessions, BeginWithTheirOwnPage) {
 
 // A link that the user follows while pictures are still missing is no redirect.
 TEST_F(UrlSessions, StayWithTheSiteThatCameFirst) {
-  Page window = Open("https://a.example.com/");
-  window.recorded().HoldLoads();
-  Open("https://b.example.com/");
-  window.view().OnCommit();
-  window.view().OnNavigate("https://evil.example.com/");
-  host.Run();
-  window.recorded().EndLoad();
-  ASSERT_EQ(window.url(), "https://evil.example.com/");
-  EXPECT_EQ(window.Call("getUrlSessionRunningContext").result(), Json::Value());
+  for (const char* ownAddress : {"https://b.example.com/", "https://b.example.com/welcome"}) {
+    Page window = Open("https://a.example.com/");
+    window.recorded().HoldLoads();
+    Open("https://b.example.com/");
+    window.view().OnCommit();
+    window.view().OnRename(ownAddress);
+    window.view().OnNavigate("https://evil.example.com/");
+    host.Run();
+    window.recorded().EndLoad();
+    ASSERT_EQ(window.url(), "https://evil.example.com/");
+    EXPECT_EQ(window.Call("getUrlSessionRunningContext").result(), Json::Value()) << ownAddress;
+    window.view().Close();
+  }
 }
 
 TEST_F(UrlSessions, ShowWebPagesOnly) {

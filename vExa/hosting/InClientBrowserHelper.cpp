@@ -138,14 +138,16 @@ void InClientBrowserHelper::OnNavigateStart(ITolvaWebView* webview, const Text& 
     if (AppPage::IsSameDocument(url, session->url)) {  // anything else is still a move of the page before
       session->stage = Stage::Loading;
       session->url = url;
+      session->startedFrom = shownUrl;
     }
   } else if (session && session->stage == Stage::Loading) {
-    // Its page may be there already, though not all of it, and lead elsewhere. So may the site that the window still shows.
-    const bool isRedirect = session->url != shownUrl && !IsSameSite(url, session->otherSite);
-    if (isRedirect)
-      session->url = url;
-    else
+    // Its page may be there already, though not all of it, and lead elsewhere. It can have given itself another address.
+    // The site that the window still shows may lead elsewhere too.
+    const bool isThere = session->url == shownUrl || (session->IsAt(shownUrl) && shownUrl != session->startedFrom);
+    if (isThere || IsSameSite(url, session->otherSite))
       session->stage = Stage::Settled;
+    else
+      session->url = url;  // a redirect
   }
   allowState = kNavigateAllow;
   handled = true;

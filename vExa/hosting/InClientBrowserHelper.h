@@ -46,6 +46,7 @@ class InClientBrowserHelper : public ITolvaWebViewInstSink {
     std::optional<PageRef> opener;  // hears once how it ended; the window is the user's, and stays when that page goes
     Text runningContext;            // JSON text for its page
     Text url;                       // where its page is
+    Text startedFrom;               // what the window showed when it began to load that
     Text otherSite;                 // that the user went to before: its own move could pass for a redirect
     Stage stage = Stage::Loading;
     bool IsAt(const Text& shownUrl) const;
