@@ -245,6 +245,25 @@ TEST_F(AppWebViews, ShowAPageOfTheClientsOwnWhereAnOpenHasFailed) {
   EXPECT_EQ(page.Answer("1").error(), "");
 }
 
+// The engine's page for errors offers it, where nothing was shown before and in place of the client's own page.
+TEST_F(AppWebViews, ShowTheAppWhenTheUserLoadsAgainWhatHasFailed) {
+  for (const char* before : {"", "https://client.example/"}) {
+    tests::Page page(platform::WebView::Create({.url = before}));
+    host.Run();
+    page.recorded().HoldLoads();
+    host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr);
+    host.Run();
+    for (const int32_t errorCode : {-1, -1, 0}) {
+      page.recorded().EndLoad(errorCode);
+      if (errorCode != 0) page.view().OnNavigate("https://app-2.example.com/index.html");
+      host.Run();
+    }
+    EXPECT_EQ(page.recorded().Loads().back().headers.count("x-quol-app-context"), 1u) << before;
+    EXPECT_FALSE(host.apps().HandleNonAppWebMessage(page.id(), R"({"jsCallId": "1", "apiName": "qxGetAuthToken"})", 0));
+    EXPECT_EQ(page.Call("getRunningContext").error(), "") << before;
+  }
+}
+
 // Such a page may do everything, so an app's page that stays after its end is none, wherever it goes.
 TEST_F(AppWebViews, AreNotTheClientsOwnOnceAnAppWasThere) {
   tests::Page page = host.OpenApp("app-1");

@@ -101,8 +101,9 @@ void VexaInterfaceImplV2::OnNavigateStart(ITolvaWebView* webview, const Text& ur
   if (!instance || instance->AppId().IsEmpty()) return;
   const AppCommonInst::Navigation navigation = instance->NavigationTo(url);
   const AppPage& page = *navigation.page;
-  if (instance->IsEmpty()) mNonAppWebviews.insert(webviewId);  // only the client leads it anywhere now
-  if (IsClientsOwn(page, webviewId)) return;                   // the client's own page goes where it likes
+  // Only the client leads it anywhere else now.
+  if (!navigation.load && instance->IsEmpty()) mNonAppWebviews.insert(webviewId);
+  if (IsClientsOwn(page, webviewId)) return;  // the client's own page goes where it likes
   handled = true;
   if (HandOverJoinMeetingLink(url, page.IsNobodys() ? instance->RunningEnv() : page.RunningEnv())) {
     Log(kLogInfo, "OnNavigateStart") << ", IsValidJoinMeetingLink";
