@@ -108,10 +108,10 @@ Session::Progress Session::TakeInPage(const Step& step) {
     return Progress::Done;
   }
   if (step.action.starts_with("kill")) {
-    WebKitWebView* first = page->View();
-    webkit_web_view_terminate_web_process(first);
+    g_autoptr(GObject) first = G_OBJECT(g_object_ref(page->View()));  // kept, or the next view could have its address
+    webkit_web_view_terminate_web_process(page->View());
     if (step.action == "kill") return Progress::Done;
-    while (page->View() == first) g_main_context_iteration(nullptr, TRUE);
+    while (G_OBJECT(page->View()) == first) g_main_context_iteration(nullptr, TRUE);
     webkit_web_view_terminate_web_process(page->View());
     return Progress::Done;
   }
