@@ -144,6 +144,7 @@ TEST_F(UrlSessions, StayWithTheSiteThatCameFirst) {
     ASSERT_EQ(window.url(), "https://evil.example.com/");
     EXPECT_EQ(window.Call("getUrlSessionRunningContext").result(), Json::Value()) << ownAddress;
     window.view().Close();
+    host.Run();
   }
 }
 
