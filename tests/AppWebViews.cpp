@@ -255,9 +255,13 @@ TEST_F(AppWebViews, ShowTheAppWhenTheUserLoadsAgainWhatHasFailed) {
     host.Run();
     for (const int32_t errorCode : {-1, -1, 0}) {
       page.recorded().EndLoad(errorCode);
-      if (errorCode != 0) page.view().OnNavigate("https://app-2.example.com/index.html");
+      if (errorCode == 0) break;
+      host.apps().OpenApp(page.id(), {"unknown", 0, 0}, nullptr);  // the marketplace refuses it
+      host.Run();
+      page.view().OnNavigate("https://app-2.example.com/index.html");
       host.Run();
     }
+    host.Run();
     EXPECT_EQ(page.recorded().Loads().back().headers.count("x-quol-app-context"), 1u) << before;
     EXPECT_FALSE(host.apps().HandleNonAppWebMessage(page.id(), R"({"jsCallId": "1", "apiName": "qxGetAuthToken"})", 0));
     EXPECT_EQ(page.Call("getRunningContext").error(), "") << before;

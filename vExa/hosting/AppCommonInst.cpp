@@ -106,7 +106,7 @@ void AppCommonInst::EndOlder(const OpeningPtr& opening) {
   const auto isUseless = [&](const OpeningPtr& older) {
     // The client is still told what came of an open of the same app.
     if (older->stage == Stage::Asked) return older->page->AppId() != opening->page->AppId();
-    return older->stage == Stage::Over || opening->stage == Stage::Loading;
+    return opening->stage == Stage::Loading || (older->stage == Stage::Over && !MayLoadAgain(*older));
   };
   const auto endOfKept = std::stable_partition(mOpenings.begin(), own, std::not_fn(isUseless));
   if (IsWithWebView(*opening))
@@ -130,8 +130,11 @@ void AppCommonInst::End(const OpeningPtr& opening) {
   const bool wasLoading = opening->stage == Stage::Loading;
   opening->stage = Stage::Over;
   opening->requestId = {};
+  if (!wasLoading) opening->url = {};  // the engine has no page for errors of it, from which it may load again
   const auto isOnItsWay = [](const OpeningPtr& other) { return other->stage == Stage::Asked || IsWithWebView(*other); };
-  if (mOpenings.back() != opening || std::ranges::any_of(mOpenings, isOnItsWay)) std::erase(mOpenings, opening);
+  const bool isLatest = mOpenings.back() == opening && std::ranges::none_of(mOpenings, isOnItsWay);
+  if (!isLatest) std::erase(mOpenings, opening);
+  if (!isLatest && MayLoadAgain(*opening)) mOpenings.insert(mOpenings.begin(), opening);
   if (hadPage) Facade().EndAppWithoutPage(opening->page->AppId(), opening->page->RunningEnv());
   if (wasLoading && opening->page->Open().isHybrid) CloseHybridApp();
 }

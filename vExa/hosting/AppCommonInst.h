@@ -141,7 +141,7 @@ class AppCommonInst {
     LeftToHost,  // its page is known, and loading it is left to somebody else
     HandedOver,  // the web view was told to load it
     Loading,     // it does, and the former document is still there
-    Over,        // no page came of it. The latest open stays on the list like that
+    Over,        // no page came of it. The latest open stays on the list like that, and what MayLoadAgain
   };
   struct Opening {
     PagePtr page;  // without a context until that has come
@@ -164,6 +164,8 @@ class AppCommonInst {
   static bool Loads(const Opening& opening, const Text& url);
   OpeningPtr FindLoad(const Text& url) const;
   OpeningPtr FindLoading() const;
+  // Where no page is shown, the engine's page for errors offers to load again what has failed.
+  bool MayLoadAgain(const Opening& failed) const { return mShown->IsNobodys() && !failed.url.IsEmpty(); }
   // Its document is there, `url` says, though not all of it may be. The page can have changed its address since.
   static bool HasArrived(Opening& loading, const Text& url);
   // The load moves on to `url`, and its signed context with it as far as that may go.

@@ -173,11 +173,12 @@ bool AppCommonInst::Loads(const Opening& opening, const Text& url) {
   return AppPage::IsSameDocument(url, opening.url, opening.stage == Stage::LeftToHost) || opening.redirectedTo == url;
 }
 
-// A refresh may load the address that is loading already. What has failed is loaded again from the engine's page for errors.
+// A refresh may load the address that is loading already.
 AppCommonInst::OpeningPtr AppCommonInst::FindLoad(const Text& url) const {
   for (const Stage stage : {Stage::HandedOver, Stage::LeftToHost, Stage::Loading, Stage::Over}) {
-    if (stage == Stage::Over && !mShown->IsNobodys()) break;  // a link of the app that is shown
-    const auto isIt = [&](const OpeningPtr& opening) { return opening->stage == stage && Loads(*opening, url); };
+    const auto isIt = [&](const OpeningPtr& opening) {
+      return opening->stage == stage && Loads(*opening, url) && (stage != Stage::Over || MayLoadAgain(*opening));
+    };
     if (const auto found = std::ranges::find_if(mOpenings, isIt); found != mOpenings.end()) return *found;
   }
   return nullptr;
