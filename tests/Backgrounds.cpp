@@ -585,6 +585,7 @@ TEST_F(BackgroundsFromTheMainClient, AreCheckedAndChangedByTheMeeting) {
 
   const tests::Reply set = page.Call("setVirtualBackground", Parse(Naming("a")));
   EXPECT_EQ(Answer(kCheck, R"({"result": 0})")["action"], 3);
+  Answer(kCheck, R"({"result": 10057})");  // once more, when the call waits for the answer to its next question
   EXPECT_EQ(Answer(kSet, R"({"result": 0})")["vbId"], "a");
   EXPECT_EQ(set.error(), "");
 

@@ -21,9 +21,14 @@ namespace {
 
 constexpr uint64_t kAnswerTimeoutMs = 30000;
 
-// The calls of pages that wait for the other process, each with its time-out.
-std::map<Text, TimeOut>& AwaitedAnswers() {
-  static auto* awaited = new std::map<Text, TimeOut>;
+struct AwaitedAnswer {
+  ProcessMessage question;
+  TimeOut end;
+};
+
+// The calls of pages that wait for the other process.
+std::map<Text, AwaitedAnswer>& AwaitedAnswers() {
+  static auto* awaited = new std::map<Text, AwaitedAnswer>;
   return *awaited;
 }
 
@@ -39,7 +44,7 @@ void AwaitAnswer(const Text& requestId, ProcessMessage question) {
     end = TimeOut(kAnswerTimeoutMs, [requestId] {
       if (TakeAwaitedAnswer(requestId)) DeliverJsSdkCallResult(requestId, JsError::Failed);
     });
-  AwaitedAnswers()[requestId] = std::move(end);
+  AwaitedAnswers().insert_or_assign(requestId, AwaitedAnswer{question, std::move(end)});
 }
 
 template <class Send>
@@ -81,8 +86,13 @@ bool AskPt(const Text& requestId, ProcessMessage message, const Json::Value& jso
 
 bool OnAnswerOfOtherProcess(const Text& requestId) { return TakeAwaitedAnswer(requestId); }
 
+bool OnAnswerOfOtherProcess(const Text& requestId, ProcessMessage question) {
+  const auto awaited = AwaitedAnswers().find(requestId);
+  return awaited != AwaitedAnswers().end() && awaited->second.question == question && TakeAwaitedAnswer(requestId);
+}
+
 void OnOtherProcessGone() {
-  for (const auto& [requestId, end] : std::exchange(AwaitedAnswers(), {})) {
+  for (const auto& [requestId, awaited] : std::exchange(AwaitedAnswers(), {})) {
     J2CAPIInfo call;
     VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, call);
     // Who wanted the meeting to end for them has got that.
@@ -94,7 +104,7 @@ void OnOtherProcessGone() {
 void ForgetAwaitedAnswers() { const auto forgotten = std::exchange(AwaitedAnswers(), {}); }
 
 void FailAwaitedAnswers() {
-  for (const auto& [requestId, end] : std::exchange(AwaitedAnswers(), {}))
+  for (const auto& [requestId, awaited] : std::exchange(AwaitedAnswers(), {}))
     DeliverJsSdkCallResult(requestId, JsError::Failed);
 }
 

@@ -78,6 +78,8 @@ bool AskPt(const Text& requestId, ProcessMessage message, const Json::Value& jso
 bool AskPt(const Text& requestId, ProcessMessage message, const Text& text);
 // The other process has answered; whoever reads the answer sees to the call. False when the call doesn't wait any more.
 bool OnAnswerOfOtherProcess(const Text& requestId);
+// For a call that asks several questions, one after the other: false as well when it waits for the answer to another.
+bool OnAnswerOfOtherProcess(const Text& requestId, ProcessMessage question);
 // The other process is gone: answers all that wait for it.
 void OnOtherProcessGone();
 void ForgetAwaitedAnswers();  // the user signed off here: nobody waits any more

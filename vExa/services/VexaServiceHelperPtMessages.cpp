@@ -21,8 +21,8 @@ namespace quol_apps {
 namespace {
 
 // Whose question the meeting answers. Null when that page doesn't wait any more.
-WaitingCalls::Call TakeWaitingCall(const Json::Value& answer, Text& requestId) {
-  const bool isAwaited = ReadNonEmpty(answer, "reqId", requestId) && OnAnswerOfOtherProcess(requestId);
+WaitingCalls::Call TakeWaitingCall(ProcessMessage question, const Json::Value& answer, Text& requestId) {
+  const bool isAwaited = ReadNonEmpty(answer, "reqId", requestId) && OnAnswerOfOtherProcess(requestId, question);
   return isAwaited ? Core()->FindPendingJsCall(requestId) : nullptr;
 }
 
@@ -326,7 +326,7 @@ void VexaServiceHelperPt::HandleSendIpcToCheckVB(const Text& text) {
   Read(json, "action", action);
   const auto next = kNextSteps.find(action);
   if (result == JsError::Ok && next == kNextSteps.end()) return;  // no answer to a question of ours
-  if (!TakeWaitingCall(json, requestId)) return;
+  if (!TakeWaitingCall(ProcessMessage::CheckVB, json, requestId)) return;
   if (result != JsError::Ok) return DeliverJsSdkCallResult(requestId, result);
   GoOn(requestId, [=](Common& common, ApiCall& call) { return (common.*next->second)(call); });
 }
@@ -338,7 +338,7 @@ void VexaServiceHelperPt::HandleSendIpcToSetVB(const Text& text) {
   if (!ParseMessage(text, "HandleSendIpcToSetVB", json)) return;
   Read(json, "result", result);
   LetPictureGo(json, result);
-  if (TakeWaitingCall(json, requestId)) DeliverJsSdkCallResult(requestId, result);
+  if (TakeWaitingCall(ProcessMessage::SetVB, json, requestId)) DeliverJsSdkCallResult(requestId, result);
 }
 
 void VexaServiceHelperPt::HandleSendIpcToHandleVB(const Text& text) {
@@ -349,7 +349,7 @@ void VexaServiceHelperPt::HandleSendIpcToHandleVB(const Text& text) {
   Read(json, "action", action);
   Read(json, "error", error);
   if (action == kAddVB) LetPictureGo(json, error);
-  if (action < kListVB || action > kCheckDeleteVB || !TakeWaitingCall(json, requestId)) return;
+  if (action < kListVB || action > kCheckDeleteVB || !TakeWaitingCall(ProcessMessage::HandleVB, json, requestId)) return;
   Read(json, "jsonData", dataText);
   if (action != kGetVBData && action != kCheckDeleteVB) return DeliverJsSdkCallResult(requestId, error, dataText);
   if (error != JsError::Ok) return DeliverJsSdkCallResult(requestId, error);
@@ -376,7 +376,7 @@ void VexaServiceHelperPt::HandleSendIpcToCheckLeaveOrJoinMeetingInfo(const Text&
   Text requestId, screenName;
   int32_t result = JsError::Ok, isHost = 0;
   if (!ParseMessage(text, "HandleSendIpcToCheckLeaveOrJoinMeetingInfo", json)) return;
-  const WaitingCalls::Call waiting = TakeWaitingCall(json, requestId);
+  const WaitingCalls::Call waiting = TakeWaitingCall(ProcessMessage::CheckLeaveOrJoinMeetingInfo, json, requestId);
   if (!waiting) return;
   Read(json, "result", result);
   if (result != JsError::Ok) return DeliverJsSdkCallResult(requestId, result);
