@@ -16,8 +16,7 @@ class TaskLoop {
   TaskLoop(const TaskLoop&) = delete;
 
   // From any thread; never waits for a task.
-  void EnqueueTask(std::function<void()> task);
-  void EnqueueFirst(std::function<void()> task);  // before all that has not begun
+  void EnqueueTask(std::function<void()> task, bool isNext = false);  // next: before all that has not begun
   // Drops what has not begun.
   void Clear();
   // Drops that, and all that is posted from now on.
@@ -27,7 +26,6 @@ class TaskLoop {
 
  private:
   static void OnLooperWakeUp(ml_async_t* wakeUp);
-  void WakeUp();
   void DrainTasks();
 
   std::mutex mMutex;  // for the queue alone

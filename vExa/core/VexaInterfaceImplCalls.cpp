@@ -40,8 +40,8 @@ void VexaInterfaceImpl::HandleCallJsApiHandler(const Text& requestId, const JsAp
 // A long answer leaves before the next call runs: a thousand calls may wait, and their answers would pile up.
 void VexaInterfaceImpl::PumpMsg_OnSetJsSdkCallResult(const Text& requestId, const JsSdkApiResult& result) {
   const bool isLong = result.result.GetLength() >= VexaUtil::kLongText;
-  const auto enqueue = isLong ? &TaskLoop::EnqueueFirst : &TaskLoop::EnqueueTask;
-  (*mLoop.*enqueue)([this, requestId, result = JsSdkApiResult(result)] { OnSetJsSdkCallResult(requestId, result); });
+  mLoop->EnqueueTask([this, requestId, result = JsSdkApiResult(result)] { OnSetJsSdkCallResult(requestId, result); },
+                     isLong);
 }
 
 // A late or repeated result finds no call.

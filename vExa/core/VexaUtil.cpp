@@ -139,6 +139,11 @@ Text OriginOf(const Text& url) {
   return parser.SetUrl(url) ? parser.GetScheme() + "://" + parser.GetHostAndPort() : Text();
 }
 
+bool SameOrigin(const Text& url, const Text& other) {
+  const Text origin = OriginOf(url);
+  return !origin.IsEmpty() && origin == OriginOf(other);
+}
+
 bool IsUrlHostInDomainList(const std::vector<Text>& domains, const Text& url) {
   Text host;
   if (domains.empty() || !GetHttpsHostAndPort(url, host)) return false;

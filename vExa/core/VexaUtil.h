@@ -57,6 +57,7 @@ bool GetHttpsHostAndPort(const Text& url, Text& hostAndPort);
 bool SameHttpsHost(const Text& url, const Text& other);
 // Scheme, host and port, whatever the scheme; empty for what is no URL.
 Text OriginOf(const Text& url);
+bool SameOrigin(const Text& url, const Text& other);  // both have one, and it is the same
 // Which of the words the text is, whatever its case: the place in the list, or the list's length for none. `wordOf` finds
 // the word in an entry.
 template <class Words, class WordOf = std::identity>

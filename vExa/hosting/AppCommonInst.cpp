@@ -133,8 +133,10 @@ void AppCommonInst::End(const OpeningPtr& opening) {
   if (!wasLoading) opening->url = {};  // the engine has no page for errors of it, from which it may load again
   const auto isOnItsWay = [](const OpeningPtr& other) { return other->stage == Stage::Asked || IsWithWebView(*other); };
   const bool isLatest = mOpenings.back() == opening && std::ranges::none_of(mOpenings, isOnItsWay);
-  if (!isLatest) std::erase(mOpenings, opening);
-  if (!isLatest && MayLoadAgain(*opening)) mOpenings.insert(mOpenings.begin(), opening);
+  if (!isLatest) {
+    std::erase(mOpenings, opening);
+    if (MayLoadAgain(*opening)) mOpenings.insert(mOpenings.begin(), opening);
+  }
   if (hadPage) Facade().EndAppWithoutPage(opening->page->AppId(), opening->page->RunningEnv());
   if (wasLoading && opening->page->Open().isHybrid) CloseHybridApp();
 }

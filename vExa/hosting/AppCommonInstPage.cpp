@@ -47,15 +47,14 @@ void AppCommonInst::NoticeNextPage() {
   const Text url = mWebview.Call(&ITolvaWebView::GetUrl);
   const PagePtr shown = mShown;  // another may take its place while the host is asked about it
   // The former document can write any address of its own site for itself.
-  const bool mayBeFormer = VexaUtil::OriginOf(url) == VexaUtil::OriginOf(next->startedFrom) && shown->IsOwnAddress(url);
+  const bool mayBeFormer = VexaUtil::SameOrigin(url, next->startedFrom) && shown->IsOwnAddress(url);
   if (!mayBeFormer && HasArrived(*next, url) && IsListed(next)) Show(next);
 }
 
 bool AppCommonInst::HasArrived(Opening& loading, const Text& url) {
   const Text& nextUrl = loading.Address();
   if (IsBlank(url) || nextUrl.IsEmpty()) return false;
-  return AppPage::IsSameDocument(url, nextUrl) ||
-         (url != loading.startedFrom && VexaUtil::OriginOf(url) == VexaUtil::OriginOf(nextUrl));
+  return AppPage::IsSameDocument(url, nextUrl) || (url != loading.startedFrom && VexaUtil::SameOrigin(url, nextUrl));
 }
 
 std::vector<std::shared_ptr<const AppPage>> AppCommonInst::Pages() const {

@@ -37,8 +37,7 @@ std::string Canonical(const Text& url, bool withQuery) {
 
 // A page that comes with the client may have a scheme of the client's own.
 bool IsSameOrigin(const Text& url, const Text& local) {
-  const Text origin = VexaUtil::OriginOf(url);
-  return !origin.IsEmpty() && origin == VexaUtil::OriginOf(local) && !origin.Str().starts_with("http:");
+  return VexaUtil::SameOrigin(url, local) && !VexaUtil::OriginOf(url).Str().starts_with("http:");
 }
 
 }  // namespace

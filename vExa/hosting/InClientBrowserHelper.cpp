@@ -44,11 +44,6 @@ Json::Value ComposeEndByPage(const Json::Value& call) {
   return how;
 }
 
-bool IsSameSite(const Text& url, const Text& other) {
-  const Text origin = VexaUtil::OriginOf(url);
-  return !origin.IsEmpty() && origin == VexaUtil::OriginOf(other);
-}
-
 }  // namespace
 
 InClientBrowserHelper& InClientBrowserHelper::GetInstance() {
@@ -56,7 +51,7 @@ InClientBrowserHelper& InClientBrowserHelper::GetInstance() {
   return *helper;
 }
 
-bool InClientBrowserHelper::Session::IsAt(const Text& shownUrl) const { return IsSameSite(url, shownUrl); }
+bool InClientBrowserHelper::Session::IsAt(const Text& shownUrl) const { return VexaUtil::SameOrigin(url, shownUrl); }
 
 InClientBrowserHelper::Session* InClientBrowserHelper::FindSession(const Text& webviewId) {
   const auto found = mSessions.find(webviewId);
@@ -144,7 +139,7 @@ void InClientBrowserHelper::OnNavigateStart(ITolvaWebView* webview, const Text& 
     // Its page may be there already, though not all of it, and lead elsewhere. It can have given itself another address.
     // The site that the window still shows may lead elsewhere too.
     const bool isThere = session->url == shownUrl || (session->IsAt(shownUrl) && shownUrl != session->startedFrom);
-    if (isThere || IsSameSite(url, session->otherSite))
+    if (isThere || VexaUtil::SameOrigin(url, session->otherSite))
       session->stage = Stage::Settled;
     else
       session->url = url;  // a redirect
