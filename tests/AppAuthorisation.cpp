@@ -53,6 +53,22 @@ TEST(AppAuthorisation, ReturnsToThePageThatAskedAndOpensTheApp) {
   EXPECT_EQ(host.sink->Calls(&IVexaSink::OnAuthorizeResult).size(), results);
 }
 
+// The app's first page does not list the event.
+TEST(AppAuthorisation, ReachesThePageThatListens) {
+  tests::Host host;
+  tests::Page deaf = host.OpenApp("app-1"), page = host.OpenApp("app-1"), installer = host.OpenApp("app-2");
+  for (auto& [who, name] : {std::pair{&deaf, "config"}, {&page, "onAuthorized"}, {&installer, "setAuthResult"}}) {
+    Json::Value config;
+    config["js_api_lists"].append(name);
+    EXPECT_EQ(who->Call("config", config).error(), "");
+  }
+  const std::vector<VexaAppInstanceInfo> pages = {{"app-1", deaf.url(), 0, deaf.id(), 1},
+                                                  {"app-1", page.url(), 0, page.id(), 1}};
+  host.ui->On(&IVexaServiceUISink::GetAppInstanceList, [=](std::vector<VexaAppInstanceInfo>& list) { list = pages; });
+  EXPECT_EQ(installer.Call("setAuthResult", tests::Parse(R"({"clientId": "app-1", "code": "c"})")).error(), "");
+  EXPECT_EQ(page.Events("onAuthorized").size(), 1u);
+}
+
 // A reply that was cut off authorises nobody, whatever its first half says.
 TEST(AppAuthorisation, NeedsAWholeReply) {
   tests::Host host;

@@ -275,6 +275,20 @@ TEST_F(AppWebViews, AreNotTheClientsOwnOnceAnAppWasThere) {
   page.view().OnNavigate("https://elsewhere.example/");
   host.Run();
   EXPECT_FALSE(host.apps().HandleNonAppWebMessage(page.id(), R"({"jsCallId": "1", "apiName": "qxGetAuthToken"})", 0));
+
+  // It has failed to load, and the user loads it again from the engine's page for errors.
+  tests::Page failed(platform::WebView::Create());
+  host.Run();
+  failed.recorded().HoldLoads();
+  host.apps().OpenApp(failed.id(), {"app-1", 0, 0}, nullptr);
+  host.Run();
+  failed.recorded().EndLoad(-1);
+  host.apps().ClearAppCommonInst(failed.id());
+  failed.view().OnNavigate("https://app-1.example.com/index.html");
+  host.Run();
+  failed.recorded().EndLoad();
+  ASSERT_EQ(failed.url(), "https://app-1.example.com/index.html");
+  EXPECT_FALSE(host.apps().HandleNonAppWebMessage(failed.id(), R"({"jsCallId": "1", "apiName": "qxGetAuthToken"})", 0));
 }
 
 // An app's page may have said nothing yet, but given itself another address, when the next load fails: its own or another's.

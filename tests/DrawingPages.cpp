@@ -164,6 +164,15 @@ TEST_F(DrawingPages, MakeTheWindowShowAScene) {
   EXPECT_EQ(draw.result()["imageId"], "7");
 }
 
+// The app's other page stays.
+TEST_F(DrawingPages, EndTheirSceneWhenTheyClose) {
+  const tests::Page other = OpenPage({.env = 1});
+  host.service().SetRenderedAppState("app-1", "immersive", page.id(), 1);
+  page.view().Close();
+  host.Run();
+  EXPECT_EQ(host.module().GetConfService(true)->GetRenderedAppView("app-1"), "");
+}
+
 TEST_F(DrawingPages, RunInTheViewThatTheyDraw) {
   tests::Page drawing = OpenPage({.env = 1});
   const auto contextOf = [](tests::Page& asking) { return asking.Call("getRunningContext").result(); };

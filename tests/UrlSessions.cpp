@@ -1,4 +1,5 @@
 // A browser window of the client that an app's page opened: its page has three calls, and the app hears how it ended.
+#include "tests/support/BusyWorker.h"
 #include "tests/support/PageTest.h"
 
 namespace {
@@ -66,6 +67,19 @@ TEST_F(UrlSessions, ThePageKnowsWhatItIsFor) {
   window.view().OnNavigate("https://b.example.com/");
   host.Run();
   EXPECT_EQ(window.url(), "https://b.example.com/");
+}
+
+// Any site can be shown there, and the thread that brings its messages is the user interface's.
+TEST_F(UrlSessions, TheirLongMessagesAreReadByTheWorkerLoop) {
+  const Page window = Open();
+  window.recorded().TakeScripts();
+  {
+    const tests::BusyWorker busy(host);
+    window.view().OnMessage(R"({"jsCallId": "long", "apiName": "config", "data": ")" + std::string(100'000, 'x') + "\"}");
+    EXPECT_TRUE(window.recorded().TakeScripts().empty());
+  }
+  host.Run();
+  EXPECT_EQ(window.recorded().TakeScripts().size(), 1u);
 }
 
 // The window stays, and the user may leave the session's site for any other.

@@ -423,6 +423,39 @@ TEST_F(WhatAMeetingHas, IsSentToNobodyInTheNextOne) {
   EXPECT_TRUE(Meeting::Lock()->peerMessages.empty());
 }
 
+// The client reads its settings, and meanwhile the next user signs in and chooses.
+TEST(InstalledApps, OfTheFormerUserTurnNothingOffForTheNext) {
+  tests::Host host;
+  struct Client : VexaPtAppDelegate {
+    bool GetVexaStringSetting(const Text& name, Text& value) override {
+      const bool isThere = VexaPtAppDelegate::GetVexaStringSetting(name, value);
+      if (auto body = std::exchange(meanwhile, nullptr)) body();
+      return isThere;
+    }
+    std::function<void()> meanwhile;
+  } client;
+  host.module().SetPtAppDelegate(&client);
+  VexaUserRecord user = *platform::MainClient::Lock()->userRecords.at(0);
+  user.flags |= VexaUserRecord::kAutoOpenApps;
+  platform::MainClient::SetUserRecord(0, user);
+  host.marketplace.On(KX_webservice::MarketplaceVexaGetInstallAppsListInfo::kType,
+                      Parse(R"({"items": [{"id": "app-1", "displayName": "One"}]})"));
+  Text requestId;
+  client.meanwhile = [&] {
+    host.module().SignOff();
+    platform::MainClient::Lock()->settingsKey = "next";
+    EXPECT_TRUE(host.service().SetAutoOpenAppInfo("app-2", kAutoOpenAlways, requestId));
+  };
+  std::vector<VexaHead> known;
+  EXPECT_TRUE(host.service().GetInstallAppsListInfo(known));
+  host.Run();
+  ASSERT_FALSE(client.meanwhile);
+  std::vector<AutoOpenAppEntry> apps;
+  host.service().GetAutoOpenAppsInfo(apps, requestId);
+  EXPECT_EQ(apps.size(), 1u);
+  host.module().SetPtAppDelegate(nullptr);
+}
+
 // The client hops to its main thread, where the user is just signing off.
 TEST_F(WhatAnOpenBrought, IsDroppedWhenTheUserSignsOffWhileItIsRead) {
   struct Client : VexaPtAppDelegate {

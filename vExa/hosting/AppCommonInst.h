@@ -58,6 +58,8 @@ class AppCommonInst {
   std::shared_ptr<const AppPage> OpenedPage() const;
   // Nothing is shown, and nothing is there to be loaded. An open may still wait for its context.
   bool IsEmpty() const;
+  // An app's page is shown or may come yet: it loads, the host is to load it, or the user loads again what has failed.
+  bool HasApp() const;
   // The app's page is shown, and no other app's has been handed to the web view.
   bool Stays(const Text& appId) const;
   const VexaContext& Context() const { return mShown->Context(); }

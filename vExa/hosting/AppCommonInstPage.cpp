@@ -77,6 +77,11 @@ bool AppCommonInst::IsEmpty() const {
   return !hasPage && IsBlank(mWebview.Call(&ITolvaWebView::GetUrl));
 }
 
+bool AppCommonInst::HasApp() const {
+  const auto mayCome = [](const OpeningPtr& opening) { return IsWithWebView(*opening) || !opening->url.IsEmpty(); };
+  return !mShown->IsNobodys() || std::ranges::any_of(mOpenings, mayCome);
+}
+
 bool AppCommonInst::Stays(const Text& appId) const {
   return std::ranges::all_of(Pages(), [&](const auto& page) { return page->AppId() == appId; });
 }

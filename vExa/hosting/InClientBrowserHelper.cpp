@@ -168,6 +168,15 @@ void InClientBrowserHelper::OnRecvWebMessage(ITolvaWebView* webview, const Text&
   ModuleLock::Hold door;
   if (!webview) return;
   handled = true;
+  const Text webviewId = IdOfReportingWebView(webview);
+  const Text shownUrl = GetTolvaWebViewById(webviewId).Call(&ITolvaWebView::GetUrl);
+  if (message.GetLength() < VexaUtil::kLongText) return HandleMessage(webviewId, shownUrl, message);
+  // Any site may be shown here, and this thread is the user interface's.
+  VexaInterfaceImpl::GetInstance()->PostTask([=, this] { HandleMessage(webviewId, shownUrl, message); });
+}
+
+// From the page that stood at `shownUrl` then.
+void InClientBrowserHelper::HandleMessage(const Text& webviewId, const Text& shownUrl, const Text& message) {
   Json::Value call;
   Text jsCallId, api;
   if (VexaUtil::ParseJsonData(message, call, true)) {
@@ -181,9 +190,7 @@ void InClientBrowserHelper::OnRecvWebMessage(ITolvaWebView* webview, const Text&
     return;
   }
 
-  const Text webviewId = IdOfReportingWebView(webview);
   const HostPtr<ITolvaWebView> window = GetTolvaWebViewById(webviewId);
-  const Text shownUrl = window.Call(&ITolvaWebView::GetUrl);
   Session* session = FindSession(webviewId);
   const bool isElsewhere = session && !session->IsAt(shownUrl);
   if (session && session->stage == Stage::Loading && !isElsewhere) session->stage = Stage::Settled;

@@ -53,6 +53,7 @@ class InClientBrowserHelper : public ITolvaWebViewInstSink {
   };
   Session* FindSession(const Text& webviewId);
   void EndSession(const Text& webviewId, const Json::Value& how);
+  void HandleMessage(const Text& webviewId, const Text& shownUrl, const Text& message);
 
   // By the window's web-view id, until that is gone: the page of a session that has ended may go on calling.
   std::unordered_map<Text, Session> mSessions;

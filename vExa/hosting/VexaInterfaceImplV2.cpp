@@ -45,7 +45,9 @@ void VexaInterfaceImplV2::OnInitTask() {
   const VexaUserRecordPtr record = cache->GetUserRecord(kMainClientEnv);
   if (record->launcherAppId.IsEmpty() || record->launcherAppToken.IsEmpty()) return;
   VexaAppTokenInfo token;
+  const uint64_t user = VexaInterfaceImpl::UserSerial();
   VexaUtil::DecodeAppToken(record->launcherAppToken, token);
+  if (user != VexaInterfaceImpl::UserSerial()) return;  // the client has decoded it
   cache->SetCachedVexaToken(record->launcherAppId, token, kMainClientEnv);
 }
 
@@ -54,8 +56,7 @@ void VexaInterfaceImplV2::OnSignOff() {
   const std::unordered_map<Text, Text> navigations = std::move(mRequests[RequestType::UrlCheck]);
   mRequests.clear();
   mBridgeCallAppIds.clear();
-  mHoverApps.clear();
-  mHoverAppState = HoverAppState::NotRequested;
+  ForgetHoverApps();
   mLauncherTokenDone = false;
   for (const auto& [webviewId, instance] : mAppInsts) instance->EndAsked();
   for (const auto& [requestId, webviewId] : navigations)
@@ -181,7 +182,8 @@ void VexaInterfaceImplV2::ClearAppCommonInst(const Text& webviewId) {
   Log(kLogInfo, "ClearAppCommonInst") << ", webviewGuid:" << webviewId;
   auto instance = GetAppCommonInst(webviewId);
   if (!instance) return;
-  if (!instance->ShownPage()->IsNobodys() || instance->Pages().size() > 1) mFormerAppWebviews.insert(webviewId);
+  const bool isClientsOwn = IsClientsOwn(*instance->ShownPage(), webviewId);
+  if (isClientsOwn ? instance->Pages().size() > 1 : instance->HasApp()) mFormerAppWebviews.insert(webviewId);
   instance->Close();
   instance->Webview().Call(&ITolvaWebView::CloseHybridApp);
   if (GetAppCommonInst(webviewId) == instance) RemoveAppCommonInst(webviewId);

@@ -173,6 +173,7 @@ class VexaInterfaceImplV2 : public IVexaCommon, public ITolvaWebViewInstSink, pu
   bool FindInternalHoverAppInfo(const Text& hoverUrl, HoverLinkAppInfo& app) const;
   HoverAppState GetHoverAppState() const { return mHoverAppState; }
   void SetHoverApps(std::vector<HoverLinkAppInfo> apps);  // received
+  void ForgetHoverApps();
   void SetHoverAppsFailed() { mHoverAppState = HoverAppState::Failed; }
   void SendInternalHoverApps();
   bool IsOldLayersCefWebview(const Text& webviewId) const;

@@ -157,6 +157,11 @@ void VexaInterfaceImplV2::SetHoverApps(std::vector<HoverLinkAppInfo> apps) {
   mHoverAppState = HoverAppState::Received;
 }
 
+void VexaInterfaceImplV2::ForgetHoverApps() {
+  mHoverApps.clear();
+  mHoverAppState = HoverAppState::NotRequested;
+}
+
 bool VexaInterfaceImplV2::GetHoverLinkAppInfo(const Text& hoverUrl, Text& appId) {
   ModuleLock::Hold lock;
   Log(kLogInfo, "GetHoverLinkAppInfo") << ", hoverUrl:" << LengthForLog(hoverUrl)

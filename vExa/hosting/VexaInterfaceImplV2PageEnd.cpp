@@ -31,6 +31,8 @@ void VexaInterfaceImplV2::EndPage(const Text& webviewId, const AppPage& page) {
     EndAppWithoutPage(appId, env);
   }
 
+  QuolAppDataCache::GetInstance()->RemoveAppsRenderedFrom(webviewId);
+
   // The camera's context needs both of its pages. Last, because it calls out.
   EndRenderingContextOf(webviewId);
 }

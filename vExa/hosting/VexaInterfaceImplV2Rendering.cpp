@@ -19,11 +19,6 @@ constexpr int32_t kNoOffScreenWebViews = 30;
 
 bool IsCamera(const Text& view) { return view == "camera"; }
 
-void ForgetAppsRenderedFrom(const Text& appWebviewId) {
-  std::erase_if(QuolAppDataCache::GetInstance()->mRenderedApps,
-                [&](const auto& app) { return app.second.webviewId == appWebviewId; });
-}
-
 // The web view's own report of its creation is no help: it may come before anybody listens to that web view.
 void AnnounceRenderedApp(const Text& appId, const Text& renderingWebviewId, VExaRunningEnv env) {
   VexaInterfaceImpl::GetInstance()->PostTask([=] {
@@ -80,7 +75,7 @@ void VexaInterfaceImplV2::ClearRenderingContext(const Text& appWebviewId) {
   const Text renderingWebviewId = GetRenderingWebviewId(appWebviewId);
   mRenderingContexts.erase(appWebviewId);
   mVideoSender.reset();
-  ForgetAppsRenderedFrom(appWebviewId);
+  QuolAppDataCache::GetInstance()->RemoveAppsRenderedFrom(appWebviewId);
 
   if (IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate()) meeting->StopRenderingContextForControllerMode();
   const HostPtr<ITolvaWebView> webview = GetTolvaWebViewById(renderingWebviewId);

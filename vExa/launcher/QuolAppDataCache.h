@@ -121,6 +121,9 @@ class QuolAppDataCache {
   bool GetRenderedAppRecord(const Text& appId, RenderedAppRecord& record) const;
   void SetRenderedAppState(const Text& appId, const Text& view, const Text& webviewId, uint32_t cutout);
   void RemoveRenderedAppRecord(const Text& appId) { mRenderedApps.erase(appId); }
+  void RemoveAppsRenderedFrom(const Text& webviewId) {
+    std::erase_if(mRenderedApps, [&](const auto& app) { return app.second.webviewId == webviewId; });
+  }
   Text GetImmersiveAppId() const;
   Text GetCameraModeAppId() const;
   Text GetRenderedAppView(const Text& appId);  // "immersive", "camera" or empty

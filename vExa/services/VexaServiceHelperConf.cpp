@@ -121,6 +121,7 @@ void VexaServiceHelperConf::ResetMeetingEnvData() {
       Cache()->ResetMeetingEnvData();
       Core()->ClearMeetingRunningApps();
       mToldBreakoutRoom = {};
+      mToastInfos.clear();
       mEmailPrompts.clear();
       mPendingChatFileShares.Forget();  // whom they are for has other numbers now, or is not here
       mBackgrounds.ForgetUploads();

@@ -390,6 +390,7 @@ void VexaServiceHelperConf::HandleGetUserDataResult(const Text& text) {
     mInvitations.clear();
     Cache()->mHostAppTexts.Clear();
     Cache()->mPendingJsEvents.Clear();
+    VexaInterfaceImplV2::GetInstance().ForgetHoverApps();
     FailAwaitedAnswers();  // they would be about the next user
     // What went to the main client while this message was on its way came there after the sign-off, and is taken back.
     ClearJoinMeetingAndOpenAppInfo();

@@ -212,12 +212,13 @@ void VexaServiceHelper::TriggerJsEventOnMyUserContextStatus(const VexaAppInstanc
 bool VexaServiceHelper::TriggerJsEventOnAuthorized(const AuthResultInfo& result) {
   const Text data = VexaInterfaceImplV2::ComposeAuthResultJson(result);
   Log(kLogInfo, "TriggerJsEventOnAuthorized") << ", evtData" << kMasked;
+  bool isOpen = false;
   for (const VexaAppInstanceInfo& instance : ListAppInstances(Sink().Get())) {
     if (instance.appId != result.clientId || instance.flag != 1) continue;
-    TriggerJsEventToApp(instance, "onAuthorized", data);
-    return true;
+    isOpen = true;
+    if (TriggerJsEventToApp(instance, "onAuthorized", data)) break;  // the first that listens
   }
-  return false;
+  return isOpen;
 }
 
 void VexaServiceHelper::TriggerJsEventOnMeetingChatSessionInfo(const VexaChatSessionInfo& info) {

@@ -236,8 +236,8 @@ bool VexaWebApiAccessor::ParseAppContext(const MarketplaceRequest& request, Vexa
     return false;
   }
 
-  // The client is asked first. By the time it has answered the user may be another one, who gets nothing of this.
-  const uint64_t user = VexaInterfaceImpl::UserSerial();
+  // The client is asked first, as it was to decode the token. By the time it has answered the user may be another one, who
+  // gets nothing of this.
   if (!context.installUrl.IsEmpty()) {
     AddSnsNumber(context.installUrl, env);
     Log(kLogInfo, "ParseAppContext") << ", installUrl" << LengthForLog(context.installUrl);
@@ -245,7 +245,7 @@ bool VexaWebApiAccessor::ParseAppContext(const MarketplaceRequest& request, Vexa
              mainClient && IsMainClientChatEnv(env) && !context.homeUrl.IsEmpty()) {
     item.homeUrl = context.homeUrl = mainClient->ResolvePtUrl(context.homeUrl);
   }
-  if (user != VexaInterfaceImpl::UserSerial()) return false;
+  if (request.mUserSerial != VexaInterfaceImpl::UserSerial()) return false;
 
   if (opensPage) {
     if (!context.openData) context.openData = std::make_shared<OpenData>();
@@ -345,6 +345,7 @@ void VexaWebApiAccessor::OnGetMarketplaceLauncherToken(KX_webservice::Marketplac
     if (int32_t seconds; Read(root, "expire_time", seconds))
       token.expiry = Kor::Time::Now() + Kor::TimeDelta::FromSeconds(seconds);
   }
+  if (request.mUserSerial != VexaInterfaceImpl::UserSerial()) return;  // the client has decoded the token
 
   constexpr int32_t kOtherTokenExpired = 40103, kRoomSystemTokenExpired = 40104;
   QuolAppWebService* web = QuolAppWebService::GetInstance();
