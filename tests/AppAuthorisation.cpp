@@ -53,6 +53,26 @@ TEST(AppAuthorisation, ReturnsToThePageThatAskedAndOpensTheApp) {
   EXPECT_EQ(host.sink->Calls(&IVexaSink::OnAuthorizeResult).size(), results);
 }
 
+// The client shows the installer in a window of another app, and loads it by itself.
+TEST(AppAuthorisation, ComesFromAnInstallerThatTheClientLoads) {
+  tests::Host host;
+  platform::WebServer::Lock()->accessKey = "key";
+  tests::Page asker = host.OpenApp("app-1"), window = host.OpenApp("app-2");
+  host.sink->On(&IVexaSink::OnRequestInstallApp, [&](const Text&, const InstallRequest&, bool& handled, Text& newWebviewId) {
+    handled = host.apps().OpenAppLauncher(window.id(), {.isNeedNavigate = false}, nullptr);
+    newWebviewId = window.id();
+  });
+  host.marketplace.On(KX_webservice::MarketplaceVexaGetAppContext::kType,
+                      tests::Parse(R"({"launch_mode": "in_client_install", "install_url": "https://market.example/"})"));
+  EXPECT_TRUE(host.apps().OpenApp(asker.id(), {"app-1", 0, 0}, nullptr));
+  host.Run();
+  window.view().Navigate({.url = "https://launcher.example.com/index.html"});
+  host.Run();
+  EXPECT_EQ(window.Call("config", tests::Parse(R"({"js_api_lists": ["setAuthResult"]})")).error(), "");
+  window.Call("setAuthResult", tests::Parse(R"({"clientId": "app-1", "code": "c"})")).arrived();
+  EXPECT_EQ(host.sink->Calls(&IVexaSink::OnAuthorizeResult).size(), 1u);
+}
+
 // The app's first page does not list the event.
 TEST(AppAuthorisation, ReachesThePageThatListens) {
   tests::Host host;

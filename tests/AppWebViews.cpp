@@ -93,6 +93,9 @@ TEST_F(AppWebViews, KeepAPageWholeWhoseSuccessorTheClientRefuses) {
   EXPECT_EQ(page.url(), "https://app-1.example.com/index.html");
   host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr);
   host.Run();
+  view->Restore();
+  host.Run();
+  EXPECT_EQ(page.recorded().Loads().size(), 2u) << "the shown page is there to be restored";
   host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
                       tests::Parse(R"({"result": true, "redirect_url": "https://partner.example/"})"));
   page.view().OnNavigate("https://partner.example/");
@@ -100,6 +103,28 @@ TEST_F(AppWebViews, KeepAPageWholeWhoseSuccessorTheClientRefuses) {
   host.apps().RefreshApp(page.id(), quol_apps::kRefreshReload, {});
   EXPECT_EQ(page.url(), "https://partner.example/");
   view->RemoveWebViewInstSink(&refuser);
+}
+
+// The client decides by what it asks there. Afterwards it asks about the page that is shown.
+TEST_F(AppWebViews, AnswerForTheOpenWhoseResultIsTold) {
+  OpenAppParam param("app-1", 0, 0);
+  param.openAppPayloadJson = R"({"n": 1})";
+  const auto asked = [&](const Text& id) {
+    return std::pair(host.apps().GetOpenAppPayloadJson(id), host.apps().IsInternalAppInst(id));
+  };
+  std::vector<std::pair<Text, bool>> answers;
+  for (const bool isInstalled : {true, false}) {  // then it needs another web view
+    tests::Page page = host.OpenApp("launcher");
+    page.view().SetLocalLoad(isInstalled, false);
+    if (!isInstalled)
+      host.marketplace.On(kAppContext, tests::Parse(R"({"launch_mode": "install", "install_url": "https://m.example/"})"));
+    host.sink->On(&IVexaSink::OnAppOpen, [&](const Text& id, const OpenAppResult&) { answers.push_back(asked(id)); });
+    EXPECT_TRUE(host.apps().OpenApp(page.id(), param, nullptr));
+    host.Run();
+    EXPECT_EQ(std::exchange(answers, {}), std::vector({std::pair(param.openAppPayloadJson, false)})) << isInstalled;
+    EXPECT_EQ(asked(page.id()), std::pair(Text(), true)) << isInstalled;
+    host.sink->On(&IVexaSink::OnAppOpen, [](const Text&, const OpenAppResult&) {});
+  }
 }
 
 // The answers come in the order in which the marketplace has them ready, not in that of the opens.

@@ -75,6 +75,22 @@ TEST_F(LauncherOpens, ComesBackFromRecyclingWithItsHeaders) {
   page.view().Restore();
   ASSERT_EQ(page.recorded().Loads().size(), 2u);
   EXPECT_EQ(page.recorded().Loads().back().headers.at("x-quol-app-auth"), "key");
+
+  // It has come in place of a lab app, and said nothing yet.
+  record.labApps[7] = {.appId = "lab", .index = 7, .enable = true, .enableWebView = true};
+  record.appRecords["lab"].clientId = "lab";
+  platform::MainClient::SetUserRecord(0, record);
+  platform::SetWebViewSettings({.hybridApps = {{7, {.appId = "lab", .url = "https://lab.example/"}}}});
+  page = host.OpenApp("lab");
+  page.recorded().HoldLoads();
+  EXPECT_TRUE(host.apps().OpenAppLauncher(page.id(), {}, nullptr));
+  host.Run();
+  page.view().OnCommit();
+  page.view().Recycle();
+  page.view().Restore();
+  host.Run();
+  ASSERT_EQ(page.recorded().Loads().size(), 3u);
+  EXPECT_EQ(page.recorded().Loads().back().headers.at("x-quol-app-auth"), "key");
 }
 
 // Nobody has headers for a client that is offline: the page loads without them, once.

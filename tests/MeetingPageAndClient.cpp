@@ -151,6 +151,17 @@ TEST_F(MeetingPageAndClient, AnAppThatOpensByItselfCanBeTurnedOff) {
   EXPECT_EQ(refused.error(), "10312");
 }
 
+TEST_F(MeetingPageAndClient, HearsAtOnceThatTheMainClientServesNoApps) {
+  for (const auto& [api, error] : {std::pair("getAutoOpenState", "10001"), {"setAutoOpenState", "10312"}}) {
+    const Reply reply = page.Call(api, Parse(R"({"autoOpen": false})"));
+    if (api == Text("setAutoOpenState")) Decide(0);
+    Json::Value answer = LastToMainClient(ProcessMessage::GetUserData);
+    answer["type"] = "notServed";
+    FromMainClient(ProcessMessage::GetUserDataResult, answer);
+    EXPECT_EQ(reply.error(), error) << api;
+  }
+}
+
 TEST_F(MeetingPageAndClient, TheMainClientKnowsTheUsersFormats) {
   Change([](MeetingRoom& room) { room.info.loginAccountId = "account", room.info.infoText = "web.example.com"; });
   const struct {

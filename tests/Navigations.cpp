@@ -52,6 +52,18 @@ TEST_F(Navigations, AsksTheMarketplaceAboutForeignHostsOnly) {
     EXPECT_FALSE(Opens(url)) << url;
 }
 
+// The verdict comes before the web view knows by which id the navigation waits, and no task can bring it later.
+TEST_F(Navigations, TakeAVerdictThatComesAtOnce) {
+  host.marketplace.On(kCheckDomain, [](const quol_apps::MarketplaceRequest&) {
+    return platform::WebReply{.body = R"({"result": true, "redirect_url": "https://partner.example/"})"};
+  });
+  platform::SetAvailable(platform::Service::TaskManager, false);
+  platform::AnswerWhen(platform::Answers::Inside);
+  EXPECT_TRUE(Opens("https://partner.example/"));
+  host.marketplace.On(kCheckDomain, 500);
+  EXPECT_FALSE(Opens("https://evil.example/"));
+}
+
 // That may go anywhere, but the load of an app that takes its place may not.
 TEST_F(Navigations, AreNotFreeForAnAppThatComesAfterTheClientsPage) {
   page = host.OpenPage();

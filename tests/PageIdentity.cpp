@@ -285,6 +285,21 @@ TEST_F(PageIdentity, LeavesItsHeadersAtItsOwnAddress) {
   }
 }
 
+// Two apps of one maker: the server of the next one sends its load on to where the shown one lives.
+TEST_F(PageIdentity, TakesItsContextAlongToTheShownAppsHost) {
+  const Text target = "https://app-1.example.com/two";
+  host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
+                      Parse(R"({"result": true, "redirect_url": ")" + target.Str() + R"("})"));
+  Page page = host.OpenApp("app-1");
+  page.recorded().HoldLoads();
+  EXPECT_TRUE(host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr));
+  host.Run();
+  page.view().OnNavigate(target, /*isRedirect=*/true);
+  host.Run();
+  ASSERT_EQ(page.recorded().Loads().back().url, target);
+  EXPECT_EQ(page.recorded().Loads().back().headers, ContextOf("app-2").headers);
+}
+
 // The marketplace's word comes when a link has led the web view elsewhere.
 TEST_F(PageIdentity, LeavesTheAnswersAndEventsOfItsOwnAddressThere) {
   constexpr uint32_t kCheck = KX_webservice::MarketplaceVexaJsSdkCheck::kType;

@@ -97,6 +97,11 @@ TEST_F(ServingTheMeeting, AnswersItsQuestions) {
   };
   for (const auto& [type, question, answers] : kQuestions)
     EXPECT_EQ(Sent([&] { host.service().OnConfMessageReceived(type, question); }), Parse(answers)) << type << question;
+
+  platform::MainClient::Lock()->state = 1;  // closed to apps
+  for (const int type : {3, 5})
+    EXPECT_EQ(Sent([&] { host.service().OnConfMessageReceived(type, R"({"reqId": "r", "type": "getAutoOpenAppsInfo"})"); }),
+              Parse(R"([[6, {"reqId": "r", "type": "notServed", "settingValue": ""}]])"));
 }
 
 // The meeting's page waits for "onConnect".

@@ -266,6 +266,15 @@ TEST_F(WhatAnOpenBrought, HasTheClientsTextOnce) {
   tests::Page next = host.OpenApp({"app-1", kOpenByHost, kChatEnv});
   EXPECT_EQ(Known(next), ", , ");
 
+  host.core().SetDataCacheText("app-1", kChatEnv, "of the client");
+  host.marketplace.Hold(kAppContext);
+  tests::Page first = host.OpenApp({"app-1", kOpenByHost, kChatEnv}),
+              second = host.OpenApp({"app-1", kOpenByHost, kChatEnv});
+  host.marketplace.LetGo(kAppContext);
+  host.Run();
+  EXPECT_EQ(Known(first), "of the client, , ");
+  EXPECT_EQ(Known(second), ", , ") << "opened at the same time";
+
   // An open with a text of its own takes the client's only when it is the next one.
   host.core().SetDataCacheText("app-1", kChatEnv, "of the client");
   status = 500;

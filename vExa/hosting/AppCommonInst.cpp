@@ -56,7 +56,8 @@ const AppOpen* AppCommonInst::FindOpenOf(const Text& appId) const {
 }
 
 void AppCommonInst::SetRequestingWebviewId(const Text& webviewId) {
-  (IsOpening() ? mOpenings.back()->page : mShown)->SetRequestingWebviewId(webviewId);
+  const bool isOpening = !mOpenings.empty() && mOpenings.back()->stage != Stage::Over;
+  (isOpening ? mOpenings.back()->page : mShown)->SetRequestingWebviewId(webviewId);
 }
 
 VexaAppInstanceInfo AppCommonInst::Target() const {
@@ -210,7 +211,7 @@ bool AppCommonInst::StartOpen(const OpeningPtr& opening) {
     result.isLocalLoad = 1;
     result.localLoadFailed = 1;
     VexaInterfaceImpl::GetInstance()->PostTask(
-        [webviewId = mWebviewId, result] { Facade().NotifyOpenAppResult(webviewId, result); });
+        [webviewId = mWebviewId, param, result] { Facade().NotifyOpenAppResult(webviewId, param, result); });
     opening->stage = Stage::Over;
     return true;
   }
@@ -357,7 +358,13 @@ void AppCommonInst::ReportOpen(const AppOpen& open, const VexaContext& context) 
     VexaUtil::TrackingLocalAppEvents({kLocalAppOpened, open.labIndex, hasHomeUrl, context.errorCode, mWebviewId});
   VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(open.param.runningEnv);
   if (result.bSuccess && result.isLocalLoad && helper) helper->GetVexaStaticResource(result.appId, 0);
+  TellResult(AppPage(open, context), result);
+}
+
+void AppCommonInst::TellResult(AppPage opened, const OpenAppResult& result) {
+  const PagePtr page = mTold.emplace_back(std::make_shared<AppPage>(std::move(opened)));
   Sink().Call(&IVexaSink::OnAppOpen, mWebviewId, result);
+  std::erase(mTold, page);
 }
 
 void AppCommonInst::TellServiceHelper(VExaRunningEnv env, const VexaContext& context, int32_t formerMode) {
@@ -418,7 +425,7 @@ void AppCommonInst::OnOpenHybridApp(const TolvaHybridOpenResult& opened) {
     if (IsTolvaWebViewLocalLoadEnabled(mWebview))
       VexaUtil::TrackingLocalAppEvents({kLocalAppOpened, opened.index, 0, opened.errorCode, mWebviewId});
   }
-  Sink().Call(&IVexaSink::OnAppOpen, mWebviewId, result);
+  TellResult(opening ? *opening->page : AppPage({.param = {opened.appId, kOpenByHost, RunningEnv()}}), result);
 }
 
 // --- refresh and close

@@ -54,7 +54,8 @@ class AppCommonInst {
   static uint64_t LatestArrival();  // counts the pages that were shown, in all web views
   // The shown page, and those that the web view was told to show.
   std::vector<std::shared_ptr<const AppPage>> Pages() const;
-  // What the client asks about: the latest page that the web view was told to show, and before the first one its open.
+  // What the client asks about: while it hears the result of an open, that one; else the latest page that the web view was
+  // told to show, and before the first one its open.
   std::shared_ptr<const AppPage> OpenedPage() const;
   // Nothing is shown, and nothing is there to be loaded. An open may still wait for its context.
   bool IsEmpty() const;
@@ -98,6 +99,7 @@ class AppCommonInst {
   void OnGetAppContextDone(const Text& requestId, VExaRunningEnv env, const VexaContext& context);
   void OnGetVexaLauncherContext(const Text& requestId, const VexaContext& context);
   void OnOpenHybridApp(const TolvaHybridOpenResult& opened);
+  void TellResult(AppPage opened, const OpenAppResult& result);
   // No answer will come, to this request or, without one, to any.
   void EndAsked(const Text& requestId = {});
 
@@ -171,7 +173,7 @@ class AppCommonInst {
   // Its document is there, `url` says, though not all of it may be. The page can have changed its address since.
   static bool HasArrived(Opening& loading, const Text& url);
   // The load moves on to `url`, and its signed context with it as far as that may go.
-  void SendContextAlong(Opening& load, const Text& url) const;
+  static void SendContextAlong(Opening& load, const Text& url);
   void OnTakenUp(OpeningPtr load);  // by the web view, which loads it now
   // The web view tells where the page is that it has opened by itself. Its first word counts.
   static void Locate(Opening& opening, const Text& url);
@@ -207,6 +209,8 @@ class AppCommonInst {
 
   bool HandOver(const OpeningPtr& opening, const Text& url);               // false: a later open has taken its place
   bool LoadAppPage(const OpeningPtr& opening, Text targetRemoteUrl = {});  // false: the web view does not load it
+  void WatchForRefusal(const OpeningPtr& opening);
+  static void PassOver(Opening& opening);  // the web view has not loaded it; the host still may
   void ReloadPage(const OpeningPtr& opening);
   enum class Use { Load, Take, Nothing };  // of the page that the marketplace's answer brings
   Use UseOf(const Opening& opening) const;
@@ -229,6 +233,7 @@ class AppCommonInst {
   // order in which it loads them. So a load that begins ends those before it.
   std::vector<OpeningPtr> mOpenings;
   PagePtr mShown = std::make_shared<AppPage>();
+  std::vector<PagePtr> mTold;                // whose results the client is just hearing
   uint64_t mArrival = 0;                     // of the shown page's document
   int32_t mLaunchMode = kLaunchModeUnknown;  // of the latest context that counted
   bool mAllowsWindows = false;               // what the web view has been told

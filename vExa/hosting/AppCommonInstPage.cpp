@@ -5,6 +5,7 @@
 #include "platform/LocalPageUrl.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
+#include "vExa/core/NamedTask.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/AppCommonInst.h"
@@ -65,6 +66,7 @@ std::vector<std::shared_ptr<const AppPage>> AppCommonInst::Pages() const {
 }
 
 std::shared_ptr<const AppPage> AppCommonInst::OpenedPage() const {
+  if (!mTold.empty()) return mTold.back();
   const auto page = Pages().back();
   if (!page->IsNobodys() || mOpenings.empty()) return page;
   const PagePtr opened = mOpenings.back()->page;
@@ -216,9 +218,7 @@ AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url) {
   const Navigation navigation = NavigationTo(url);
   const OpeningPtr& load = navigation.load;
   if (!load) {
-    // The web view has passed over what it was told to load before this: another sink may have refused it.
-    for (const OpeningPtr& opening : mOpenings)
-      if (opening->stage == Stage::HandedOver && !opening->url.IsEmpty()) opening->stage = Stage::LeftToHost;
+    for (const OpeningPtr& opening : mOpenings) PassOver(*opening);  // what the web view was told to load before this
     return navigation;
   }
   SendContextAlong(*load, url);
@@ -232,14 +232,11 @@ AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url) {
   return navigation;
 }
 
-void AppCommonInst::SendContextAlong(Opening& load, const Text& url) const {
+void AppCommonInst::SendContextAlong(Opening& load, const Text& url) {
   const PagePtr page = load.page;
   const Text& last = load.contextAt;
-  const bool goesAlong =
-      !last.IsEmpty() && (page->IsOwnAddress(last) || page->IsOwnAddress(url) || VexaUtil::SameHttpsHost(last, url));
-  // The way to the shown page's host may be a link of that page instead of a redirect, and gets nothing.
-  const bool mayBeLink = !page->IsOwnAddress(url) && mShown->IsSameHostAsApp(url);
-  if (goesAlong) load.contextAt = mayBeLink ? Text() : url;
+  if (!last.IsEmpty() && (page->IsOwnAddress(last) || page->IsOwnAddress(url) || VexaUtil::SameHttpsHost(last, url)))
+    load.contextAt = url;
 }
 
 void AppCommonInst::OnTakenUp(OpeningPtr load) {
@@ -302,16 +299,32 @@ bool AppCommonInst::LoadAppPage(const OpeningPtr& opening, Text targetRemoteUrl)
     const TolvaLocalLoadParam local = ComposeLocalLoadParam(*page);
     page->SetLocalUrl(LocalPageUrl(local));
     if (!HandOver(opening, page->LocalUrl())) return false;
-    if (mWebview.Call(&ITolvaWebView::LoadLocalApp, local)) return true;
-    End(opening);
-    return false;
+    if (!mWebview.Call(&ITolvaWebView::LoadLocalApp, local)) {
+      End(opening);
+      return false;
+    }
+    WatchForRefusal(opening);
+    return true;
   }
   if (page->Context().launchMode == kLaunchModeErrorPage) targetRemoteUrl = page->Context().errorPage;
   // The client is asked for headers here, and may open another app meanwhile.
   const TolvaNavigateParam remote = ComposeRemoteUrlNavigateParam(page, std::move(targetRemoteUrl));
   if (!HandOver(opening, remote.url)) return false;
   mWebview.Call(&ITolvaWebView::Navigate, remote);
+  WatchForRefusal(opening);
   return true;
+}
+
+// Another sink of the client may refuse the page, and nobody tells of that: the web view just goes nowhere.
+void AppCommonInst::WatchForRefusal(const OpeningPtr& opening) {
+  PostNamedTask("LoadRefusedOnce", 0, kOnce, 0, [webviewId = mWebviewId, opening] {
+    const auto instance = VexaInterfaceImplV2::GetInstance().GetAppCommonInst(webviewId);
+    if (instance && !Loads(*opening, instance->mWebview.Call(&ITolvaWebView::GetCurrentUrl))) PassOver(*opening);
+  });
+}
+
+void AppCommonInst::PassOver(Opening& opening) {
+  if (opening.stage == Stage::HandedOver && !opening.url.IsEmpty()) opening.stage = Stage::LeftToHost;
 }
 
 // The URL that is shown may be another app's, which is not to be loaded with this one's context.

@@ -145,7 +145,7 @@ class VexaInterfaceImplV2 : public IVexaCommon, public ITolvaWebViewInstSink, pu
   bool IsAppOfPurpose24(const Text& webviewId) const;
   void ListAppInstancesOfPurpose24(std::vector<VexaAppInstanceInfo>& instances) const;
   void OpenAppByContext(const Text& webviewId, const OpenAppParam& param, const VexaContext& context, IVexaSink* sink);
-  void NotifyOpenAppResult(const Text& webviewId, const OpenAppResult& result);
+  void NotifyOpenAppResult(const Text& webviewId, const OpenAppParam& param, const OpenAppResult& result);
   static OpenAppResult FillOpenAppResult(const VexaContext& context);
   // Wraps the JSON object in `message` and hands it to the page's SDK.
   bool PostJsonMsgToWebview(const Text& webviewId, const Text& message);

@@ -57,8 +57,9 @@ void VexaInterfaceImplV2::ListAppInstancesOfPurpose24(std::vector<VexaAppInstanc
     if (instance->FirstOpen().openPurpose == kOpenSidecar) instances.push_back(instance->Target());
 }
 
-void VexaInterfaceImplV2::NotifyOpenAppResult(const Text& webviewId, const OpenAppResult& result) {
-  GetAppSink(webviewId).Call(&IVexaSink::OnAppOpen, webviewId, result);
+void VexaInterfaceImplV2::NotifyOpenAppResult(const Text& webviewId, const OpenAppParam& param,
+                                              const OpenAppResult& result) {
+  if (const auto instance = GetAppCommonInst(webviewId)) instance->TellResult(AppPage({.param = param}), result);
 }
 
 bool VexaInterfaceImplV2::IsInternalAppInst(const Text& webviewId) {

@@ -321,6 +321,7 @@ void VexaInterfaceImplV2::OnWebViewRestoreStart(ITolvaWebView* webview, bool& ha
   const Text webviewId = IdOf(webview, "OnWebViewRestoreStart");
   auto instance = GetAppCommonInst(webviewId);
   if (!instance) return;
+  instance->NoticeNextPage();
   if (HybridStateOf(*instance->ShownPage(), instance->Webview()) != TolvaHybridAppInfo::kNoHybridApp) {
     Log(kLogInfo, "OnWebViewRestoreStart") << ", OnWebViewRestoreStart skipped for hybrid app.";
   } else if (instance->ReloadApp(kRefreshReload)) {

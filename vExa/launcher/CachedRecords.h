@@ -89,7 +89,8 @@ struct VexaChatContext {
 // The client's text for an app's next open, until an open brings it there.
 struct HostAppText {
   Text text;
-  bool isTaken = false;  // that open is under way, or has failed: others that bring a text of their own keep it
+  // The id of that open, which is under way or has failed. Then another may take it that brings no text of its own.
+  Text takenBy;
 };
 
 // Where a rendering context draws.

@@ -90,7 +90,7 @@ OpenDataPtr QuolAppDataCache::GetLatestOpen(const Text& appId, VExaRunningEnv en
 void QuolAppDataCache::SetLatestOpen(VExaRunningEnv env, const VexaContext& context, bool isTaken) {
   if (!context.openData || (!context.HasPage() && context.installUrl.IsEmpty())) return;
   const HostAppText* host = mHostAppTexts.Find(context.appId, env);
-  if (host && context.HasPage() && host->isTaken) mHostAppTexts.Erase(context.appId, env);
+  if (host && context.HasPage() && !host->takenBy.IsEmpty()) mHostAppTexts.Erase(context.appId, env);
   const bool isRefresh = context.openPurpose == kOpenToRefresh || context.openPurpose == kOpenAgain;
   const auto latest = std::make_shared<OpenData>(
       *RefreshedOpenData(isRefresh ? mLatestOpens.Get(context.appId, env) : nullptr, context.openData));

@@ -7,6 +7,7 @@
 #include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/OpenParams.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/webservice/GetAppContextParam.h"
 #include "vExa/webservice/IWebServiceDelegate.h"
 #include "vExa/webservice/QuolAppWebService.h"
@@ -137,6 +138,13 @@ bool ComposeParamForTransferApp(GetAppContextParam& request) {
   return true;
 }
 
+bool IsUnderWayElsewhere(const Text& requestId, const Text& ownRequestId) {
+  auto& facade = VexaInterfaceImplV2::GetInstance();
+  const Text webviewId = facade.GetWebviewIdByReqId(RequestType::AppOpen, requestId, false);
+  return facade.IsOwnRequest(requestId) &&
+         (webviewId.IsEmpty() || webviewId != facade.GetWebviewIdByReqId(RequestType::AppOpen, ownRequestId, false));
+}
+
 }  // namespace
 
 QuolAppLauncher::QuolAppLauncher() = default;
@@ -174,9 +182,10 @@ bool QuolAppLauncher::OpenApp(const OpenAppParam& param, const Text& requestId) 
     // The client's own text for the app goes along until an open brings it there (SetLatestOpen). What comes of a room
     // system's app is told to others.
     const HostAppText* host = Cache()->mHostAppTexts.Find(param.appId, param.runningEnv);
-    if (host && (!host->isTaken || param.openParamJson.IsEmpty())) {
+    if (host &&
+        (host->takenBy.IsEmpty() || (param.openParamJson.IsEmpty() && !IsUnderWayElsewhere(host->takenBy, requestId)))) {
       open.openParamJson = open.openData->launch.action = host->text;
-      Cache()->mHostAppTexts.At(param.appId, param.runningEnv).isTaken = true;
+      Cache()->mHostAppTexts.At(param.appId, param.runningEnv).takenBy = requestId;
       if (param.auxFlag) Cache()->mHostAppTexts.Erase(param.appId, param.runningEnv);
     }
   }

@@ -128,7 +128,7 @@ bool QuolAppLauncher::HandleResourceAppContext(const Text& requestId, const Text
     OpenAppResult result;
     result.appId = appId;
     result.localLoadFailed = 1;
-    facade.NotifyOpenAppResult(webviewId, result);
+    facade.NotifyOpenAppResult(webviewId, param, result);
   } else if (OpenAppInPt(param, requestId)) {
     Log(kLogInfo, "HandleResourceAppContext") << ", reqId:" << requestId << ", appId:" << appId << " env:" << env;
   } else {

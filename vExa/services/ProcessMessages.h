@@ -123,6 +123,7 @@ inline constexpr const char* kGetAutoOpenAppsFeature = "getAutoOpenAppsFeature";
 inline constexpr const char* kGetInstallList = "getInstallList";
 inline constexpr const char* kGetHead = "getHead";
 inline constexpr const char* kSignedOff = "signedOff";  // unasked: what came before this was a former user's
+inline constexpr const char* kNotServed = "notServed";  // to any question, while the main client serves no apps
 }  // namespace UserData
 
 // An app's head; the icon's URL is given apart, because a head may know the file only.

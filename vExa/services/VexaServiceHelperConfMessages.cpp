@@ -384,6 +384,11 @@ void VexaServiceHelperConf::HandleGetUserDataResult(const Text& text) {
     HandleOnGetInstalledAppList(answer);
   } else if (answer.type == UserData::kGetHead) {
     HandleOnGetHead(answer);
+  } else if (answer.type == UserData::kNotServed) {
+    const WaitingCalls::Call call = Core()->FindPendingJsCall(answer.reqId);
+    if (OnAnswerOfOtherProcess(answer.reqId))
+      DeliverJsSdkCallResult(answer.reqId,
+                             call && call->funcName == "setAutoOpenState" ? JsError::AutoOpenFailed : JsError::Failed);
   } else if (answer.type == UserData::kSignedOff) {
     ForgetUser();
     // What waits for an app's next page was the former user's.

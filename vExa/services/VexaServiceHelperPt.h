@@ -112,6 +112,7 @@ class VexaServiceHelperPt : public VexaServiceHelper {
   void SendUserData(ProcessMessage message, const Text& requestId, const char* type, const Text& value);
 
   // What the meeting sends, one handler a message.
+  void TellConfOfNoService(const UserDataMessage& question);
   void HandleSetUserData(const Text& text);
   void HandleGetUserData(const Text& text);
   void HandleGetHead(const UserDataMessage& request);

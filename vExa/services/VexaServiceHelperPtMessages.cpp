@@ -52,10 +52,10 @@ const VexaServiceHelperPt::MessageHandler* VexaServiceHelperPt::FindHandler(int3
   using Self = VexaServiceHelperPt;
   using enum ProcessMessage;
   static constexpr MessageHandler kHandlers[] = {
-      {SetUserData, &Self::HandleSetUserData, true},
-      {GetUserData, &Self::HandleGetUserData, true},
+      {SetUserData, &Self::HandleSetUserData, false},  // here and there a page waits for an answer
+      {GetUserData, &Self::HandleGetUserData, false},
       {ProcessMessage::PostMessageToConnectApp, &Self::HandleMessageToConnectApp, true},
-      {ConnectAppInPt, &Self::HandleConnectAppFromConf, false},  // the page waits for an answer
+      {ConnectAppInPt, &Self::HandleConnectAppFromConf, false},
       {ClearConnectProp, &Self::HandleVexaClearConnectProp, true},
       {ProcessMessage::ContinueLaunchAppInMeeting, &Self::HandleContinueLaunchAppInMeeting, true},
       {ProcessMessage::SetSyncedAppIdList, &Self::HandleSetSyncedAppIdList, true},
@@ -94,11 +94,16 @@ void VexaServiceHelperPt::OnConfMessageReceived(int32_t type, const Text& text) 
 
 // --- The user's settings
 
+void VexaServiceHelperPt::TellConfOfNoService(const UserDataMessage& question) {
+  SendUserData(ProcessMessage::GetUserDataResult, question.reqId, UserData::kNotServed, {});
+}
+
 void VexaServiceHelperPt::HandleSetUserData(const Text& text) {
   UserDataMessage request;
   ParseVexaUserDataJson(text, request);
   Log(kLogInfo, "HandleSetUserData") << "Key:CUSTOM_IPC_TYPE_VEXA_SET_USER_DATA, Value:" << LengthForLog(text)
                                      << ", type:" << request.type;
+  if (!IsRunningEnvReady()) return TellConfOfNoService(request);
   const auto answer = [&](const char* type, const Text& value) {
     SendUserData(ProcessMessage::SetUserDataResult, request.reqId, type, value);
   };
@@ -142,6 +147,7 @@ void VexaServiceHelperPt::HandleGetUserData(const Text& text) {
   ParseVexaUserDataJson(text, request);
   Log(kLogInfo, "HandleGetUserData") << "Key:CUSTOM_IPC_TYPE_VEXA_GET_USER_DATA, Value:" << LengthForLog(text)
                                      << ", type:" << request.type;
+  if (!IsRunningEnvReady()) return TellConfOfNoService(request);
   const Text type = request.type;
   Text value, requestId;
   if (type == UserData::kGetClearCacheTime) {

@@ -79,12 +79,12 @@ void QuolAppWebService::VerifyUrl(const VerifyUrlInfo& info, uint32_t& state, Js
     state = verdict == Allowed ? kUrlAllowed : kUrlRefused;
     return;
   }
-  if (mAccessor->CheckDomain(info, requestId)) state = kUrlPending;
+  state = mAccessor->CheckDomain(info, requestId);
 }
 
-bool VexaWebApiAccessor::CheckDomain(const VerifyUrlInfo& info, const Text& requestId) {
+uint32_t VexaWebApiAccessor::CheckDomain(const VerifyUrlInfo& info, const Text& requestId) {
   Log(kLogInfo, "CheckDomain", MemoryLabel{"2D5xEY7hu9e"}) << ",appId:" << info.appId;
-  if (info.appId.IsEmpty()) return false;
+  if (info.appId.IsEmpty()) return kUrlRefused;
   constexpr size_t kMostInAWebView = 100;
   size_t waiting = 0;
   bool isAsked = false;  // that answer serves this navigation too
@@ -94,12 +94,13 @@ bool VexaWebApiAccessor::CheckDomain(const VerifyUrlInfo& info, const Text& requ
   }
   if (waiting >= kMostInAWebView) {
     Log(kLogFailure, "CheckDomain") << ", too many navigations wait, appId:" << info.appId;
-    return false;
+    return kUrlRefused;
   }
-  mPendingDomainChecks.push_back({requestId, info.appId, info.redirectUrl, info.runningEnv, info.webviewId});
+  const auto verdict = std::make_shared<uint32_t>(kUrlPending);
+  mPendingDomainChecks.push_back({requestId, info.appId, info.redirectUrl, info.runningEnv, info.webviewId, verdict});
   if (isAsked) {
     Log(kLogInfo, "CheckDomain") << ", Url is in checking";
-    return true;
+    return kUrlPending;
   }
 
   auto request =
@@ -107,12 +108,12 @@ bool VexaWebApiAccessor::CheckDomain(const VerifyUrlInfo& info, const Text& requ
   request->mWebviewVersion = GetWebviewVersionInUse(info.webviewId, info.runningEnv);
   request->mUrl = info.redirectUrl;
   request->mWebviewId = info.webviewId;
-  if (SendMarketplaceRequest(std::move(request), requestId)) return true;
+  if (SendMarketplaceRequest(std::move(request), requestId)) return *verdict;
 
   // Whoever joined meanwhile was told that an answer comes.
   std::erase_if(mPendingDomainChecks, [&](const PendingDomainCheck& check) { return check.requestId == requestId; });
   AnswerDomainChecks(info.appId, info.redirectUrl, {}, false, {});
-  return false;
+  return kUrlRefused;
 }
 
 void VexaWebApiAccessor::OnDomainChecked(KX_webservice::MarketplaceVexaCheckDomain& request) {
@@ -142,6 +143,7 @@ void VexaWebApiAccessor::AnswerDomainChecks(const Text& appId, const Text& url, 
     host.MakeLower();
     RunningApps& apps = VexaInterfaceImpl::GetInstance()->GetRunningApps();
     for (const PendingDomainCheck& check : answered) {
+      *check.verdict = allowed ? kUrlAllowed : kUrlRefused;
       if (!host.IsEmpty()) apps.KeepUrlVerdict({appId, check.runningEnv, check.webviewId}, host, control);
       Log(kLogInfo, "OnDomainChecked") << ",Js Api Call response done, reqId: " << check.requestId << ",verified " << allowed
                                        << ", appId:" << appId;

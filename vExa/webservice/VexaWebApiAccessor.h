@@ -141,7 +141,7 @@ class VexaWebApiAccessor : public WebRequestCollector {
   void HandleReply(std::unique_ptr<MarketplaceRequest> request) override;
   static VexaContext NewContext(const MarketplaceRequest& request);  // what is known of an app before its reply is read
   static void FinishJsCall(const char* handler, const Text& guid, const JsSdkApiResult& result);
-  bool CheckDomain(const VerifyUrlInfo& info, const Text& requestId);
+  uint32_t CheckDomain(const VerifyUrlInfo& info, const Text& requestId);
   void AnswerDomainChecks(const Text& appId, const Text& url, const Text& redirectUrl, bool allowed,
                           const JsApiControl& control);
 
@@ -152,6 +152,7 @@ class VexaWebApiAccessor : public WebRequestCollector {
     Text url;
     VExaRunningEnv runningEnv;
     Text webviewId;
+    std::shared_ptr<uint32_t> verdict;  // for an answer that comes while it is still being asked
   };
 
   Text mIdSet;
