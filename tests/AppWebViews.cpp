@@ -78,31 +78,21 @@ TEST_F(AppWebViews, MoveWithTheirAppToAnotherEnvironment) {
   EXPECT_TRUE(page.Events("onMessage").empty()) << "the page there lists it no more";
 }
 
-// Another sink of the client, a parental control perhaps, steers the web view first.
-TEST_F(AppWebViews, KeepAPageWholeWhoseSuccessorTheClientRefuses) {
-  struct Refuser : ITolvaWebViewInstSink {
-    void OnNavigateStart(ITolvaWebView*, const Text& url, int32_t& state, Text&, bool& handled) override {
-      handled = url.Str().find("app-2") != std::string::npos;
-      if (handled) state = kNavigateRefuse;
-    }
-  } refuser;
-  platform::WebView* view = platform::WebView::Create();
-  view->AddWebViewInstSink(&refuser);
-  host.apps().OpenApp(view->GetWebviewId(), {"app-1", 0, 0}, host.sink.get());
-  tests::Page page(view);
-  EXPECT_EQ(page.url(), "https://app-1.example.com/index.html");
-  host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr);
+// A sink of the client gives its own script to each page, and nobody else hears of the document.
+TEST_F(AppWebViews, KnowAnAppsPackageWhoeverAnswersForIt) {
+  struct Scripts : ITolvaWebViewInstSink {
+    void OnGetDocumentCreatedRunScript(ITolvaWebView*, Text&, bool& handled) override { handled = true; }
+  } scripts;
+  tests::Page page(platform::WebView::Create());
+  page.view().AddWebViewInstSink(&scripts);
+  {
+    quol_apps::ModuleLock::Hold lock;
+    quol_apps::VexaInterfaceImplV2::GetInstance().OpenAppByContext(
+        page.id(), {"app-1", 0, 0}, {.appId = "app-1", .appResourcePath = "packages/app-1"}, nullptr);
+  }
   host.Run();
-  view->Restore();
-  host.Run();
-  EXPECT_EQ(page.recorded().Loads().size(), 2u) << "the shown page is there to be restored";
-  host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
-                      tests::Parse(R"({"result": true, "redirect_url": "https://partner.example/"})"));
-  page.view().OnNavigate("https://partner.example/");
-  EXPECT_EQ(page.url(), "https://partner.example/");
-  host.apps().RefreshApp(page.id(), quol_apps::kRefreshReload, {});
-  EXPECT_EQ(page.url(), "https://partner.example/");
-  view->RemoveWebViewInstSink(&refuser);
+  Configure(page, {"getRunningContext"});
+  page.view().RemoveWebViewInstSink(&scripts);
 }
 
 // The client decides by what it asks there. Afterwards it asks about the page that is shown.
@@ -125,6 +115,47 @@ TEST_F(AppWebViews, AnswerForTheOpenWhoseResultIsTold) {
     EXPECT_EQ(asked(page.id()), std::pair(Text(), true)) << isInstalled;
     host.sink->On(&IVexaSink::OnAppOpen, [](const Text&, const OpenAppResult&) {});
   }
+}
+
+// The client asks its user in a dialog, and the shown page goes on behind it.
+TEST_F(AppWebViews, AnswerForThePageThatNeedsHeadersWhileAnotherOpenIsTold) {
+  platform::WebServer::Lock()->accessKey = "key";
+  tests::Page page = host.OpenApp("app-1");
+  host.sink->On(&IVexaSink::GetExtraRequestHeader, [&](const Text& id, std::map<Text, Text>& headers) {
+    if (host.apps().IsInternalAppInst(id)) headers["x-secret"] = "for the client's own apps";
+  });
+  host.sink->On(&IVexaSink::OnAppOpen, [&](const Text&, const OpenAppResult&) {
+    page.view().OnNavigate("https://app-1.example.com/next");
+    while (page.view().GetUrl() != "https://app-1.example.com/next") platform::RunOne(std::chrono::milliseconds(1));
+  });
+  host.marketplace.On(kAppContext, tests::Parse(R"({"launch_mode": "install", "install_url": "https://m.example/"})"));
+  EXPECT_TRUE(host.apps().OpenApp(page.id(), {"launcher", 0, 0}, nullptr));
+  host.Run();
+  EXPECT_FALSE(page.recorded().Loads().back().headers.contains("x-secret"));
+}
+
+TEST_F(AppWebViews, RestoreTheirPageThoughAnOpenFailsMeanwhile) {
+  tests::Page page = host.OpenApp("app-1");
+  host.marketplace.Hold(kAppContext);
+  page.view().Restore();
+  host.Run();
+  EXPECT_TRUE(host.apps().OpenApp(page.id(), {"unknown", 0, 0}, nullptr));
+  host.Run();
+  host.marketplace.LetGo(kAppContext);
+  host.Run();
+  EXPECT_EQ(page.recorded().Loads().size(), 2u);
+}
+
+// A link and the user's reload are still to be served when its context comes.
+TEST_F(AppWebViews, ShowTheNextAppThoughTheFormerMovesAndIsReloaded) {
+  tests::Page page = host.OpenApp("app-1");
+  host.marketplace.Hold(kAppContext);
+  EXPECT_TRUE(host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr));
+  host.Run();
+  page.view().OnNavigate("https://app-1.example.com/next");
+  page.view().SendEvent(4001);
+  host.marketplace.LetGo(kAppContext);
+  EXPECT_EQ(page.url(), "https://app-2.example.com/index.html");
 }
 
 // The answers come in the order in which the marketplace has them ready, not in that of the opens.

@@ -153,9 +153,12 @@ TEST_F(LabApps, HaveTheirOwnNamesAtTheirOwnAddressOnly) {
   other.recorded().EndLoad();
   EXPECT_EQ(other.url(), "https://partner.example/") << "its links are its own, too";
 
-  // The user has opened the app, and the web view tells of it when it is there.
-  other.view().SetHybridApp(7, app);
+  // The user opens it in the web view. Until it is there, the site before it has none of its rights.
   VexaInterfaceImplV2::GetInstance().OnOpenHybridApp(other.view().ForModule(), {7, "app-1", true, 2});
+  EXPECT_EQ(other.Call("getRunningContext").error(), kRefused);
+  other.view().OpenHybridApp({.index = 7});
+  host.Run();
+  other.recorded().EndLoad();
   EXPECT_EQ(other.Call("getRunningContext").error(), "");
 }
 

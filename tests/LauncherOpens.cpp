@@ -1,6 +1,7 @@
 // The launcher's pages: which one opens, and the headers without which none may load.
 #include "platform/PtApp.h"
 #include "tests/support/HostTest.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
 
 namespace {
 
@@ -74,6 +75,9 @@ TEST_F(LauncherOpens, ComesBackFromRecyclingWithItsHeaders) {
   page.view().Recycle();
   page.view().Restore();
   ASSERT_EQ(page.recorded().Loads().size(), 2u);
+  EXPECT_EQ(page.recorded().Loads().back().headers.at("x-quol-app-auth"), "key");
+  EXPECT_TRUE(host.apps().RefreshApp(page.id(), kRefreshContext, {}));
+  page.view().OnReload();  // of which no navigation tells
   EXPECT_EQ(page.recorded().Loads().back().headers.at("x-quol-app-auth"), "key");
 
   // It has come in place of a lab app, and said nothing yet.

@@ -18,6 +18,28 @@ struct OpenThreads : tests::HostTest {
   std::atomic<int> results = 0;
 };
 
+// While the client gives the launcher's headers on the worker loop, the web view begins to load it.
+TEST_F(OpenThreads, KnowTheLauncherThatLoadsAlready) {
+  platform::WebServer::Lock()->accessKey = "key";
+  tests::Page page = host.OpenApp("app-1");
+  platform::RecordingPage& engine = page.recorded();
+  const Text launcher = "https://launcher.example.com/index.html";
+  std::atomic<int> asked = 0;
+  host.sink->On(&IVexaSink::GetExtraRequestHeader, [&](const Text&, std::map<Text, Text>&) {
+    if (platform::IsMainThread() || asked++ < 1) return;
+    for (int i = 0; i < 200 && engine.Loads().back().url != launcher; ++i)
+      std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  });
+  engine.HoldLoads();
+  page.view().SendEvent(4001);
+  page.view().OnReload();
+  host.apps().OpenAppLauncher(page.id(), {}, nullptr);
+  host.Run();
+  engine.EndLoad();
+  EXPECT_EQ(page.url(), launcher);
+  EXPECT_TRUE(host.apps().IsInternalAppInst(page.id()));
+}
+
 // An answer that overtakes the open finds its web view all the same.
 TEST_F(OpenThreads, LoseNoAnswerAndDoubleNone) {
   constexpr int kThreads = 4, kOpens = 25;

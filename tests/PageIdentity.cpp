@@ -300,6 +300,23 @@ TEST_F(PageIdentity, TakesItsContextAlongToTheShownAppsHost) {
   EXPECT_EQ(page.recorded().Loads().back().headers, ContextOf("app-2").headers);
 }
 
+// The marketplace shows a page of its own, on any host, where an app may not open.
+TEST_F(PageIdentity, LeavesTheUsersKeyToNoErrorPage) {
+  constexpr uint32_t kCheck = KX_webservice::MarketplaceVexaJsSdkCheck::kType;
+  Page page = host.OpenApp("app-1");
+  host.marketplace.Hold(kCheck);
+  const tests::Reply late = page.Call("qxGetAuthToken");
+  host.marketplace.On(kAppContext, Parse(R"({"launch_mode": "error_page", "error_page": "https://errors.example/"})"));
+  host.apps().RefreshApp(page.id(), kRefreshHome, {});
+  ASSERT_EQ(page.url(), "https://errors.example/");
+  host.marketplace.LetGo(kCheck);
+  host.Run();
+  EXPECT_TRUE(late.result().isNull()) << late.result();
+  const Page launcher = host.OpenApp("launcher");
+  ASSERT_EQ(launcher.url(), "https://errors.example/");
+  EXPECT_EQ(launcher.recorded().Loads().back().headers.count("x-quol-app-auth"), 0u);
+}
+
 // The marketplace's word comes when a link has led the web view elsewhere.
 TEST_F(PageIdentity, LeavesTheAnswersAndEventsOfItsOwnAddressThere) {
   constexpr uint32_t kCheck = KX_webservice::MarketplaceVexaJsSdkCheck::kType;

@@ -72,14 +72,31 @@ TEST_F(UrlSessions, ThePageKnowsWhatItIsFor) {
 // Any site can be shown there, and the thread that brings its messages is the user interface's.
 TEST_F(UrlSessions, TheirLongMessagesAreReadByTheWorkerLoop) {
   const Page window = Open();
-  window.recorded().TakeScripts();
+  platform::RecordingPage& engine = window.recorded();
+  engine.TakeScripts();
   {
     const tests::BusyWorker busy(host);
     window.view().OnMessage(R"({"jsCallId": "long", "apiName": "config", "data": ")" + std::string(100'000, 'x') + "\"}");
-    EXPECT_TRUE(window.recorded().TakeScripts().empty());
+    EXPECT_TRUE(engine.TakeScripts().empty());
   }
   host.Run();
-  EXPECT_EQ(window.recorded().TakeScripts().size(), 1u);
+  EXPECT_EQ(engine.TakeScripts().size(), 1u);
+}
+
+// The user has gone on to another site by the time.
+TEST_F(UrlSessions, AnswerALongMessageToNobodyElse) {
+  const Page window = Open();
+  platform::RecordingPage& engine = window.recorded();
+  {
+    const tests::BusyWorker busy(host);
+    window.view().OnMessage(R"({"jsCallId": "1", "apiName": "getUrlSessionRunningContext", "data": ")" +
+                            std::string(100'000, 'x') + "\"}");
+    window.view().OnNavigate("https://b.example.com/");
+    while (window.view().GetUrl() != "https://b.example.com/") platform::RunOne(std::chrono::milliseconds(1));
+    engine.TakeScripts();
+  }
+  host.Run();
+  EXPECT_TRUE(engine.TakeScripts().empty());
 }
 
 // The window stays, and the user may leave the session's site for any other.

@@ -56,8 +56,8 @@ const AppOpen* AppCommonInst::FindOpenOf(const Text& appId) const {
 }
 
 void AppCommonInst::SetRequestingWebviewId(const Text& webviewId) {
-  const bool isOpening = !mOpenings.empty() && mOpenings.back()->stage != Stage::Over;
-  (isOpening ? mOpenings.back()->page : mShown)->SetRequestingWebviewId(webviewId);
+  const bool isPrepared = !mOpenings.empty() && mOpenings.back()->stage == Stage::LeftToHost;
+  (IsOpening() || isPrepared ? mOpenings.back()->page : mShown)->SetRequestingWebviewId(webviewId);
 }
 
 VexaAppInstanceInfo AppCommonInst::Target() const {
@@ -75,7 +75,7 @@ AppCommonInst::OpeningPtr AppCommonInst::FindAsked(const Text& requestId) const 
 }
 
 bool AppCommonInst::IsOpening() const {
-  return !mOpenings.empty() && mOpenings.back()->stage != Stage::LeftToHost && mOpenings.back()->stage != Stage::Over;
+  return !mOpenings.empty() && (mOpenings.back()->stage == Stage::Asked || IsWithWebView(*mOpenings.back()));
 }
 
 AppOpen AppCommonInst::ComposeOpen(OpenAppParam param) const {
@@ -105,9 +105,12 @@ void AppCommonInst::EndOlder(const OpeningPtr& opening) {
   const auto own = std::ranges::find(mOpenings, opening);
   if (own == mOpenings.end()) return;
   const auto isUseless = [&](const OpeningPtr& older) {
-    // The client is still told what came of an open of the same app.
-    if (older->stage == Stage::Asked) return older->page->AppId() != opening->page->AppId();
-    return opening->stage == Stage::Loading || (older->stage == Stage::Over && !MayLoadAgain(*older));
+    // What the shown page has asked for comes unless another takes its place, and the client is told what came of an open of
+    // the same app.
+    const bool isForShown = (older->refreshType || older->page == mShown) && !IsWithWebView(*opening);
+    if (older->stage == Stage::Asked) return older->page->AppId() != opening->page->AppId() && !isForShown;
+    return opening->stage == Stage::Loading || older->stage == Stage::PassedOver ||
+           (older->stage == Stage::Over && !MayLoadAgain(*older));
   };
   const auto endOfKept = std::stable_partition(mOpenings.begin(), own, std::not_fn(isUseless));
   if (IsWithWebView(*opening))
@@ -358,13 +361,7 @@ void AppCommonInst::ReportOpen(const AppOpen& open, const VexaContext& context) 
     VexaUtil::TrackingLocalAppEvents({kLocalAppOpened, open.labIndex, hasHomeUrl, context.errorCode, mWebviewId});
   VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(open.param.runningEnv);
   if (result.bSuccess && result.isLocalLoad && helper) helper->GetVexaStaticResource(result.appId, 0);
-  TellResult(AppPage(open, context), result);
-}
-
-void AppCommonInst::TellResult(AppPage opened, const OpenAppResult& result) {
-  const PagePtr page = mTold.emplace_back(std::make_shared<AppPage>(std::move(opened)));
-  Sink().Call(&IVexaSink::OnAppOpen, mWebviewId, result);
-  std::erase(mTold, page);
+  TellSink(std::make_shared<AppPage>(open, context), &IVexaSink::OnAppOpen, result);
 }
 
 void AppCommonInst::TellServiceHelper(VExaRunningEnv env, const VexaContext& context, int32_t formerMode) {
@@ -425,7 +422,8 @@ void AppCommonInst::OnOpenHybridApp(const TolvaHybridOpenResult& opened) {
     if (IsTolvaWebViewLocalLoadEnabled(mWebview))
       VexaUtil::TrackingLocalAppEvents({kLocalAppOpened, opened.index, 0, opened.errorCode, mWebviewId});
   }
-  TellResult(opening ? *opening->page : AppPage({.param = {opened.appId, kOpenByHost, RunningEnv()}}), result);
+  const AppOpen unknown{.param = {opened.appId, kOpenByHost, RunningEnv()}};
+  TellSink(opening ? opening->page : std::make_shared<AppPage>(unknown), &IVexaSink::OnAppOpen, result);
 }
 
 // --- refresh and close
@@ -458,6 +456,7 @@ bool AppCommonInst::RefreshApp(int32_t type, const Text& openParamJson, bool rel
 }
 
 bool AppCommonInst::ReloadApp(int32_t type) {
+  NoticeNextPage();
   if (!IsOpening() && Facade().ShowsClientsOwnPage(mWebviewId)) return false;
   return RefreshApp(type);
 }

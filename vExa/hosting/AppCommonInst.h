@@ -6,6 +6,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <thread>
 #include <vector>
 
 #include "platform/KorString.h"
@@ -54,8 +55,8 @@ class AppCommonInst {
   static uint64_t LatestArrival();  // counts the pages that were shown, in all web views
   // The shown page, and those that the web view was told to show.
   std::vector<std::shared_ptr<const AppPage>> Pages() const;
-  // What the client asks about: while it hears the result of an open, that one; else the latest page that the web view was
-  // told to show, and before the first one its open.
+  // What the client asks about: the page that it is just being told of; else the latest one that the web view was told to
+  // show, and before the first one its open.
   std::shared_ptr<const AppPage> OpenedPage() const;
   // Nothing is shown, and nothing is there to be loaded. An open may still wait for its context.
   bool IsEmpty() const;
@@ -99,7 +100,14 @@ class AppCommonInst {
   void OnGetAppContextDone(const Text& requestId, VExaRunningEnv env, const VexaContext& context);
   void OnGetVexaLauncherContext(const Text& requestId, const VexaContext& context);
   void OnOpenHybridApp(const TolvaHybridOpenResult& opened);
-  void TellResult(AppPage opened, const OpenAppResult& result);
+  // Meanwhile the client's questions are about that page.
+  template <class... Parameters, class... Arguments>
+  void TellSink(std::shared_ptr<const AppPage> page, void (IVexaSink::*method)(const Text&, Parameters...),
+                Arguments&&... arguments) const {
+    const auto told = mTold.emplace_back(std::this_thread::get_id(), std::move(page));
+    Sink().Call(method, mWebviewId, std::forward<Arguments>(arguments)...);
+    std::erase(mTold, told);
+  }
   // No answer will come, to this request or, without one, to any.
   void EndAsked(const Text& requestId = {});
 
@@ -120,7 +128,7 @@ class AppCommonInst {
   // The launcher's pages load with fresh headers. True: this navigation is dropped, and one to `newUrl` takes its place.
   bool ReplaceLauncherNavigation(const Text& url, const Text& newUrl);
   void LoadLauncherUrl(const Text& url);  // unless the launcher has given way meanwhile
-  void ForgetLauncherHeaders();
+  void ForgetLauncherHeaders() { SetLauncherHeaders({}); }
   // The headers of the app and the user stay at its own address. Only where the app's own server sends the load on, the
   // signed context goes along.
   void ComposeHttpRequestHeaderMap(const Navigation& navigation, const Text& url, std::map<Text, Text>& headers) const;
@@ -144,6 +152,7 @@ class AppCommonInst {
     Asked,       // for its context, or a page of the launcher for fresh headers
     LeftToHost,  // its page is known, and loading it is left to somebody else
     HandedOver,  // the web view was told to load it
+    PassedOver,  // but goes nowhere: another sink of the client may have refused it. A slow web view may still come to it
     Loading,     // it does, and the former document is still there
     Over,        // no page came of it. The latest open stays on the list like that, and what MayLoadAgain
   };
@@ -159,6 +168,7 @@ class AppCommonInst {
     // pass it on. Empty for a load that was not handed over here: its redirect can't be told from a link.
     Text contextAt;
     bool isOvertaken = false;  // a later one has reached the web view
+    bool isDue = false;        // the web view has had time to begin it
     Text& Address() { return redirectedTo.IsEmpty() ? url : redirectedTo; }
   };
 
@@ -203,14 +213,15 @@ class AppCommonInst {
   // Asks for the headers with which the launcher's page may load `url`. True: they follow, and it loads then. False: they
   // are here, or there are none to be had.
   bool AskForLauncherHeaders(const OpeningPtr& opening, const Text& url);
+  void SetLauncherHeaders(const std::map<Text, Text>& headers);
   OpeningPtr NavigateShownPage();
   void NotifyLauncherOpenResult(const AppOpen& open, int32_t success, int32_t localLoadFailed);
   bool RefreshLauncher(AppOpen open, int32_t type);
 
   bool HandOver(const OpeningPtr& opening, const Text& url);               // false: a later open has taken its place
   bool LoadAppPage(const OpeningPtr& opening, Text targetRemoteUrl = {});  // false: the web view does not load it
-  void WatchForRefusal(const OpeningPtr& opening);
-  static void PassOver(Opening& opening);  // the web view has not loaded it; the host still may
+  void ExpectLoad(const OpeningPtr& opening) const;
+  void NoticeRefusedLoads();
   void ReloadPage(const OpeningPtr& opening);
   enum class Use { Load, Take, Nothing };  // of the page that the marketplace's answer brings
   Use UseOf(const Opening& opening) const;
@@ -233,8 +244,8 @@ class AppCommonInst {
   // order in which it loads them. So a load that begins ends those before it.
   std::vector<OpeningPtr> mOpenings;
   PagePtr mShown = std::make_shared<AppPage>();
-  std::vector<PagePtr> mTold;                // whose results the client is just hearing
-  uint64_t mArrival = 0;                     // of the shown page's document
+  mutable std::vector<std::pair<std::thread::id, std::shared_ptr<const AppPage>>> mTold;  // of whom the client is being told
+  uint64_t mArrival = 0;                                                                  // of the shown page's document
   int32_t mLaunchMode = kLaunchModeUnknown;  // of the latest context that counted
   bool mAllowsWindows = false;               // what the web view has been told
 };

@@ -24,7 +24,7 @@ bool AppCommonInst::AskForLauncherHeaders(const OpeningPtr& opening, const Text&
         return answer == LauncherContextAnswer::Follows;
       });
   Log(kLogInfo, "GetVexaLauncherHeaderForUrlNavigate") << ", launcherReqId:" << (follows ? opening->requestId : Text());
-  if (answer == LauncherContextAnswer::AtHand) page->SetHeaders(context.headers);
+  if (answer == LauncherContextAnswer::AtHand) SetLauncherHeaders(context.headers);
   return follows;
 }
 
@@ -60,11 +60,12 @@ void AppCommonInst::LoadLauncherUrl(const Text& url) {
   if (left != mOpenings.end()) LoadAppPage(OpeningPtr(*left), url);
 }
 
-void AppCommonInst::ForgetLauncherHeaders() {
+// They hold for each of its pages here: two that are to load may have one address.
+void AppCommonInst::SetLauncherHeaders(const std::map<Text, Text>& headers) {
   std::vector<PagePtr> pages = {mShown};
   for (const OpeningPtr& opening : mOpenings) pages.push_back(opening->page);
   for (const PagePtr& page : pages)
-    if (page->IsLauncherApp()) page->SetHeaders({});
+    if (page->IsLauncherApp()) page->SetHeaders(headers);
 }
 
 // --- opening
@@ -158,7 +159,8 @@ void AppCommonInst::NotifyLauncherOpenResult(int32_t success, int32_t localLoadF
 
 void AppCommonInst::NotifyLauncherOpenResult(const AppOpen& open, int32_t success, int32_t localLoadFailed) {
   if (mWebview)
-    Sink().Call(&IVexaSink::OnLauncherOpen, mWebviewId, OpenLauncherResult{success, localLoadFailed, open.launcherParam});
+    TellSink(std::make_shared<AppPage>(open), &IVexaSink::OnLauncherOpen,
+             OpenLauncherResult{success, localLoadFailed, open.launcherParam});
 }
 
 // Tells a launcher page that is there already what to show, instead of loading another.
@@ -199,7 +201,7 @@ void AppCommonInst::OnGetVexaLauncherContext(const Text& requestId, const VexaCo
   if (!opening) return;  // an app has been opened here since
   opening->requestId = {};
   if (opening->url.IsEmpty()) return OnGetVexaResourceLauncherContext(opening, context);
-  opening->page->SetHeaders(context.headers);
+  SetLauncherHeaders(context.headers);
   if (LoadAppPage(opening, opening->url)) NotifyLauncherOpenResult(opening->page->Open(), 1, 0);
 }
 

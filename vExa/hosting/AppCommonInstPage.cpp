@@ -1,5 +1,6 @@
 // How the app instance loads pages, and when one takes the place of another.
 #include <algorithm>
+#include <ranges>
 #include <utility>
 
 #include "platform/LocalPageUrl.h"
@@ -32,7 +33,7 @@ AppCommonInst::PagePtr AppCommonInst::SpeakingPage(uint64_t arrival, Text& url) 
   const OpeningPtr next = FindLoading();
   // While the next page loads, the client passes on nothing of the former document. Should it do so, the address tells.
   const bool isNext = next && (next->page->IsSameHostAsApp(url) || AppPage::IsSameDocument(url, next->redirectedTo) ||
-                               !speaker->IsOwnAddress(url));
+                               (!speaker->IsOwnAddress(url) && !VexaUtil::SameOrigin(url, next->startedFrom)));
   if (mArrival > arrival) return std::make_shared<AppPage>();
   if (isNext && IsListed(next)) {
     Locate(*next, url);
@@ -43,6 +44,7 @@ AppCommonInst::PagePtr AppCommonInst::SpeakingPage(uint64_t arrival, Text& url) 
 }
 
 void AppCommonInst::NoticeNextPage() {
+  NoticeRefusedLoads();
   const OpeningPtr next = FindLoading();
   if (!next) return;
   const Text url = mWebview.Call(&ITolvaWebView::GetUrl);
@@ -66,7 +68,9 @@ std::vector<std::shared_ptr<const AppPage>> AppCommonInst::Pages() const {
 }
 
 std::shared_ptr<const AppPage> AppCommonInst::OpenedPage() const {
-  if (!mTold.empty()) return mTold.back();
+  for (const auto& [thread, told] : std::views::reverse(mTold))
+    if (thread == std::this_thread::get_id()) return told;
+  if (!mTold.empty()) return mTold.back().second;
   const auto page = Pages().back();
   if (!page->IsNobodys() || mOpenings.empty()) return page;
   const PagePtr opened = mOpenings.back()->page;
@@ -174,14 +178,14 @@ AppCommonInst::OpeningPtr AppCommonInst::FindLoading() const {
 }
 
 bool AppCommonInst::Loads(const Opening& opening, const Text& url) {
-  if (opening.url.IsEmpty()) return false;
+  if (opening.url.IsEmpty() || url.IsEmpty()) return false;
   // The host may add a query to what it loads by itself.
   return AppPage::IsSameDocument(url, opening.url, opening.stage == Stage::LeftToHost) || opening.redirectedTo == url;
 }
 
 // A refresh may load the address that is loading already.
 AppCommonInst::OpeningPtr AppCommonInst::FindLoad(const Text& url) const {
-  for (const Stage stage : {Stage::HandedOver, Stage::LeftToHost, Stage::Loading, Stage::Over}) {
+  for (const Stage stage : {Stage::HandedOver, Stage::LeftToHost, Stage::Loading, Stage::PassedOver, Stage::Over}) {
     const auto isIt = [&](const OpeningPtr& opening) {
       return opening->stage == stage && Loads(*opening, url) && (stage != Stage::Over || MayLoadAgain(*opening));
     };
@@ -217,10 +221,7 @@ void AppCommonInst::OnNavigationMoved(const Text& url, const Text& newUrl) {
 AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url) {
   const Navigation navigation = NavigationTo(url);
   const OpeningPtr& load = navigation.load;
-  if (!load) {
-    for (const OpeningPtr& opening : mOpenings) PassOver(*opening);  // what the web view was told to load before this
-    return navigation;
-  }
+  if (!load) return navigation;
   SendContextAlong(*load, url);
   if (Loads(*load, url)) {
     load->Address() = url;  // the host may have added a query, or a redirect have led back here
@@ -266,7 +267,9 @@ AppCommonInst::PagePtr AppCommonInst::NextPage() {
 }
 
 void AppCommonInst::OnLoadEnds(const Text& url, bool hasFailed) {
-  const OpeningPtr load = FindLoading();
+  OpeningPtr load = FindLoading();
+  // Another sink of the client may have answered all that tells of a load before its end.
+  if (!load && !hasFailed) load = FindLoad(url);
   if (!load || !(load->url.IsEmpty() || Loads(*load, url))) return;
   if (hasFailed) return End(load);
   Locate(*load, url);
@@ -277,6 +280,7 @@ void AppCommonInst::OnLoadEnds(const Text& url, bool hasFailed) {
 
 bool AppCommonInst::HandOver(const OpeningPtr& opening, const Text& url) {
   const bool isAtHome = opening->page->IsOwnAddress(url);  // first: the host may be asked, and open another app meanwhile
+  if (opening->stage == Stage::Loading) return false;      // or load this one
   const auto own = std::ranges::find(mOpenings, opening);
   const auto isWithWebView = [](const OpeningPtr& later) { return IsWithWebView(*later); };
   if (own == mOpenings.end() || opening->isOvertaken || std::any_of(own + 1, mOpenings.end(), isWithWebView)) {
@@ -303,7 +307,7 @@ bool AppCommonInst::LoadAppPage(const OpeningPtr& opening, Text targetRemoteUrl)
       End(opening);
       return false;
     }
-    WatchForRefusal(opening);
+    ExpectLoad(opening);
     return true;
   }
   if (page->Context().launchMode == kLaunchModeErrorPage) targetRemoteUrl = page->Context().errorPage;
@@ -311,20 +315,26 @@ bool AppCommonInst::LoadAppPage(const OpeningPtr& opening, Text targetRemoteUrl)
   const TolvaNavigateParam remote = ComposeRemoteUrlNavigateParam(page, std::move(targetRemoteUrl));
   if (!HandOver(opening, remote.url)) return false;
   mWebview.Call(&ITolvaWebView::Navigate, remote);
-  WatchForRefusal(opening);
+  ExpectLoad(opening);
   return true;
 }
 
-// Another sink of the client may refuse the page, and nobody tells of that: the web view just goes nowhere.
-void AppCommonInst::WatchForRefusal(const OpeningPtr& opening) {
-  PostNamedTask("LoadRefusedOnce", 0, kOnce, 0, [webviewId = mWebviewId, opening] {
-    const auto instance = VexaInterfaceImplV2::GetInstance().GetAppCommonInst(webviewId);
-    if (instance && !Loads(*opening, instance->mWebview.Call(&ITolvaWebView::GetCurrentUrl))) PassOver(*opening);
+// Another sink of the client may refuse the page, and nobody tells of that.
+void AppCommonInst::ExpectLoad(const OpeningPtr& opening) const {
+  PostNamedTask("LoadIsDueOnce", 0, kOnce, 0, [webviewId = mWebviewId, opening] {
+    opening->isDue = true;
+    if (const auto instance = VexaInterfaceImplV2::GetInstance().GetAppCommonInst(webviewId)) instance->NoticeRefusedLoads();
   });
 }
 
-void AppCommonInst::PassOver(Opening& opening) {
-  if (opening.stage == Stage::HandedOver && !opening.url.IsEmpty()) opening.stage = Stage::LeftToHost;
+void AppCommonInst::NoticeRefusedLoads() {
+  const auto isLate = [](const OpeningPtr& opening) {
+    return opening->stage == Stage::HandedOver && opening->isDue && !opening->url.IsEmpty();
+  };
+  if (std::ranges::none_of(mOpenings, isLate)) return;
+  const Text url = mWebview.Call(&ITolvaWebView::GetCurrentUrl);
+  for (const OpeningPtr& opening : mOpenings)
+    if (isLate(opening) && !Loads(*opening, url)) opening->stage = Stage::PassedOver;
 }
 
 // The URL that is shown may be another app's, which is not to be loaded with this one's context.
@@ -379,13 +389,14 @@ void AppCommonInst::ComposeHttpRequestHeaderMap(const Navigation& navigation, co
   if (page.IsNobodys()) return;
   if (!page.IsOwnAddress(url)) {
     // What comes with another app's context was handed over before this load, and begins late: no server has led there.
-    const bool isAnothers = given.contains(kSignedContext) && given.at(kSignedContext) != headers[kSignedContext];
+    const bool isAnothers =
+        given.contains("wux") || (given.contains(kSignedContext) && given.at(kSignedContext) != headers[kSignedContext]);
     const bool isSentOn = navigation.load && navigation.load->contextAt == url && !isAnothers;
     std::erase_if(headers, [&](const auto& header) { return !isSentOn || header.first != kSignedContext; });
     return;
   }
   std::map<Text, Text> extra;
-  Sink().Call(&IVexaSink::GetExtraRequestHeader, mWebviewId, extra);
+  TellSink(navigation.page, &IVexaSink::GetExtraRequestHeader, extra);
   headers.merge(extra);  // one of the app's own keeps its value
 }
 

@@ -69,7 +69,7 @@ bool AppPage::IsSameHostAsApp(const Text& url) const {
 }
 
 bool AppPage::IsOwnAddress(const Text& url) const {
-  if (IsNobodys()) return false;
+  if (IsNobodys() || mContext.launchMode == kLaunchModeErrorPage) return false;  // what the marketplace shows instead
   if (IsSameHostAsApp(url) || IsSameOrigin(url, mLocalUrl)) return true;
   if (!IsLauncherApp()) return false;
   const Text domain = VexaUtil::GetServiceDomain();

@@ -195,6 +195,8 @@ void InClientBrowserHelper::HandleMessage(const Text& webviewId, const Text& sho
   const bool isElsewhere = session && !session->IsAt(shownUrl);
   if (session && session->stage == Stage::Loading && !isElsewhere) session->stage = Stage::Settled;
   const auto reply = [&](const Text& result) {
+    const Text url = window.Call(&ITolvaWebView::GetUrl);  // reading a long message takes a while
+    if (url != shownUrl && !VexaUtil::SameOrigin(url, shownUrl)) return;
     RespJsResultToWebview(window, VexaUtil::ComposeJsApiRespJson(jsCallId, JsError::Ok, result, {}, {}));
   };
   if (api == "config") {

@@ -59,7 +59,8 @@ void VexaInterfaceImplV2::ListAppInstancesOfPurpose24(std::vector<VexaAppInstanc
 
 void VexaInterfaceImplV2::NotifyOpenAppResult(const Text& webviewId, const OpenAppParam& param,
                                               const OpenAppResult& result) {
-  if (const auto instance = GetAppCommonInst(webviewId)) instance->TellResult(AppPage({.param = param}), result);
+  if (const auto instance = GetAppCommonInst(webviewId))
+    instance->TellSink(std::make_shared<AppPage>(AppOpen{.param = param}), &IVexaSink::OnAppOpen, result);
 }
 
 bool VexaInterfaceImplV2::IsInternalAppInst(const Text& webviewId) {

@@ -256,6 +256,11 @@ void VexaInterfaceImplV2::OnGetRequestHeaderMap(ITolvaWebView* webview, const Te
   const AppCommonInst::Navigation navigation = instance->OnLoadBegins(url);
   if (IsClientsOwn(*navigation.page, webviewId)) return;  // the client has given its own page's
   instance->ComposeHttpRequestHeaderMap(navigation, url, headers);
+  // No navigation tells that the launcher loads itself again, so that nobody has fetched fresh ones.
+  const AppPage& page = *navigation.page;
+  if (page.Context().headers.empty() && page.IsLauncherApp() && page.IsOwnAddress(url))
+    headers.merge(
+        QuolAppDataCache::GetInstance()->ComposeLauncherContextWithToken(page.RunningEnv(), page.AppId(), {}).headers);
   handled = true;
   Log(kLogInfo, "OnGetRequestHeaderMap") << ", url" << LengthForLog(url) << ", headers size:" << headers.size();
 }
@@ -280,7 +285,7 @@ void VexaInterfaceImplV2::OnGetDocumentCreatedRunScript(ITolvaWebView* webview, 
   core->GetUnregisterServiceWorkersScript(appId, &page->Context(), noServiceWorkers);
   add(noServiceWorkers);
   Text ofHost;
-  if (!page->IsNobodys()) instance->Sink().Call(&IVexaSink::GetDocumentCreatedScript, webviewId, ofHost);
+  if (!page->IsNobodys()) instance->TellSink(page, &IVexaSink::GetDocumentCreatedScript, ofHost);
   add(ofHost);
   if (page->Context().IsLocalResource() ||
       (page->Open().isHybrid && HybridStateOf(*page, instance->Webview()) == TolvaHybridAppInfo::kFromLocalResources))
@@ -322,7 +327,8 @@ void VexaInterfaceImplV2::OnWebViewRestoreStart(ITolvaWebView* webview, bool& ha
   auto instance = GetAppCommonInst(webviewId);
   if (!instance) return;
   instance->NoticeNextPage();
-  if (HybridStateOf(*instance->ShownPage(), instance->Webview()) != TolvaHybridAppInfo::kNoHybridApp) {
+  const auto page = instance->ShownPage();
+  if (instance->Stays(page->AppId()) && HybridStateOf(*page, instance->Webview()) != TolvaHybridAppInfo::kNoHybridApp) {
     Log(kLogInfo, "OnWebViewRestoreStart") << ", OnWebViewRestoreStart skipped for hybrid app.";
   } else if (instance->ReloadApp(kRefreshReload)) {
     Log(kLogInfo, "OnWebViewRestoreStart") << ", OnWebViewRestoreStart handled by vexa common.";

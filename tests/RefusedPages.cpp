@@ -1,0 +1,95 @@
+// Another sink of the client, a parental control perhaps, decides first where a web view goes. The module hears nothing of
+// that.
+#include "platform/PtApp.h"
+#include "tests/support/HostTest.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
+
+namespace {
+
+using namespace quol_apps;
+using tests::Page;
+using tests::Parse;
+
+constexpr uint32_t kCheckDomain = KX_webservice::MarketplaceVexaCheckDomain::kType;
+
+struct RefusedPages : ITolvaWebViewInstSink, tests::HostTest {
+  RefusedPages() { platform::WebServer::Lock()->accessKey = "key"; }
+  void OnNavigateStart(ITolvaWebView*, const Text& url, int32_t& state, Text& requestId, bool& handled) override {
+    handled = !refused.empty() && url.Str().find(refused) != std::string::npos;
+    if (handled) state = answer, requestId = "parent";
+  }
+  Page Open(const Text& appId) {
+    platform::WebView* view = platform::WebView::Create();
+    view->AddWebViewInstSink(this);
+    host.Run();
+    host.apps().OpenApp(view->GetWebviewId(), {appId, 0, 0}, host.sink.get());
+    host.Run();
+    return Page(view);
+  }
+  void OpenNext(Page& page, const Text& appId) {
+    EXPECT_TRUE(host.apps().OpenApp(page.id(), {appId, 0, 0}, nullptr));
+    host.Run();
+  }
+
+  std::string refused = "app-2";
+  int32_t answer = kNavigateRefuse;
+};
+
+TEST_F(RefusedPages, LeaveTheShownOneWhole) {
+  Page page = Open("app-1");
+  OpenNext(page, "app-2");
+  page.view().Restore();
+  host.Run();
+  EXPECT_EQ(page.recorded().Loads().size(), 2u) << "it is there to be restored";
+  host.marketplace.On(kCheckDomain, Parse(R"({"result": true, "redirect_url": "https://partner.example/"})"));
+  page.view().OnNavigate("https://partner.example/");
+  EXPECT_EQ(page.url(), "https://partner.example/");
+  host.apps().RefreshApp(page.id(), kRefreshReload, {});
+  EXPECT_EQ(page.url(), "https://partner.example/");
+}
+
+TEST_F(RefusedPages, HoldUpNobodyWhenTheUserWasAskedFirst) {
+  answer = kNavigatePending;
+  Page page = Open("app-1");
+  OpenNext(page, "app-2");
+  page.view().ContinuePendingNavigation("parent", {}, /*allow=*/false);
+  host.Run();
+  Text requestId;
+  const Text message = R"({"jsCallId": "7", "apiName": "getRunningContext"})";
+  EXPECT_TRUE(host.apps().JsSdkCall({"app-1", page.url(), message, {}, page.id(), 0}, requestId));
+  EXPECT_EQ(page.recorded().Received().size(), 1u) << "its answer";
+  page.view().SendEvent(4001);
+  EXPECT_EQ(page.url(), "https://app-1.example.com/index.html") << "what the user reloads";
+  EXPECT_EQ(page.recorded().Loads().size(), 2u);
+}
+
+// The shown page's links lead to the same host.
+TEST_F(RefusedPages, GiveTheirAppsContextToNoOtherPage) {
+  for (const Text n : {"1", "2"})
+    host.marketplace.Add({.id = "m-" + n, .homeUrl = "https://m.example/?app=" + n, .domains = {"m.example"}});
+  refused = "app=2";
+  Page page = Open("m-1");
+  OpenNext(page, "m-2");
+  page.view().OnNavigate("https://m.example/?page=3");
+  host.Run();
+  EXPECT_EQ(page.recorded().Loads().back().headers.at("x-quol-app-context"), "context of m-1");
+}
+
+TEST_F(RefusedPages, GiveWayToTheClientsOwn) {
+  Page page = Open("app-2");
+  page.view().Navigate({.url = "https://client.example/blocked"});
+  EXPECT_EQ(page.url(), "https://client.example/blocked");
+}
+
+TEST_F(RefusedPages, OfTheLauncherComeOnceTheyAreAllowed) {
+  refused = "launcher";
+  answer = kNavigatePending;
+  const Page page = Open("launcher");
+  refused = {};
+  page.view().SendEvent(4001);  // the user reloads meanwhile
+  host.Run();
+  page.view().ContinuePendingNavigation("parent", {}, /*allow=*/true);
+  EXPECT_EQ(page.url(), "https://launcher.example.com/index.html");
+}
+
+}  // namespace
