@@ -60,4 +60,34 @@ TEST(HoverLinks, ComeToTheMeetingFromTheMainClient) {
   EXPECT_EQ(appOf("https://docs.example/"), "");
 }
 
+// The meeting has asked for them itself, and its user signs off before the answer is there.
+TEST(HoverLinks, OfTheFormerUserDoNotComeToTheMeeting) {
+  constexpr uint32_t kMetadata = KX_webservice::MarketplaceVexaGetInstalledAppsMetadata::kType;
+  tests::Host host({.process = Kor::kMeetingProcess});
+  quol_apps::VexaUserRecord record = *platform::Meeting::Lock()->Here().userRecord;
+  record.flags |= quol_apps::VexaUserRecord::kInstalledAppsMetadata;
+  platform::Meeting::Lock()->Here().userRecord = std::make_shared<quol_apps::VexaUserRecord>(record);
+  platform::WebServer::Lock()->accessKey = "key";
+  const auto answer = [&](const char* appId) {
+    Json::Value body = tests::Parse(R"({"internal_hover_apps": {"data": [{"hover_domain_list": ["docs.example"]}]}})");
+    body["internal_hover_apps"]["data"][0]["id"] = appId;
+    host.marketplace.On(kMetadata, body);
+  };
+  const auto app = [&] {
+    Text appId;
+    host.apps().GetHoverLinkAppInfo("https://docs.example/", appId);
+    host.Run();
+    return appId;
+  };
+  answer("of Ada");
+  host.marketplace.Hold(kMetadata);
+  app();
+  host.service().HandleMessageFromPt(6, R"({"type": "signedOff"})");
+  host.marketplace.LetGo(kMetadata);
+  host.Run();
+  answer("of Ben");
+  EXPECT_NE(app(), "of Ada");
+  EXPECT_EQ(app(), "of Ben");
+}
+
 }  // namespace

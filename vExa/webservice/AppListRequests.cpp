@@ -141,9 +141,10 @@ void VexaWebApiAccessor::OnGetInstallAppsMetadata(KX_webservice::MarketplaceVexa
     });
 
   if (request.mUserSerial != VexaInterfaceImpl::UserSerial()) return;  // the client has decoded the patterns
+  VexaInterfaceImplV2& facade = VexaInterfaceImplV2::GetInstance();
+  if (request.BringsFormerToken()) return facade.SetHoverAppsFailed();  // the list may be a former user's, too
   QuolAppDataCache::GetInstance()->mInstalledAppMetadata = std::move(options);
   QuolAppWebService::GetInstance()->AddInstalledApps(items);
-  VexaInterfaceImplV2& facade = VexaInterfaceImplV2::GetInstance();
   if (!success) return facade.SetHoverAppsFailed();
   facade.SetHoverApps(std::move(hoverApps));
   facade.SendInternalHoverApps();
