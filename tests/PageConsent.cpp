@@ -180,12 +180,18 @@ TEST_F(PageConsent, IsForOneMeeting) {
   }
 
   const size_t joined = platform::MainClient::Lock()->joined.size();
-  const tests::Reply reply = page.Call(kLaunch);
-  host.Run();
-  goTo(State::kNoMeeting);
-  Decide(0);
-  EXPECT_EQ(reply.error(), "10058");
+  for (const int32_t next : {State::kNoMeeting, State::kOnTheWay, State::kInMeeting}) {
+    goTo(State::kInMeeting, kFirst);
+    const tests::Reply reply = page.Call(kLaunch);
+    host.Run();
+    goTo(State::kNoMeeting);
+    goTo(next);
+    Decide(0);
+    EXPECT_EQ(reply.error(), "10058");
+    goTo(State::kInMeeting);
+  }
   EXPECT_EQ(platform::MainClient::Lock()->joined.size(), joined);
+  EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::OpenAppInCurrentMeeting).size(), opened) << "asked about the former one";
 }
 
 // The main client's page asks, the meeting's process says who it is about, and later that it is done.

@@ -61,7 +61,8 @@ void QuolAppJsSdkHandler::EndCallsInMeeting() {
       const bool leaves = call->funcName == "leaveMeeting" || call->funcName == "joinMeeting";
       if (leaves && !sdk->mUndecided.contains(requestId)) continue;
       Log(kLogInfo, "EndCallsInMeeting") << ", appId:" << call->appId << ", funcName:" << call->funcName;
-      DeliverJsSdkCallResult(requestId, JsError::Failed);
+      const bool launches = call->funcName == "launchAppInMeeting";
+      DeliverJsSdkCallResult(requestId, launches ? JsError::LaunchInMeetingFailed : JsError::Failed);
     }
     sdk->ForgetMeetingConsents();  // also for a page that stays
   });

@@ -59,7 +59,7 @@ class QuolAppJsSdkHandler : public IVexaJSHandler {
   void OnCallDropped(const Text& requestId);
   // Their calls fail, so that a late answer to such a prompt does nothing.
   void EndPromptsOfGonePages();
-  // The meeting's service is released, and with it every road on which its pages' calls would be answered. They fail.
+  // The meeting is over, and with it every road on which its pages' calls would be answered. They fail.
   void EndCallsInMeeting();
   void OnSignOff();
 
@@ -79,7 +79,7 @@ class QuolAppJsSdkHandler : public IVexaJSHandler {
   std::map<ConsentKey, ConsentDecision> mRememberedConsents;
   std::set<Text> mInExtendedProcessing;  // request ids of the calls whose page was told that they wait for the user
   std::map<Text, PageRef> mUndecided;    // those whose prompt has no answer yet; a prompt's second answer counts for nothing
-  std::set<Text> mCallsInMeeting;        // of the meeting's pages, from their body until their answer
+  std::set<Text> mCallsInMeeting;        // for this meeting alone, until their answer: all of its pages', and launches in it
 };
 
 // The core's dispatcher; null while there is no core.

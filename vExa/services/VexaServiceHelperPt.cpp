@@ -173,6 +173,7 @@ void VexaServiceHelperPt::OnMeetingStatusChanged(uint32_t status) {
   ModuleLock::Hold hold;
   if (QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler()) dispatcher->PreMeetingHandler().OnMeetingStatus(status);
   if (status != PtMeetingState::kNoMeeting) return;
+  if (QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler()) dispatcher->EndCallsInMeeting();
   OnOtherProcessGone();
   TriggerJsEventOnMeeting(status);
   AppStatusNotice notice;
