@@ -4,11 +4,13 @@
 #include <functional>
 #include <ostream>
 
+#include "platform/Convert.h"
 #include "platform/PtApp.h"
 #include "tests/support/PageTest.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/meeting/VexaConfAppDelegate.h"
 #include "vExa/services/VexaPtAppDelegate.h"
 #include "vExa/services/VexaServiceHelperConf.h"
 
@@ -414,6 +416,41 @@ TEST_F(WhatAMeetingHas, IsNotTheNextOnesInTheSameService) {
   EXPECT_EQ(page.Events("onBreakoutRoomChange").size(), 1u) << "leaves a room of the former meeting";
 }
 
+// The next meeting begins while the client answers one of the module's questions.
+TEST_F(WhatAMeetingHas, BringsTheNextOneNoToken) {
+  struct Client : VexaConfAppDelegate {
+    VexaUserRecordPtr GetMeetingUserRecord() override {
+      const VexaUserRecordPtr record = VexaConfAppDelegate::GetMeetingUserRecord();
+      if (questionsLeft > 0 && --questionsLeft == 0) beginNext();
+      return record;
+    }
+    int questionsLeft = 0;
+    std::function<void()> beginNext;
+  } client;
+  Text meeting;
+  client.beginNext = [&] {
+    meeting += "I";
+    Reload(host, false, 0);
+  };
+  Meeting::Lock()->answerToken = [&](uint32_t number) { host.core().OnGetMyMeetingUserToken(Text(meeting), 1, number); };
+  host.module().SetConfAppDelegate(&client);
+  for (int question = 1;; ++question) {
+    client.beginNext();
+    client.questionsLeft = question;
+    host.OpenApp("app-1", kMeetingEnv);
+    host.Run();
+    if (std::exchange(client.questionsLeft, 0) > 0) break;  // that was all that it asks
+    const bool hasToken = tests::WithLock([] {
+      Text token;
+      return QuolAppDataCache::GetInstance()->GetCachedVexaToken("launcher", kMeetingEnv, token);
+    });
+    const auto requests = host.marketplace.Sent<KX_webservice::MarketplaceVexaLauncherToken>();
+    EXPECT_TRUE(!hasToken || requests.back()->mMeetingToken == meeting) << "question " << question;
+  }
+  host.module().SetConfAppDelegate(nullptr);
+  Meeting::Lock()->answerToken = nullptr;
+}
+
 // Both wait for the upload of their picture.
 TEST_F(WhatAMeetingHas, IsSentToNobodyInTheNextOne) {
   VexaShareInfo invitation;
@@ -462,6 +499,80 @@ TEST(InstalledApps, OfTheFormerUserTurnNothingOffForTheNext) {
   std::vector<AutoOpenAppEntry> apps;
   host.service().GetAutoOpenAppsInfo(apps, requestId);
   EXPECT_EQ(apps.size(), 1u);
+  host.module().SetPtAppDelegate(nullptr);
+}
+
+// The user signs off while this client answers one of the module's questions.
+struct ClientThatSignsOff : VexaPtAppDelegate {
+  VexaUserRecordPtr GetUserRecord(VExaRunningEnv env) override { return Then(VexaPtAppDelegate::GetUserRecord(env)); }
+  Text GetCurrentUserId() override { return Then(VexaPtAppDelegate::GetCurrentUserId()); }
+  int32_t GetPtAppState() override { return Then(VexaPtAppDelegate::GetPtAppState()); }
+  int32_t GetMeetingState() override { return Then(VexaPtAppDelegate::GetMeetingState()); }
+  template <class T>
+  T Then(T answer) {
+    if (questionsLeft > 0 && --questionsLeft == 0) signOff();
+    return answer;
+  }
+  int questionsLeft = 0;
+  std::function<void()> signOff;
+};
+
+using WhatAUserDoesLast = tests::PageTest;
+TEST_F(WhatAUserDoesLast, IsNotTheNextOnes) {
+  ClientThatSignsOff client;
+  VexaUserRecord user = *platform::MainClient::Lock()->userRecords.at(0);
+  user.flags |= VexaUserRecord::kAutoOpenApps | VexaUserRecord::kGlobalNavigation;
+  platform::MainClient::SetUserRecord(0, user);
+  host.module().SetPtAppDelegate(&client);
+
+  size_t users = 0, opened = 0;
+  const auto openedApps = [&] { return host.ui->Calls(&IVexaServiceUISink::PrepareOpenInWebview).size(); };
+  client.signOff = [&] {
+    host.core().SignOff();
+    opened = openedApps();
+    const auto state = platform::MainClient::Lock();
+    state->settingsKey = Kor::UInt64ToString(++users);
+    state->joined.clear();
+  };
+  tests::Page page = OpenPage();
+  Text requestId;
+  const auto left = [&] {
+    std::vector<AutoOpenAppEntry> apps;
+    std::vector<Text> older;
+    host.service().GetAutoOpenAppsInfo(apps, requestId);
+    host.service().GetAutoOpenedInMeeting(older, requestId);
+    const bool keepsOpen = host.service().GetKeepAppsOpen(requestId);
+    const bool hasToken = tests::WithLock([&] {
+      Text token;
+      const QuolAppDataCache& cache = *QuolAppDataCache::GetInstance();
+      return cache.GetCachedVexaToken("app-1", 0, token) || cache.GetCachedVexaToken("launcher", 0, token);
+    });
+    const size_t opens = openedApps() - opened, joins = platform::MainClient::Lock()->joined.size();
+    host.OpenApp("app-1");
+    const Text text = host.marketplace.Sent<KX_webservice::MarketplaceVexaGetAppContext>().back()->mHostAppText;
+    return std::tuple(apps.size(), older.size(), keepsOpen, hasToken, opens, joins, text);
+  };
+  const std::pair<const char*, std::function<void()>> cases[] = {
+      {"opens an app", [&] { host.service().OpenAppById("app-1", "", requestId, ""); }},
+      {"chooses an app", [&] { host.service().SetAutoOpenAppInfo("app-1", kAutoOpenAlways, requestId); }},
+      {"chooses an app in the older list", [&] { host.service().SetAutoOpenedInMeeting("app-1", true, requestId); }},
+      {"keeps apps open", [&] { host.service().SetKeepAppsOpen(true, requestId); }},
+      {"has a text for an app", [&] { host.core().SetDataCacheText("app-1", kMainClientEnv, "text"); }},
+      {"starts a meeting", [&] {
+         page.Call("launchAppInMeeting");
+         if (!Prompts().empty()) Decide(0);
+       }}};
+  for (const auto& [what, happens] : cases) {
+    for (int question = 1;; ++question) {
+      client.signOff();
+      page = OpenPage();
+      client.questionsLeft = question;
+      happens();
+      host.Run();
+      if (std::exchange(client.questionsLeft, 0) > 0) break;  // that was all that it asks
+      EXPECT_EQ(left(), std::tuple(0u, 0u, false, false, 0u, 0u, "")) << what << ", question " << question;
+    }
+  }
   host.module().SetPtAppDelegate(nullptr);
 }
 

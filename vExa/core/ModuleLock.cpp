@@ -63,6 +63,7 @@ Lock& TheLock() {
 __attribute__((tls_model("initial-exec"))) thread_local int t_depth = 0;
 thread_local int t_doors = 0;  // how often this thread came in, from within its own calls to the host too
 thread_local uint64_t t_visit = 0;
+thread_local uint64_t t_door = 0;               // its last one, of those that it is still in
 thread_local Clock::time_point t_patienceEnds;  // set by the first wait since this thread's last door
 thread_local bool t_isOneEnd = false;
 
@@ -100,7 +101,8 @@ ModuleLock::Hold::Hold() {
   Lock& lock = TheLock();
   lock.Enter();
   if (!t_isOneEnd) t_patienceEnds = {};
-  if (t_doors++ == 0) lock.visits.insert(lock.visits.end(), t_visit = ++lock.newest);
+  t_door = ++lock.newest;
+  if (t_doors++ == 0) lock.visits.insert(lock.visits.end(), t_visit = t_door);
 }
 
 ModuleLock::Hold::~Hold() {
@@ -129,6 +131,7 @@ ModuleLock::Hold::~Hold() {
 ModuleLock::Release::Release(bool isWanted) : mIsWanted(isWanted) {
   if (!mIsWanted) return;
   mDepth = std::exchange(t_depth, 0);
+  mDoor = t_door;
   if (mDepth > 0) TheLock().mutex.unlock();
 }
 
@@ -136,12 +139,16 @@ ModuleLock::Release::~Release() {
   if (!mIsWanted) return;
   if (mDepth > 0) TheLock().Enter();
   t_depth = mDepth;
+  t_door = mDoor;
 }
 
 bool ModuleLock::IsHeld() { return t_depth > 0; }
 
 uint64_t ModuleLock::NewestVisit() { return TheLock().newest; }
 bool ModuleLock::CameInBy(uint64_t visit) { return t_doors > 0 && t_visit <= visit; }
+
+uint64_t ModuleLock::NewSerial() { return t_door = ++TheLock().newest; }
+uint64_t ModuleLock::AtDoor(uint64_t serial) { return std::min(t_door, serial); }
 
 bool ModuleLock::IsInside() { return t_doors > 0; }
 

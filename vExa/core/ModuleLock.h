@@ -47,6 +47,7 @@ class ModuleLock {
    private:
     const bool mIsWanted;
     int mDepth = 0;
+    uint64_t mDoor = 0;
   };
 
   static bool IsHeld();
@@ -59,6 +60,12 @@ class ModuleLock {
   // A thread's visit lasts from its first door until it has left the module again; visits are numbered as they begin.
   static uint64_t NewestVisit();         // with the lock
   static bool CameInBy(uint64_t visit);  // this thread is in the module, with that visit or an older one
+
+  // A serial is the number of one user, or of one meeting. What a thread has in hand may be as old as its last way in:
+  // AtDoor answers the serial itself, or an older number when a new one has come since, during one of the thread's calls
+  // out.
+  static uint64_t NewSerial();
+  static uint64_t AtDoor(uint64_t serial);
 
   // Runs `work`, with the lock, once all threads that are in the module now have left it, this one included. The last one to
   // leave runs it, and nobody waits: one of them may be in a long call to the host.

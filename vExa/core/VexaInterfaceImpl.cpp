@@ -156,7 +156,7 @@ void VexaInterfaceImpl::EndSession() {
 // All at once: no call out may lie between its steps, or something of this user would come back for the next one.
 void VexaInterfaceImpl::SignOff() {
   ModuleLock::Hold door;
-  ++g_userSerial;
+  g_userSerial = ModuleLock::NewSerial();
   const std::vector<VexaConnectStatus> connections = VexaServiceHelperPt::TakeConnections();
   QuolAppLauncher::SignOff();
   mWebServiceFacade->SignOff();

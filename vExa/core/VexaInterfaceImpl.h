@@ -67,6 +67,8 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   // Another number for each user: it counts up at every sign-off, start and end of the module. Who kept it across a call out
   // and finds another one drops what was for the former user.
   static uint64_t UserSerial();
+  // Since this thread came in, during one of its calls out. What it has in hand is the former user's.
+  static bool HasUserLeft() { return ModuleLock::AtDoor(UserSerial()) != UserSerial(); }
   // The user signs off, and the meeting goes on: what he has picked and decided there is not the next one's.
   void ForgetUserOfMeeting();
 

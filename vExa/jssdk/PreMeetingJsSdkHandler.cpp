@@ -83,6 +83,7 @@ bool PreMeetingJsSdkHandler::JoinMeetingFor(const Text& appId, const Text& joinU
   TimeOut unlessItBegins(kAnswerIsLostAfterMs, [this] { mPendingLaunch = {}; });
   IPtAppDelegate* client = VexaInterfaceImpl::GetPtAppDelegate();
   const bool isInAnother = client && client->GetMeetingState() == PtMeetingState::kInMeeting;
+  if (VexaInterfaceImpl::HasUserLeft()) return false;
   // First, because the meeting may be there before the call returns.
   mPendingLaunch = {appId, isInAnother, std::move(unlessItBegins), isInAnother ? joinUrl : Text()};
   if (client && client->JoinMeeting(joinUrl)) return true;
@@ -116,6 +117,7 @@ int PreMeetingJsSdkHandler::LaunchAppInMeeting(ApiCall& call, ConsentItem item) 
 
   const int32_t state = client->GetMeetingState();
   const bool elsewhere = state == PtMeetingState::kInMeeting && !joinUrl.IsEmpty() && !client->IsCurrentMeeting(joinUrl);
+  if (VexaInterfaceImpl::HasUserLeft()) return call.Fail(JsError::LaunchInMeetingFailed);
   if (state == PtMeetingState::kNoMeeting || elsewhere) {
     // A meeting that has ended while the user was asked about it is no reason to begin another.
     const bool joins = item != ConsentItem::LaunchInCurrentMeeting && JoinMeetingFor(call.appId, joinUrl);

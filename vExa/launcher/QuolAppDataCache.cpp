@@ -55,7 +55,7 @@ void QuolAppDataCache::SetCachedVexaToken(const Text& appId, const VexaAppTokenI
 void QuolAppDataCache::RemoveCachedVexaToken(const Text& appId, VExaRunningEnv env) { mAppTokens.Erase(appId, env); }
 
 void QuolAppDataCache::ClearMeetingEnvTokens() {
-  ++mMeetingTokenSerial;
+  mMeetingTokenSerial = ModuleLock::NewSerial();
   mAppTokens.EraseIf(IsOfMeeting);
 }
 
@@ -144,7 +144,8 @@ bool QuolAppDataCache::GetConnectedAppStatus(VExaRunningEnv env, const Text& app
 
 void QuolAppDataCache::SavePendingJsEvent(const Text& appId, VExaRunningEnv env, const Text& eventName,
                                           const Text& eventData) {
-  if (!appId.IsEmpty() && !eventName.IsEmpty()) mPendingJsEvents.At(appId, env)[eventName] = eventData;
+  if (!appId.IsEmpty() && !eventName.IsEmpty() && !VexaInterfaceImpl::HasUserLeft())
+    mPendingJsEvents.At(appId, env)[eventName] = eventData;
 }
 
 std::map<Text, Text> QuolAppDataCache::GetPendingJsEvents(const Text& appId, VExaRunningEnv env) const {
@@ -258,7 +259,7 @@ void QuolAppDataCache::SignOff() {
 }
 
 void QuolAppDataCache::ResetMeetingEnvData() {
-  ++mMeetingSerial;
+  mMeetingSerial = ModuleLock::NewSerial();
   ClearMeetingEnvTokens();
   mHostAppTexts.EraseIf(IsOfMeeting);
   mLatestOpens.EraseIf(IsOfMeeting);

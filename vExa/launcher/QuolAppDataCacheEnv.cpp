@@ -23,7 +23,8 @@ VexaUserRecordPtr QuolAppDataCache::GetUserRecord(VExaRunningEnv env) const {
 
 bool QuolAppDataCache::IsRunningEnvReady(VExaRunningEnv env) const {
   IPtAppDelegate* client = MainClient();
-  if (env != kMeetingEnv) return !client || client->GetPtAppState() == VexaEnableState::kEnable;
+  if (env != kMeetingEnv)  // for another user than the one who asks, it may be ready too
+    return !client || (client->GetPtAppState() == VexaEnableState::kEnable && !VexaInterfaceImpl::HasUserLeft());
   IConfAppDelegate* meeting = Meeting();
   if (!meeting) return true;
   const uint32_t state = meeting->GetMeetingAppServiceState();

@@ -154,9 +154,9 @@ OpenDataPtr QuolAppLauncher::ComposeOpenData(const OpenAppParam& param) {
   const VExaRunningEnv env = param.runningEnv;
   auto data = std::make_shared<OpenData>();
   if (IsMeetingEnv(env))
-    data->meetingSerial = Cache()->MeetingSerial();
+    data->meetingSerial = ModuleLock::AtDoor(Cache()->MeetingSerial());
   else
-    data->userSerial = VexaInterfaceImpl::UserSerial();
+    data->userSerial = ModuleLock::AtDoor(VexaInterfaceImpl::UserSerial());
   data->launch = {param.openParamJson, param.invitationId};
   if (IsChatEnv(env)) {
     data->chat = BuildChatContext(param);

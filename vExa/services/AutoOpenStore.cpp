@@ -166,7 +166,9 @@ bool AutoOpenStore::Load() {
       const Text id = mainClient->GetCurrentUserId();
       return User{VexaInterfaceImpl::UserSerial(), id};
     };
-    if (const User user = present(); user != mUser) {
+    const User user = present();
+    if (VexaInterfaceImpl::HasUserLeft()) return false;
+    if (user != mUser) {
       mIsLoaded = mWereRecordsRead = false;
       mLists = {};
       mUser = user;

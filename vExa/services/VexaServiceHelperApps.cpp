@@ -225,7 +225,7 @@ bool VexaServiceHelper::OnGetAppContextDone(const Text& requestId, VExaRunningEn
     Log(kLogInfo, "IsReqFromV2") << ", req from V2:" << requestId;
     return true;
   }
-  if (!Sink() || runningEnv != mRunningEnv) return false;
+  if (!Sink() || runningEnv != mRunningEnv || VexaInterfaceImpl::HasUserLeft()) return false;
   if (context.openData && context.openData->meetingSerial != 0 && context.openData->meetingSerial < mFirstMeeting) {
     Log(kLogInfo, "OnGetAppContextDone") << ", a former service has asked for it, appId:" << context.appId;
     return false;

@@ -324,7 +324,7 @@ bool VexaServiceHelperPt::OnGetAppContextDone(const Text& requestId, VExaRunning
                        [&](const VexaNavAppItem& app) { return app.appId == context.appId; });
   };
   if (runningEnv == kMainClientEnv && GetGlobalNavAppsFeature() && !context.homeUrl.IsEmpty() &&
-      context.launchMode != kLaunchModeBasic && !isListed()) {
+      context.launchMode != kLaunchModeBasic && !isListed() && !VexaInterfaceImpl::HasUserLeft()) {
     VexaNavAppItem app;
     app.appId = context.appId;
     app.displayName = context.displayName;

@@ -57,7 +57,7 @@ bool VexaServiceHelper::SetAutoOpenAppInfo(const Text& appId, int32_t openType, 
   const Text app = appId;
   if (!VexaInterfaceImpl::GetPtAppDelegate()) return false;
   const AutoOpenStore::Outcome outcome = AutoOpenStore::GetInstance().SetOpenType(app, openType);
-  if (outcome == AutoOpenStore::Outcome::Refused) return false;
+  if (outcome == AutoOpenStore::Outcome::Refused || VexaInterfaceImpl::HasUserLeft()) return false;
   const bool isSet = outcome == AutoOpenStore::Outcome::Stored;
   if (isSet) TriggerJsEventOnAutoOpenStateChange(app, openType == kAutoOpenAlways);
   Sink().Call(&IVexaServiceUISink::OnAutoOpenAppInfoChanged, app, openType, Text(), isSet);

@@ -83,8 +83,8 @@ int32_t JsErrorCode(const KX_webservice::VexaMarketplaceBaseRequest& request, in
 
 MarketplaceRequest::MarketplaceRequest(uint32_t requestType)
     : VexaMarketplaceBaseRequest(requestType),
-      mUserSerial(VexaInterfaceImpl::UserSerial()),
-      mMeetingTokenSerial(QuolAppDataCache::GetInstance()->MeetingTokenSerial()) {}
+      mUserSerial(ModuleLock::AtDoor(VexaInterfaceImpl::UserSerial())),
+      mMeetingTokenSerial(ModuleLock::AtDoor(QuolAppDataCache::GetInstance()->MeetingTokenSerial())) {}
 
 bool MarketplaceRequest::BringsFormerToken() const {
   return IsMeetingEnv(mRunningEnv) && mMeetingTokenSerial != QuolAppDataCache::GetInstance()->MeetingTokenSerial();
@@ -137,6 +137,10 @@ bool WebRequestCollector::ProcessMarketplaceRequest(std::unique_ptr<MarketplaceR
   if (!delegate) return false;
   HostPtr<KX_webservice::ISideService> service = delegate->GetSideService(request->mIsMeetingEnv);
   if (!service) return false;
+  if (request->mUserSerial != VexaInterfaceImpl::UserSerial()) {
+    Log(kLogInfo, "ProcessMarketplaceRequest") << ", its user has signed off, type:" << request->mRequestType;
+    return false;
+  }
 
   // Once the web service has the request, the reply may come at any moment, and its handler deletes the request.
   const Text guid = request->mVexaGuid;
@@ -157,7 +161,7 @@ bool WebRequestCollector::ProcessMarketplaceRequest(std::unique_ptr<MarketplaceR
 bool WebRequestCollector::DoRefreshVexaToken(std::unique_ptr<MarketplaceRequest>& request) {
   // A request that brings a token may not wait for that token.
   const Text appId = NeedsAppToken(*request) ? TokenAppIdOf(*request) : Text();
-  if (appId.IsEmpty()) return false;
+  if (appId.IsEmpty() || request->mUserSerial != VexaInterfaceImpl::UserSerial()) return false;
   const VexaAppEnvKey key(appId, request->mRunningEnv);
   if (auto waiting = pendingRequests.find(key); waiting != pendingRequests.end()) {
     Log(kLogInfo, "DoRefreshVexaToken") << ", pending req, appId:" << appId;
@@ -181,6 +185,7 @@ bool WebRequestCollector::DoRefreshVexaToken(std::unique_ptr<MarketplaceRequest>
 }
 
 WebRequestCollector::Requests WebRequestCollector::TakePendingRequests(const VexaAppEnvKey& key) {
+  if (VexaInterfaceImpl::HasUserLeft()) return {};  // the next user's wait for a renewal of their own
   auto waiting = pendingRequests.extract(key);
   return waiting ? std::move(waiting.mapped()) : Requests();
 }
