@@ -62,8 +62,7 @@ class ModuleLock {
   static bool CameInBy(uint64_t visit);  // this thread is in the module, with that visit or an older one
 
   // A serial is the number of one user, or of one meeting. What a thread has in hand may be as old as its last way in:
-  // AtDoor answers the serial itself, or an older number when a new one has come since, during one of the thread's calls
-  // out.
+  // AtDoor answers the serial itself, or an older number when it is new since then, from one of the thread's calls out.
   static uint64_t NewSerial();
   static uint64_t AtDoor(uint64_t serial);
 
