@@ -286,6 +286,42 @@ TEST_F(WhatAnOpenBrought, HasTheClientsTextOnce) {
   EXPECT_EQ(Known(invited), "write to Ada, invited by Ada, Ada");
 }
 
+// Its open fails or is given up when another has succeeded that came without the text.
+TEST_F(WhatAnOpenBrought, LeavesTheClientsTextToTheNextOpenAndToNoRefresh) {
+  const OpenAppParam plain("app-1", kOpenByHost, kChatEnv);
+  tests::Page old = Open("Ada");
+  for (const bool isClosed : {false, true}) {
+    host.core().SetDataCacheText("app-1", kChatEnv, "of the client");
+    host.apps().RefreshApp(old.id(), kHome, {});
+    EXPECT_EQ(Known(old), "write to Ada, invited by Ada, Ada");
+    host.marketplace.Hold(kAppContext);
+    tests::Page taker(platform::WebView::Create());
+    if (isClosed)
+      taker = host.OpenApp(plain);
+    else
+      host.core().UpdateLobbyContext(plain, "request");
+    host.Run();
+    tests::Page other = host.OpenApp(plain);
+    host.Run();
+    const auto waiting = host.marketplace.Waiting(kAppContext);
+    ASSERT_EQ(waiting.size(), 2u);
+    waiting[1].Reply(
+        {.body = R"({"home_url": "https://app-1.example.com/", "context": "signed", "app_token": ")" + token + "\"}"});
+    host.Run();
+    EXPECT_EQ(Known(other), ", , ");
+    if (isClosed)
+      taker.view().Close();
+    else
+      waiting[0].Reply({.status = 500});
+    host.Run();
+    host.marketplace.LetGo(kAppContext);
+    host.Run();
+    tests::Page next = host.OpenApp(plain), last = host.OpenApp(plain);
+    EXPECT_EQ(Known(next), "of the client, , ");
+    EXPECT_EQ(Known(last), ", , ");
+  }
+}
+
 // A page may stay when its meeting ends. Its invitation was to that one, and its receiver has another number in the next.
 TEST(WhatAnOpenBroughtToAMeeting, EndsWithIt) {
   tests::Host host({.process = kMeeting});

@@ -143,7 +143,8 @@ void VexaInterfaceImpl::OnGetAppContextDone(const Text& requestId, VExaRunningEn
   }
 
   const bool hasWebview = helper && helper->OnGetAppContextDone(requestId, env, context, meetingToken, disabled);
-  if (mDataCache) mDataCache->SetLatestOpen(env, context, hasWebview);
+  const bool isGivenUp = VexaInterfaceImplV2::GetInstance().IsGivenUp(requestId);
+  if (mDataCache) mDataCache->SetLatestOpen(env, context, hasWebview, isGivenUp);
   if (isSidecar)
     DeliverJsSdkCallResult(context.passThroughText2, hasWebview && context.HasPage() ? JsError::Ok : JsError::Failed);
   if (ChecksLaunchMode(context)) OpenAgainInOtherMode(env, context);

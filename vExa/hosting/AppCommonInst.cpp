@@ -276,13 +276,6 @@ bool AppCommonInst::OpenAppByContext(const OpenAppParam& param, const VexaContex
 
 // --- answers to opens
 
-namespace {
-
-// Opens that go on in the service helper when the app is not installed or its mode changed.
-bool IsContextRefresh(int32_t purpose) { return purpose == kOpenToRefresh || purpose == kOpenAgain; }
-
-}  // namespace
-
 // A refresh may be for the context alone, which is the shown app's, or the first one's before that has a page.
 AppCommonInst::Use AppCommonInst::UseOf(const Opening& opening) const {
   const std::optional<int32_t>& type = opening.refreshType;
@@ -315,6 +308,10 @@ void AppCommonInst::OnGetAppContextDone(const Text& requestId, VExaRunningEnv en
 
   AppOpen open = opening->page->Open();
   open.param.runningEnv = env;
+  // The page that it refreshes may have been on its way itself.
+  const auto latest = Pages().back();
+  if (opening->refreshType && !open.param.openData && latest->AppId() == context.appId)
+    open.param.openData = latest->Context().openData;
   opening->page = std::make_shared<AppPage>(open, context);
 
   const int32_t formerMode = mLaunchMode;

@@ -108,6 +108,7 @@ class AppCommonInst {
     Sink().Call(method, mWebviewId, std::forward<Arguments>(arguments)...);
     std::erase(mTold, told);
   }
+  bool Awaits(const Text& requestId) const { return FindAsked(requestId) != nullptr; }
   // No answer will come, to this request or, without one, to any.
   void EndAsked(const Text& requestId = {});
 

@@ -37,6 +37,9 @@ enum OpenPurpose : int32_t {
   kOpenToInstall = 25,
 };
 
+// The app's context is renewed, and its page may stay.
+constexpr bool IsContextRefresh(int32_t purpose) { return purpose == kOpenToRefresh || purpose == kOpenAgain; }
+
 // The keys of an open request's extra parameters. Flags are the texts "true" and "false".
 enum class OpenExtra : int32_t {
   MeetingNumber = 0,

@@ -283,6 +283,12 @@ bool VexaInterfaceImplV2::IsOwnRequest(const Text& requestId) const {
   return (opens != mRequests.end() && opens->second.contains(requestId)) || FindGlobalSinkByReqId(requestId);
 }
 
+bool VexaInterfaceImplV2::IsGivenUp(const Text& requestId) {
+  const Text webviewId = GetWebviewIdByReqId(RequestType::AppOpen, requestId, false);
+  const auto instance = GetAppCommonInst(webviewId);
+  return !webviewId.IsEmpty() && !(instance && instance->Awaits(requestId));
+}
+
 // --- calls of pages
 
 bool VexaInterfaceImplV2::CallFromPage(const JsSdkCallParam& call, RequestType type, const Text& requestId) {

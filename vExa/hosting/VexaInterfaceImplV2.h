@@ -167,6 +167,8 @@ class VexaInterfaceImplV2 : public IVexaCommon, public ITolvaWebViewInstSink, pu
   void ForgetJsCall(const Text& requestId);
   // An open that the facade will finish: its app context needs no other care.
   bool IsOwnRequest(const Text& requestId) const;
+  // The web view that has asked is closed, or opens another app by now.
+  bool IsGivenUp(const Text& requestId);
 
   // --- Lab apps, hover links, the system browser
   int32_t GetAppLabIndexByAppId(const Text& appId, VExaRunningEnv env) const;  // -1: none

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <map>
+#include <memory>
 #include <vector>
 
 #include "platform/KorString.h"
@@ -61,10 +62,20 @@ struct VexaConnectStatus {
   }
 };
 
+struct OpenData;
+
+// The client's text for an app's next open, until a page has it.
+struct HostAppText {
+  Text text;
+  bool isNew = true;                      // else an open has failed with it: the next one's own text goes first
+  std::weak_ptr<const OpenData> takenBy;  // the open that is under way with it
+};
+
 // How the app came to be opened, as its page may ask.
 struct VexaLaunchAction {
   Text action;
   Text invitationId;
+  std::shared_ptr<HostAppText> hostText = {};  // whose text the action is, when it is the client's
 };
 
 // The chat or phone conversation from which an app was opened.
@@ -84,13 +95,6 @@ struct VexaChatContext {
   uint32_t meetingUserNodeId = 0;
   bool isE2EChat = false;
   Text customPayload;
-};
-
-// The client's text for an app's next open, until an open brings it there.
-struct HostAppText {
-  Text text;
-  // The id of that open, which is under way or has failed. Then another may take it that brings no text of its own.
-  Text takenBy;
 };
 
 // Where a rendering context draws.

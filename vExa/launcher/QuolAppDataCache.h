@@ -67,7 +67,7 @@ class QuolAppDataCache {
 
   // --- Per app and environment
   PerAppEnv<VexaAppTokenInfo> mAppTokens;  // through the operations below, but for a walk over all
-  PerAppEnv<HostAppText> mHostAppTexts;
+  PerAppEnv<std::shared_ptr<HostAppText>> mHostAppTexts;
   PerAppEnv<VexaConnectStatus> mConnectStatus;
   PerAppEnv<VexaAppFeatureInfo> mAppFeatures;
   PerAppEnv<std::map<Text, Text>> mPendingJsEvents;  // name to data
@@ -93,8 +93,9 @@ class QuolAppDataCache {
   // The page's own record; for a page in one of the client's own web views it is that of its app's latest open.
   OpenDataPtr GetOpenData(const Text& appId, VExaRunningEnv env, const Text& webviewId) const;
   OpenDataPtr GetLatestOpen(const Text& appId, VExaRunningEnv env) const;
-  // The context has been handed on; `isTaken`: to a web view that the module loads, whose page has its own record.
-  void SetLatestOpen(VExaRunningEnv env, const VexaContext& context, bool isTaken);
+  // The context has been handed on; `isTaken`: to a web view that the module loads, whose page has its own record;
+  // `isGivenUp`: to nobody, because that web view is gone.
+  void SetLatestOpen(VExaRunningEnv env, const VexaContext& context, bool isTaken, bool isGivenUp);
   // The client clears the app in that environment.
   void ClearOpenData(const Text& appId, VExaRunningEnv env, const Text& webviewId);
   PerAppEnv<OpenDataPtr> mLatestOpens;

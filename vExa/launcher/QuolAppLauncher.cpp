@@ -138,13 +138,6 @@ bool ComposeParamForTransferApp(GetAppContextParam& request) {
   return true;
 }
 
-bool IsUnderWayElsewhere(const Text& requestId, const Text& ownRequestId) {
-  auto& facade = VexaInterfaceImplV2::GetInstance();
-  const Text webviewId = facade.GetWebviewIdByReqId(RequestType::AppOpen, requestId, false);
-  return facade.IsOwnRequest(requestId) &&
-         (webviewId.IsEmpty() || webviewId != facade.GetWebviewIdByReqId(RequestType::AppOpen, ownRequestId, false));
-}
-
 }  // namespace
 
 QuolAppLauncher::QuolAppLauncher() = default;
@@ -179,13 +172,18 @@ bool QuolAppLauncher::OpenApp(const OpenAppParam& param, const Text& requestId) 
     open.openData = nullptr;
   } else {
     open.openData = ComposeOpenData(param);
-    // The client's own text for the app goes along until an open brings it there (SetLatestOpen). What comes of a room
-    // system's app is told to others.
-    const HostAppText* host = Cache()->mHostAppTexts.Find(param.appId, param.runningEnv);
-    if (host &&
-        (host->takenBy.IsEmpty() || (param.openParamJson.IsEmpty() && !IsUnderWayElsewhere(host->takenBy, requestId)))) {
-      open.openParamJson = open.openData->launch.action = host->text;
-      Cache()->mHostAppTexts.At(param.appId, param.runningEnv).takenBy = requestId;
+    // The client's own text goes with the app's next open, until a page has it. A refresh is none, unless the open had the
+    // text that it refreshes, and failed.
+    VexaLaunchAction& launch = open.openData->launch;
+    const auto host = Cache()->mHostAppTexts.Get(param.appId, param.runningEnv);
+    const bool isRefresh = param.openData || IsContextRefresh(param.openPurpose);
+    if (host && host->takenBy.expired() &&
+        (isRefresh ? launch.hostText == host : host->isNew || param.openParamJson.IsEmpty())) {
+      open.openParamJson = launch.action = host->text;
+      launch.hostText = host;
+      host->isNew = false;
+      host->takenBy = open.openData;
+      // What comes of a room system's app is told to others.
       if (param.auxFlag) Cache()->mHostAppTexts.Erase(param.appId, param.runningEnv);
     }
   }
