@@ -159,6 +159,12 @@ TEST_F(AutoOpenAppsInMeeting, StayWhileTheirAppIsInstalled) {
   EXPECT_EQ(Records(), 1u);
 }
 
+TEST_F(AutoOpenAppsInMeeting, CanBeTurnedOffInTheOlderListsWindow) {
+  Tell(UserData::kGetAutoOpenedInMeeting, "app-2;");
+  EXPECT_TRUE(host.service().SetAutoOpenedInMeeting("app-1", false, requestId));
+  EXPECT_FALSE(host.service().SetAutoOpenedInMeeting("app-3", false, requestId)) << "it is on nowhere";
+}
+
 TEST_F(AutoOpenAppsInMeeting, AreAskedForAgainAfterALogoutOrASignOff) {
   IVexaService& service = host.service();
   constexpr uint32_t kLogout = 1;

@@ -50,8 +50,10 @@ TEST_F(MeetingPageAndClient, AnAppConnectsFromAnywhereInTheMeeting) {
   EXPECT_EQ(inChat.Call("connect").error(), "10039");
   EXPECT_FALSE(host.service().IsAppConnected("app-2"));
   Meeting::Lock()->refuses = false;
+  FromMainClient(ProcessMessage::GetUserDataResult, Parse(R"({"userId": "ada"})"));
   EXPECT_EQ(inChat.Call("connect").error(), "");
   EXPECT_EQ(LastToMainClient(ProcessMessage::ConnectAppInPt)["srcWebviewId"], inChat.id().Str());
+  EXPECT_EQ(LastToMainClient(ProcessMessage::ConnectAppInPt)["userId"], "ada") << "who may sign off meanwhile";
   EXPECT_TRUE(host.service().IsAppConnected("app-2"));
   const Json::Value apps = inChat.Call("getMyOpenedAppList").result()["openedAppList"];
   ASSERT_EQ(apps.size(), 2u);

@@ -188,6 +188,8 @@ TEST_F(ServingTheMeeting, KeepsAConnectionAsLongAsItsPageIsThere) {
     host.ui->On(&IVexaServiceUISink::GetAppInstanceList, [&](std::vector<VexaAppInstanceInfo>& pages) { pages = shown; });
     const auto connect = [&] { host.service().OnConfMessageReceived(8, R"({"appId": "app-1"})"); };
     const auto speak = [&] { host.service().OnConfMessageReceived(7, R"({"appId": "app-1", "payload": {"a": 1}})"); };
+    const auto connectForAda = [&] { host.service().OnConfMessageReceived(8, R"({"appId": "app-1", "userId": "ada"})"); };
+    EXPECT_EQ(Sent(connectForAda)[0][1]["connected"], false) << "she has signed off";
     EXPECT_EQ(Sent(connect)[0][1]["connected"], true);
     EXPECT_EQ(Sent([&] { other.view().Close(); }), Parse("[]"));
     const std::vector<VexaAppInstanceInfo> all = std::exchange(shown, {});
@@ -237,6 +239,28 @@ TEST_F(ServingTheMeeting, ConnectsAnAppThatStillLoadsWhenASecondRequestGetsNoWeb
   }
   const Json::Value sent = Sent([&] { page.Call("config", Parse(R"({"js_api_lists": ["onMessage"]})")).arrived(); });
   EXPECT_EQ(sent[0][1]["connected"], true);
+}
+
+// The meeting goes by what it has sent, and is not told that the client is closed to apps for a while.
+TEST_F(ServingTheMeeting, TakesWhatChangesThereWhileItServesNoApps) {
+  VexaUserRecord record = *platform::MainClient::Lock()->userRecords[0];
+  record.launcherHomeUrl = "https://launcher.example.com/";
+  platform::MainClient::SetUserRecord(0, record);
+  Page page = host.OpenApp("app-1");
+  EXPECT_EQ(page.Call("config", Parse(R"({"js_api_lists": ["onMessage"]})")).error(), "");
+  host.ui->On(&IVexaServiceUISink::GetAppInstanceList, [&](std::vector<VexaAppInstanceInfo>& pages) {
+    pages = {{"app-1", page.url(), 0, page.id(), 1}};
+  });
+  host.service().OnConfMessageReceived(8, R"({"appId": "app-1"})");
+  EXPECT_TRUE(host.service().IsAppConnected("app-1"));
+  platform::MainClient::Lock()->state = 1;
+  host.service().OnConfMessageReceived(7, R"({"appId": "app-1", "payload": {"a": 1}})");
+  EXPECT_EQ(page.Events("onMessage").size(), 1u);
+  host.service().OnConfMessageReceived(11, R"({"appId": "app-1"})");
+  host.service().OnConfMessageReceived(17, "app-1;");
+  platform::MainClient::Lock()->state = 0;
+  EXPECT_FALSE(host.service().IsAppConnected("app-1"));
+  EXPECT_EQ(Sent([&] { host.service().OnConfMessageReceived(18, ""); })[0][1], "app-1;");
 }
 
 TEST_F(ServingTheMeeting, KeepsItsSyncedAppsUntilTheUserSignsOff) {
@@ -301,6 +325,14 @@ TEST_F(ServingTheMeeting, StoresNoChoiceOfAFormerUser) {
     }
   }
   EXPECT_EQ(stored(), 3u);
+}
+
+TEST_F(ServingTheMeeting, NamesEachUserBeforeTheFirstChoice) {
+  const Json::Value named = Parse(R"([[6, {"reqId": "", "type": "", "settingValue": ""}]])");
+  EXPECT_EQ(Sent([&] { host.service().OnMeetingStatusChanged(2); }), named);
+  host.module().SignOff();
+  platform::MainClient::Lock()->userId = "ben";
+  EXPECT_EQ(Sent([&] { host.service().SetVexaUISink(host.ui.get()); }), named);
 }
 
 // The meeting shows both lists, each in a window of its own.

@@ -53,6 +53,13 @@ TEST_F(WaitingForTheMeeting, AnsweredOnceWhateverComes) {
     const char* error;
   } kCases[] = {
       {"answers", [](Test& test) { test.Send(kResult, test.Result()); }, ""},
+      {"answers while the client serves no apps",
+       [](Test& test) {
+         platform::MainClient::Lock()->state = 1;
+         test.Send(kResult, test.Result());
+         platform::MainClient::Lock()->state = 0;
+       },
+       ""},
       {"refuses", [](Test& test) { test.Send(kResult, test.Result("10019")); }, "10019"},
       {"has a code that is no number", [](Test& test) { test.Send(kResult, test.Result("many")); }, "10001"},
       {"answers twice", [](Test& test) { test.Send(kResult, test.Result()), test.Send(kResult, test.Result("10019")); }, ""},
@@ -165,6 +172,7 @@ TEST_F(WaitingForTheMeeting, LeavingEndsWithTheMeeting) {
   const Reply reply = page.Call("leaveMeeting", Parse(R"({"newHost": ""})"));
   host.Run();
   ASSERT_EQ(asked.size(), 1u);
+  platform::MainClient::Lock()->state = 1;  // closed to apps; the page waits all the same
   asked.back()["result"] = 0;
   Send(kCheckLeaving, Write(asked.back()));
   const auto prompts = host.ui->Calls(&IVexaServiceUISink::ShowJsCallConsent);

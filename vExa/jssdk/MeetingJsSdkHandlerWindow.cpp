@@ -1,11 +1,13 @@
 // What an app does with its own place in the meeting's window, and with its instance in the main client.
 #include "vExa/core/Log.h"
+#include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
 #include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/ProcessMessages.h"
+#include "vExa/services/VexaServiceHelperConf.h"
 
 namespace quol_apps {
 
@@ -34,6 +36,8 @@ bool MeetingJsSdkHandler::ConnectWithAppInPT(const J2CAPIInfo& call) {
   Json::Value message;
   message["appId"] = ToJson(call.appId);
   message["srcWebviewId"] = ToJson(call.webviewId);
+  if (const VexaServiceHelperConf* meeting = VexaInterfaceImpl::GetMeetingHelper())
+    message["userId"] = ToJson(meeting->MainClientsUser());
   Log(kLogInfo, "JSAPI:connect") << "ConnectWithAppInPT, Key:CUSTOM_IPC_TYPE_VEXA_CONNECT_APP_IN_PT appId:" << call.appId
                                  << ", srcWebviewId:" << call.webviewId;
   if (!SendToPt(ProcessMessage::ConnectAppInPt, message)) {

@@ -33,12 +33,12 @@ int32_t OpenTypeOf(const AutoOpenAppInfo& app) {
   return app.hasOperated || app.localType ? app.localType : app.webType;
 }
 
+}  // namespace
+
 bool IsOpening(const std::vector<AutoOpenAppInfo>& records, const Text& appId) {
   const auto app = std::ranges::find(records, appId, &AutoOpenAppInfo::appId);
   return app != records.end() && OpenTypeOf(*app) != kAutoOpenOff;
 }
-
-}  // namespace
 
 Text ComposeAutoOpenAppsJson(const std::vector<AutoOpenAppInfo>& records) {
   Json::Value apps(Json::arrayValue);

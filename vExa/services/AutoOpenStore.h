@@ -23,6 +23,7 @@ bool MaySetAutoOpen(const std::vector<AutoOpenAppInfo>& records, const Text& app
 // 0 when an app that the marketplace holds at `storedType` may be set to `type`.
 int32_t CheckAutoOpenTargetType(int32_t type, int32_t storedType);
 int32_t CombineAutoOpenWebFlags(bool first, bool second);
+bool IsOpening(const std::vector<AutoOpenAppInfo>& records, const Text& appId);
 bool IsAutoOpenListChangeAllowed(const std::vector<Text>& list, const Text& appId, bool add);
 
 // The user's choice for one app. False when it is refused or changes nothing.

@@ -70,6 +70,7 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   void OnGetVexaHead(const Text& requestId, const VexaHead& head) override;
   bool IsMyselfHost() override;
   Text GetCurrentUserId() override;
+  const Text& MainClientsUser() const { return mSettingsUserId; }  // empty when it isn't known
   Text GetAuthStatus(const Text& appId) override;
   void ClearVexaConnectProp(const Text& appId) override;
   bool PostMessageToConnectApp(const Text& appId, const Text& payloadJson) override;

@@ -109,8 +109,9 @@ void VexaServiceHelperConf::ForgetTokens() {
 bool VexaServiceHelperConf::SetAutoOpenedInMeeting(const Text& appId, bool opens, Text& requestId) {
   ModuleLock::Hold hold;
   // Before the list has come, it holds the changes of this meeting only.
-  if (mAutoOpenInMeetingReceived && !mAutoOpenInMeeting.empty() &&
-      !IsAutoOpenListChangeAllowed(mAutoOpenInMeeting, appId, opens)) {
+  const bool isAllowed = IsAutoOpenListChangeAllowed(mAutoOpenInMeeting, appId, opens) ||
+                         (!opens && IsOpening(mAutoOpenInfos, appId));  // it goes off in both lists
+  if (mAutoOpenInMeetingReceived && !mAutoOpenInMeeting.empty() && !isAllowed) {
     requestId = {};
     return false;
   }

@@ -81,6 +81,13 @@ VexaServiceHelperPt::VexaServiceHelperPt(uint32_t serviceType) : VexaServiceHelp
 
 VexaServiceHelperPt::~VexaServiceHelperPt() { Retire(); }
 
+uint32_t VexaServiceHelperPt::InitVexaService() {
+  ModuleLock::Hold hold;
+  const uint32_t result = VexaServiceHelper::InitVexaService();
+  if (IsDelegateStateReady(Env())) TellConfOfUser();  // the next one signs in while a meeting goes on
+  return result;
+}
+
 void VexaServiceHelperPt::SignOff() {
   ModuleLock::Hold hold;
   VexaServiceHelper::SignOff();
@@ -172,6 +179,7 @@ bool VexaServiceHelperPt::IsMeetingEnded() {
 void VexaServiceHelperPt::OnMeetingStatusChanged(uint32_t status) {
   ModuleLock::Hold hold;
   if (QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler()) dispatcher->PreMeetingHandler().OnMeetingStatus(status);
+  if (status == PtMeetingState::kInMeeting) TellConfOfUser();
   if (status != PtMeetingState::kNoMeeting) return;
   if (QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler()) dispatcher->EndCallsInMeeting();
   OnOtherProcessGone();
@@ -227,6 +235,9 @@ void VexaServiceHelperPt::NotifyRefreshingWUX() { OnRefreshingWUX(); }
 void VexaServiceHelperPt::SendUserData(ProcessMessage message, const Text& requestId, const char* type, const Text& value) {
   SendToConf(message, ComposeVexaUserDataJson({requestId, type, value, GetCurrentUserId()}));
 }
+
+// Before the meeting has asked for anything: a choice made there names the user, and may arrive after his sign-off.
+void VexaServiceHelperPt::TellConfOfUser() { SendUserData(ProcessMessage::GetUserDataResult, {}, "", {}); }
 
 int64_t VexaServiceHelperPt::GetClearCacheTime(Text& requestId) {
   ModuleLock::Hold hold;

@@ -31,6 +31,7 @@ class VexaServiceHelperPt : public VexaServiceHelper {
                                const JsCallUIResult& result) override;
   void OnJsSdkCallConsentResultFromUI(const Text& requestId, int32_t errorType,
                                       const JsCallConsentRequest& request) override;
+  uint32_t InitVexaService() override;
   void SignOff() override;
   void NotifyRefreshWUXResult(uint32_t result) override;
   void NotifyRefreshingWUX() override;
@@ -109,6 +110,7 @@ class VexaServiceHelperPt : public VexaServiceHelper {
   bool StoreClearCacheTimeNow(int64_t& seconds);
   void TellConfOfRefusal(const Text& requestId, const J2CAPIInfo& call, const JsCallConsentRequest& request, int32_t code);
   static Json::Value ComposeJsCall(const Text& requestId, const Text& appId, const Text& appName, const Text& funcName);
+  void TellConfOfUser();
   void SendUserData(ProcessMessage message, const Text& requestId, const char* type, const Text& value);
 
   // What the meeting sends, one handler a message.

@@ -33,6 +33,9 @@ void LetPictureGo(const Json::Value& answer, int32_t code) {
   if (dispatcher && Read(answer, "reqId", requestId)) dispatcher->CommonHandler().FinishPicture(requestId, code);
 }
 
+// The meeting names the user whose wish it passes on, unless it doesn't know him yet.
+bool IsPresentUser(const Text& userId) { return userId.IsEmpty() || userId == GetCurrentUserIdFromPt(); }
+
 // Goes on with a page's call, now that the meeting allows it.
 void GoOn(const Text& requestId, const std::function<int(VExaCommonJsSdkHandler&, ApiCall&)>& step) {
   QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler();
@@ -45,26 +48,26 @@ void GoOn(const Text& requestId, const std::function<int(VExaCommonJsSdkHandler&
 struct VexaServiceHelperPt::MessageHandler {
   ProcessMessage type;
   void (VexaServiceHelperPt::*handle)(const Text& text);
-  bool needsReady;
+  bool needsReady;  // not for an answer, an end or what is only kept: both sides have to know the same
 };
 
 const VexaServiceHelperPt::MessageHandler* VexaServiceHelperPt::FindHandler(int32_t type) {
   using Self = VexaServiceHelperPt;
   using enum ProcessMessage;
   static constexpr MessageHandler kHandlers[] = {
-      {SetUserData, &Self::HandleSetUserData, false},  // here and there a page waits for an answer
+      {SetUserData, &Self::HandleSetUserData, false},
       {GetUserData, &Self::HandleGetUserData, false},
-      {ProcessMessage::PostMessageToConnectApp, &Self::HandleMessageToConnectApp, true},
+      {ProcessMessage::PostMessageToConnectApp, &Self::HandleMessageToConnectApp, false},
       {ConnectAppInPt, &Self::HandleConnectAppFromConf, false},
-      {ClearConnectProp, &Self::HandleVexaClearConnectProp, true},
+      {ClearConnectProp, &Self::HandleVexaClearConnectProp, false},
       {ProcessMessage::ContinueLaunchAppInMeeting, &Self::HandleContinueLaunchAppInMeeting, true},
-      {ProcessMessage::SetSyncedAppIdList, &Self::HandleSetSyncedAppIdList, true},
+      {ProcessMessage::SetSyncedAppIdList, &Self::HandleSetSyncedAppIdList, false},
       {ProcessMessage::GetSyncedAppIdList, &Self::HandleGetSyncedAppIdList, true},
-      {JsCallResultToPt, &Self::HandleVexaJsonMessageFromConf, true},
+      {JsCallResultToPt, &Self::HandleVexaJsonMessageFromConf, false},
       {CheckVB, &Self::HandleSendIpcToCheckVB, false},
       {SetVB, &Self::HandleSendIpcToSetVB, false},
       {HandleVB, &Self::HandleSendIpcToHandleVB, false},
-      {CheckLeaveOrJoinMeetingInfo, &Self::HandleSendIpcToCheckLeaveOrJoinMeetingInfo, true},
+      {CheckLeaveOrJoinMeetingInfo, &Self::HandleSendIpcToCheckLeaveOrJoinMeetingInfo, false},
       {ClearJoinMeetingInfo, &Self::HandleClearJoinMeetingInfo, false},
       {ProcessMessage::TriggerJsEvent, &Self::HandleIpcTriggerJsEvent, false},
       {ConfigTransInfo, &Self::HandleConfigTransInfo, true},
@@ -108,7 +111,7 @@ void VexaServiceHelperPt::HandleSetUserData(const Text& text) {
     SendUserData(ProcessMessage::SetUserDataResult, request.reqId, type, value);
   };
   Text requestId;
-  const bool isOfPresentUser = request.userId.IsEmpty() || request.userId == GetCurrentUserId();
+  const bool isOfPresentUser = IsPresentUser(request.userId);
   if (request.type == UserData::kSetClearCacheTime) {
     int64_t seconds = 0;
     if (!isOfPresentUser || !StoreClearCacheTimeNow(seconds)) seconds = GetClearCacheTime(requestId);
@@ -210,16 +213,18 @@ void VexaServiceHelperPt::HandleMessageToConnectApp(const Text& text) {
 
 void VexaServiceHelperPt::HandleConnectAppFromConf(const Text& text) {
   Json::Value json;
-  Text appId, sourceId;
+  Text appId, sourceId, userId;
   if (!ParseMessage(text, "ParseConnectAppMsgFromConf", json) || !ReadNonEmpty(json, "appId", appId)) return;
   Read(json, "srcWebviewId", sourceId);
+  Read(json, "userId", userId);
   Log(kLogInfo, "JSAPI:connect") << "HandleConnectAppFromConf, appId:" << appId;
-  const bool isReady = IsRunningEnvReady();
+  const bool isReady = IsRunningEnvReady() && IsPresentUser(userId);
   // A connection lasts as long as its page here, so the next page of the meeting joins in.
   VexaConnectStatus connection = Cache()->mConnectStatus.Get(appId, Env());
   const bool joins = connection.state == VexaConnectStatus::kConnected;
   if (!isReady || (!joins && Cache()->GetUserRecord(kMainClientEnv)->launcherHomeUrl.IsEmpty())) {
-    Log(kLogFailure, "HandleConnectAppFromConf") << (isReady ? ", vexa index url is empty!" : ", not ready");
+    Log(kLogFailure, "HandleConnectAppFromConf")
+        << (isReady ? ", vexa index url is empty!" : ", not ready, or for a former user");
     SendConnectStateToConf(appId, sourceId, false);
     return;
   }
