@@ -189,7 +189,9 @@ TEST_F(ServingTheMeeting, KeepsAConnectionAsLongAsItsPageIsThere) {
     const auto connect = [&] { host.service().OnConfMessageReceived(8, R"({"appId": "app-1"})"); };
     const auto speak = [&] { host.service().OnConfMessageReceived(7, R"({"appId": "app-1", "payload": {"a": 1}})"); };
     const auto connectForAda = [&] { host.service().OnConfMessageReceived(8, R"({"appId": "app-1", "userId": "ada"})"); };
-    EXPECT_EQ(Sent(connectForAda)[0][1]["connected"], false) << "she has signed off";
+    const Json::Value refused = Sent(connectForAda);
+    EXPECT_EQ(refused[0][1]["connected"], false) << "she has signed off";
+    EXPECT_EQ(refused[1][0], 6) << "and this is who has come";
     EXPECT_EQ(Sent(connect)[0][1]["connected"], true);
     EXPECT_EQ(Sent([&] { other.view().Close(); }), Parse("[]"));
     const std::vector<VexaAppInstanceInfo> all = std::exchange(shown, {});

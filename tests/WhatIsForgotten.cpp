@@ -612,6 +612,43 @@ TEST_F(WhatAUserDoesLast, IsNotTheNextOnes) {
   host.module().SetPtAppDelegate(nullptr);
 }
 
+TEST_F(WhatAUserDoesLast, LeavesTheNextOneHisApps) {
+  ClientThatSignsOff client;
+  Text requestId;
+  const auto open = [&](const Text& appId) { host.service().OpenApp({appId, kOpenByHost, kMainClientEnv}, requestId); };
+  client.signOff = [&] {
+    host.core().SignOff();
+    open("app-2");
+  };
+  host.module().SetPtAppDelegate(&client);
+  const auto opened = [&] { return host.ui->Calls(&IVexaServiceUISink::PrepareOpenInWebview).size(); };
+  for (int question = 1;; ++question) {
+    host.core().SignOff();
+    const size_t before = opened();
+    client.questionsLeft = question;
+    open("app-1");
+    host.Run();
+    if (std::exchange(client.questionsLeft, 0) > 0) break;  // that was all that it asks
+    open("app-1");
+    host.Run();
+    EXPECT_EQ(opened() - before, 2u) << "question " << question;
+  }
+  host.module().SetPtAppDelegate(nullptr);
+}
+
+// The client asks where the app is to be shown, and meanwhile the next user signs in.
+TEST_F(WhatAUserDoesLast, OpensInNobodysWindow) {
+  platform::WebView* view = platform::WebView::Create();
+  host.ui->On(&IVexaServiceUISink::PrepareOpenInWebview, [&](const Text&, const VexaContext&, Text& webviewId, Text&) {
+    webviewId = view->GetWebviewId();
+    host.core().SignOff();
+  });
+  Text requestId;
+  host.service().OpenApp({"app-1", kOpenByHost, kMainClientEnv}, requestId);
+  host.Run();
+  EXPECT_EQ(view->GetUrl(), "");
+}
+
 // The client hops to its main thread, where the user is just signing off.
 TEST_F(WhatAnOpenBrought, IsDroppedWhenTheUserSignsOffWhileItIsRead) {
   struct Client : VexaPtAppDelegate {

@@ -283,8 +283,9 @@ bool VexaServiceHelper::OfferAppContext(const Text& requestId, const VexaContext
 
 bool VexaServiceHelper::OpenInPreparedWebview(const Text& requestId, const VexaContext& context, OpenAppParam param) {
   Text webviewId, text;
-  Sink().Call(&IVexaServiceUISink::PrepareOpenInWebview, requestId, context, webviewId, text);
-  if (webviewId.IsEmpty()) {
+  if (!VexaInterfaceImpl::HasUserLeft())
+    Sink().Call(&IVexaServiceUISink::PrepareOpenInWebview, requestId, context, webviewId, text);
+  if (webviewId.IsEmpty() || VexaInterfaceImpl::HasUserLeft()) {
     Log(kLogInfo, "OpenInPreparedWebview") << ", the client gives no web view, appId:" << context.appId;
     return false;
   }

@@ -226,6 +226,7 @@ void VexaServiceHelperPt::HandleConnectAppFromConf(const Text& text) {
     Log(kLogFailure, "HandleConnectAppFromConf")
         << (isReady ? ", vexa index url is empty!" : ", not ready, or for a former user");
     SendConnectStateToConf(appId, sourceId, false);
+    if (!IsPresentUser(userId)) TellConfOfUser();  // the client may have said late who he is
     return;
   }
 

@@ -323,7 +323,8 @@ bool QuolAppWebService::GetMarketplaceLauncherToken(const Text& meetingToken, ui
   const Text guid = Kor::KorGUID().ToText();
   if (!mAccessor->mLauncherTokenRequests.emplace(key, guid).second) return true;  // somebody else was quicker
   if (mAccessor->SendMarketplaceRequest(std::move(request), guid)) return true;
-  mAccessor->mLauncherTokenRequests.erase(key);
+  // The next user's may have taken its place.
+  std::erase_if(mAccessor->mLauncherTokenRequests, [&](const auto& waiting) { return waiting.second == guid; });
   return fail(kNotSent);
 }
 
