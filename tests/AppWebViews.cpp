@@ -144,6 +144,17 @@ TEST_F(AppWebViews, RestoreTheirPageThoughAnOpenFailsMeanwhile) {
   host.marketplace.LetGo(kAppContext);
   host.Run();
   EXPECT_EQ(page.recorded().Loads().size(), 2u);
+
+  // What was reloaded while it was still to come has given way.
+  host.marketplace.Hold(kAppContext);
+  EXPECT_TRUE(host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr));
+  host.Run();
+  page.view().SendEvent(4001);
+  host.Run();
+  EXPECT_TRUE(host.apps().OpenApp(page.id(), {"unknown", 0, 0}, nullptr));
+  host.Run();
+  host.marketplace.LetGo(kAppContext);
+  EXPECT_EQ(page.url(), "https://app-1.example.com/index.html");
 }
 
 // A link and the user's reload are still to be served when its context comes.

@@ -487,20 +487,23 @@ TEST_F(PageIdentity, IsThePreparedAppsHoweverOftenThatIsPrepared) {
 TEST_F(PageIdentity, KeepsItsContextFromALoadThatBeginsLate) {
   host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
                       Parse(R"({"result": true, "redirect_url": ")" + ContextOf("app-2").homeUrl.Str() + R"("})"));
-  Page page(platform::WebView::Create());
-  page.recorded().HoldLoads();
   platform::AnswerWhen(platform::Answers::Inside);
-  const auto open = [&](const Text& appId) {
-    ModuleLock::Hold lock;
-    VexaInterfaceImplV2::GetInstance().OpenAppByContext(page.id(), {appId, 0, 0}, ContextOf(appId), nullptr);
-  };
-  platform::Post([&] {
-    std::thread(open, "app-2").join();
-    open("app-1");
-  });
-  host.Run();
-  ASSERT_EQ(page.recorded().Loads().back().url, ContextOf("app-2").homeUrl);
-  EXPECT_NE(page.recorded().Loads().back().headers, ContextOf("app-1").headers);
+  for (const bool bringsOne : {true, false}) {
+    Page page(platform::WebView::Create());
+    page.recorded().HoldLoads();
+    const auto open = [&](VexaContext context) {
+      if (!bringsOne && context.appId == "app-2") context.headers.clear();
+      ModuleLock::Hold lock;
+      VexaInterfaceImplV2::GetInstance().OpenAppByContext(page.id(), {context.appId, 0, 0}, context, nullptr);
+    };
+    platform::Post([&] {
+      std::thread(open, ContextOf("app-2")).join();
+      open(ContextOf("app-1"));
+    });
+    host.Run();
+    ASSERT_EQ(page.recorded().Loads().back().url, ContextOf("app-2").homeUrl);
+    EXPECT_NE(page.recorded().Loads().back().headers, ContextOf("app-1").headers) << bringsOne;
+  }
 }
 
 // The user reloads while an app loads in place of the client's own page, and the client has prepared another one there.

@@ -75,6 +75,26 @@ TEST_F(RefusedPages, GiveTheirAppsContextToNoOtherPage) {
   EXPECT_EQ(page.recorded().Loads().back().headers.at("x-quol-app-context"), "context of m-1");
 }
 
+// Two apps share a document. The rest of the first one's page comes while the user is asked about the second.
+TEST_F(RefusedPages, AreNotThereWhenTheShownOneHasLoaded) {
+  for (const Text n : {"1", "2"})
+    host.marketplace.Add({.id = "m-" + n, .homeUrl = "https://m.example/#/" + n, .domains = {"m.example"}});
+  refused = "#/2";
+  answer = kNavigatePending;
+  Page page(platform::WebView::Create());
+  page.view().AddWebViewInstSink(this);
+  page.recorded().HoldLoads();
+  OpenNext(page, "m-1");
+  page.view().OnCommit();
+  EXPECT_EQ(page.Call("config", Parse(R"({"js_api_lists": ["getRunningContext"]})")).error(), "");
+  OpenNext(page, "m-2");
+  page.recorded().EndLoad();
+  page.view().ContinuePendingNavigation("parent", {}, /*allow=*/false);
+  host.Run();
+  EXPECT_EQ(page.Call("config", Parse(R"({"js_api_lists": ["getRunningContext"]})")).error(), "");
+  EXPECT_EQ(host.marketplace.Sent<KX_webservice::MarketplaceVexaJsSdkConfig>().back()->mAppId, "m-1");
+}
+
 TEST_F(RefusedPages, GiveWayToTheClientsOwn) {
   Page page = Open("app-2");
   page.view().Navigate({.url = "https://client.example/blocked"});

@@ -107,9 +107,10 @@ void AppCommonInst::EndOlder(const OpeningPtr& opening) {
   const auto isUseless = [&](const OpeningPtr& older) {
     // What the shown page has asked for comes unless another takes its place, and the client is told what came of an open of
     // the same app.
-    const bool isForShown = (older->refreshType || older->page == mShown) && !IsWithWebView(*opening);
+    const bool isRefresh = older->refreshType && older->page->AppId() == mShown->AppId();
+    const bool isForShown = (isRefresh || older->page == mShown) && !IsWithWebView(*opening);
     if (older->stage == Stage::Asked) return older->page->AppId() != opening->page->AppId() && !isForShown;
-    return opening->stage == Stage::Loading || older->stage == Stage::PassedOver ||
+    return opening->stage == Stage::Loading || (older->stage == Stage::PassedOver && !opening->refreshType) ||
            (older->stage == Stage::Over && !MayLoadAgain(*older));
   };
   const auto endOfKept = std::stable_partition(mOpenings.begin(), own, std::not_fn(isUseless));
@@ -119,6 +120,8 @@ void AppCommonInst::EndOlder(const OpeningPtr& opening) {
   mOpenings.erase(endOfKept, own);
   for (const OpeningPtr& older : ended) {
     if (!IsWithWebView(*older)) continue;
+    // It may still begin, late, and would pass for a redirect.
+    if (older->stage == Stage::HandedOver && older->page->AppId() != opening->page->AppId()) opening->contextAt = {};
     VexaInterfaceImpl::GetInstance()->PostTask([webviewId = mWebviewId, page = older->page] {
       Facade().EndAppWithoutPage(page->AppId(), page->RunningEnv());
       const auto instance = Facade().GetAppCommonInst(webviewId);

@@ -32,8 +32,11 @@ AppCommonInst::PagePtr AppCommonInst::SpeakingPage(uint64_t arrival, Text& url) 
   PagePtr speaker = mShown;
   const OpeningPtr next = FindLoading();
   // While the next page loads, the client passes on nothing of the former document. Should it do so, the address tells.
-  const bool isNext = next && (next->page->IsSameHostAsApp(url) || AppPage::IsSameDocument(url, next->redirectedTo) ||
-                               (!speaker->IsOwnAddress(url) && !VexaUtil::SameOrigin(url, next->startedFrom)));
+  // Where the next page is may not be known yet.
+  const bool mayBeFormer =
+      next && (speaker->IsOwnAddress(url) || (next->url.IsEmpty() && VexaUtil::SameOrigin(url, next->startedFrom)));
+  const bool isNext =
+      next && (next->page->IsSameHostAsApp(url) || AppPage::IsSameDocument(url, next->redirectedTo) || !mayBeFormer);
   if (mArrival > arrival) return std::make_shared<AppPage>();
   if (isNext && IsListed(next)) {
     Locate(*next, url);
@@ -268,8 +271,8 @@ AppCommonInst::PagePtr AppCommonInst::NextPage() {
 
 void AppCommonInst::OnLoadEnds(const Text& url, bool hasFailed) {
   OpeningPtr load = FindLoading();
-  // Another sink of the client may have answered all that tells of a load before its end.
-  if (!load && !hasFailed) load = FindLoad(url);
+  // Another sink of the client may have answered all that tells of a load before its end. The shown page's own ends too.
+  if (!load && !hasFailed && !mShown->IsSameHostAsApp(url)) load = FindLoad(url);
   if (!load || !(load->url.IsEmpty() || Loads(*load, url))) return;
   if (hasFailed) return End(load);
   Locate(*load, url);
@@ -389,8 +392,7 @@ void AppCommonInst::ComposeHttpRequestHeaderMap(const Navigation& navigation, co
   if (page.IsNobodys()) return;
   if (!page.IsOwnAddress(url)) {
     // What comes with another app's context was handed over before this load, and begins late: no server has led there.
-    const bool isAnothers =
-        given.contains("wux") || (given.contains(kSignedContext) && given.at(kSignedContext) != headers[kSignedContext]);
+    const bool isAnothers = given.contains(kSignedContext) && given.at(kSignedContext) != headers[kSignedContext];
     const bool isSentOn = navigation.load && navigation.load->contextAt == url && !isAnothers;
     std::erase_if(headers, [&](const auto& header) { return !isSentOn || header.first != kSignedContext; });
     return;
