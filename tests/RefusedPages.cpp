@@ -27,7 +27,9 @@ struct RefusedPages : ITolvaWebViewInstSink, tests::HostTest {
     return Page(view);
   }
   void OpenNext(Page& page, const Text& appId) {
-    EXPECT_TRUE(host.apps().OpenApp(page.id(), {appId, 0, 0}, nullptr));
+    OpenAppParam param(appId, 0, 0);
+    param.openAppPayloadJson = "{}";
+    EXPECT_TRUE(host.apps().OpenApp(page.id(), param, nullptr));
     host.Run();
   }
 
@@ -52,8 +54,10 @@ TEST_F(RefusedPages, HoldUpNobodyWhenTheUserWasAskedFirst) {
   answer = kNavigatePending;
   Page page = Open("app-1");
   OpenNext(page, "app-2");
+  EXPECT_EQ(host.apps().GetOpenAppPayloadJson(page.id()), "{}");
   page.view().ContinuePendingNavigation("parent", {}, /*allow=*/false);
   host.Run();
+  EXPECT_EQ(host.apps().GetOpenAppPayloadJson(page.id()), "") << "the shown page's";
   Text requestId;
   const Text message = R"({"jsCallId": "7", "apiName": "getRunningContext"})";
   EXPECT_TRUE(host.apps().JsSdkCall({"app-1", page.url(), message, {}, page.id(), 0}, requestId));
@@ -110,6 +114,9 @@ TEST_F(RefusedPages, OfTheLauncherComeOnceTheyAreAllowed) {
   host.Run();
   page.view().ContinuePendingNavigation("parent", {}, /*allow=*/true);
   EXPECT_EQ(page.url(), "https://launcher.example.com/index.html");
+  page.view().SendEvent(4001);
+  host.Run();
+  EXPECT_EQ(page.recorded().Loads().size(), 2u) << "and may be loaded again";
 }
 
 }  // namespace

@@ -431,6 +431,7 @@ void AppCommonInst::OnOpenHybridApp(const TolvaHybridOpenResult& opened) {
 bool AppCommonInst::RefreshApp(int32_t type, const Text& openParamJson, bool reload) {
   Log(kLogInfo, "RefreshApp") << ", type:" << type;
   if (!mWebview) return false;
+  NoticeRefusedLoads();
   // An open that is under way is not called off; one that has failed is forgotten.
   AppOpen open = (IsOpening() ? *mOpenings.back()->page : Occupant()).Open();
   DropWhatWasOneUsers(open.param);

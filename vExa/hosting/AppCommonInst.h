@@ -222,7 +222,7 @@ class AppCommonInst {
   bool HandOver(const OpeningPtr& opening, const Text& url);               // false: a later open has taken its place
   bool LoadAppPage(const OpeningPtr& opening, Text targetRemoteUrl = {});  // false: the web view does not load it
   void ExpectLoad(const OpeningPtr& opening) const;
-  void NoticeRefusedLoads();
+  void NoticeRefusedLoads() const;
   void ReloadPage(const OpeningPtr& opening);
   enum class Use { Load, Take, Nothing };  // of the page that the marketplace's answer brings
   Use UseOf(const Opening& opening) const;

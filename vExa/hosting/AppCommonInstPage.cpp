@@ -74,6 +74,7 @@ std::shared_ptr<const AppPage> AppCommonInst::OpenedPage() const {
   for (const auto& [thread, told] : std::views::reverse(mTold))
     if (thread == std::this_thread::get_id()) return told;
   if (!mTold.empty()) return mTold.back().second;
+  NoticeRefusedLoads();
   const auto page = Pages().back();
   if (!page->IsNobodys() || mOpenings.empty()) return page;
   const PagePtr opened = mOpenings.back()->page;
@@ -272,7 +273,8 @@ AppCommonInst::PagePtr AppCommonInst::NextPage() {
 void AppCommonInst::OnLoadEnds(const Text& url, bool hasFailed) {
   OpeningPtr load = FindLoading();
   // Another sink of the client may have answered all that tells of a load before its end. The shown page's own ends too.
-  if (!load && !hasFailed && !mShown->IsSameHostAsApp(url)) load = FindLoad(url);
+  if (!load && !hasFailed && !mShown->IsSameHostAsApp(url) && mWebview.Call(&ITolvaWebView::GetUrl) == url)
+    load = FindLoad(url);
   if (!load || !(load->url.IsEmpty() || Loads(*load, url))) return;
   if (hasFailed) return End(load);
   Locate(*load, url);
@@ -292,6 +294,7 @@ bool AppCommonInst::HandOver(const OpeningPtr& opening, const Text& url) {
     return false;
   }
   opening->stage = Stage::HandedOver;
+  opening->isDue = false;
   opening->contextAt = isAtHome ? url : Text();
   opening->url = url;
   EndOlder(opening);
@@ -330,14 +333,20 @@ void AppCommonInst::ExpectLoad(const OpeningPtr& opening) const {
   });
 }
 
-void AppCommonInst::NoticeRefusedLoads() {
-  const auto isLate = [](const OpeningPtr& opening) {
+void AppCommonInst::NoticeRefusedLoads() const {
+  std::vector<OpeningPtr> due;
+  std::ranges::copy_if(mOpenings, std::back_inserter(due), [](const OpeningPtr& opening) {
     return opening->stage == Stage::HandedOver && opening->isDue && !opening->url.IsEmpty();
-  };
-  if (std::ranges::none_of(mOpenings, isLate)) return;
+  });
+  if (due.empty()) return;
   const Text url = mWebview.Call(&ITolvaWebView::GetCurrentUrl);
-  for (const OpeningPtr& opening : mOpenings)
-    if (isLate(opening) && !Loads(*opening, url)) opening->stage = Stage::PassedOver;
+  // One navigation waits at a time, the latest. A page that is there may have come of an earlier open of the same app.
+  bool isTaken = url == mWebview.Call(&ITolvaWebView::GetUrl);
+  for (const OpeningPtr& opening : std::views::reverse(due)) {
+    if (opening->stage != Stage::HandedOver) continue;
+    if (isTaken || !Loads(*opening, url)) opening->stage = Stage::PassedOver;
+    isTaken |= opening->stage == Stage::HandedOver;
+  }
 }
 
 // The URL that is shown may be another app's, which is not to be loaded with this one's context.
@@ -345,7 +354,8 @@ void AppCommonInst::ReloadPage(const OpeningPtr& opening) {
   const PagePtr page = opening->page;
   const Text url = mWebview.Call(&ITolvaWebView::GetUrl);
   const bool isLocal = page->Context().IsLocalResource();
-  if (!Stays(page->AppId()) || isLocal != Context().IsLocalResource()) {
+  const bool isErrorPage = Context().launchMode == kLaunchModeErrorPage;
+  if (!Stays(page->AppId()) || isErrorPage || isLocal != Context().IsLocalResource()) {
     LoadAppPage(opening);
   } else if (!isLocal) {
     LoadAppPage(opening, url);
