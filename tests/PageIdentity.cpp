@@ -317,6 +317,26 @@ TEST_F(PageIdentity, LeavesTheUsersKeyToNoErrorPage) {
   EXPECT_EQ(launcher.recorded().Loads().back().headers.count("x-quol-app-auth"), 0u);
 }
 
+TEST_F(PageIdentity, LeavesTheContextOfOneEnvironmentsLauncherToThat) {
+  VexaUserRecord user = *platform::MainClient::Lock()->userRecords.at(0);
+  for (const VExaRunningEnv env : {kMainClientEnv, kOtherEnv}) {
+    const Text name = env == kOtherEnv ? "other" : "main";
+    user.launcherHomeUrl = "https://" + name + ".example.com/";
+    user.contextText = "context of " + name;
+    platform::MainClient::SetUserRecord(env, user);
+  }
+  Page page = host.OpenPage();
+  EXPECT_TRUE(host.apps().OpenAppLauncher(page.id(), {}, nullptr));
+  host.Run();
+  page.recorded().HoldLoads();
+  EXPECT_TRUE(host.apps().OpenAppLauncher(page.id(), {.runningEnv = kOtherEnv}, nullptr));
+  host.Run();
+  page.recorded().EndLoad(-1009);
+  page.view().OnNavigate("https://main.example.com/next");
+  host.Run();
+  EXPECT_EQ(page.recorded().Loads().back().headers.at("x-quol-app-context"), "context of main");
+}
+
 // The marketplace's word comes when a link has led the web view elsewhere.
 TEST_F(PageIdentity, LeavesTheAnswersAndEventsOfItsOwnAddressThere) {
   constexpr uint32_t kCheck = KX_webservice::MarketplaceVexaJsSdkCheck::kType;

@@ -110,7 +110,8 @@ void AppCommonInst::EndOlder(const OpeningPtr& opening) {
     const bool isRefresh = older->refreshType && older->page->AppId() == mShown->AppId();
     const bool isForShown = (isRefresh || older->page == mShown) && !IsWithWebView(*opening);
     if (older->stage == Stage::Asked) return older->page->AppId() != opening->page->AppId() && !isForShown;
-    return opening->stage == Stage::Loading || (older->stage == Stage::PassedOver && !opening->refreshType) ||
+    return opening->stage == Stage::Loading ||
+           (older->stage == Stage::PassedOver && IsWithWebView(*opening) && !opening->refreshType) ||
            (older->stage == Stage::Over && !MayLoadAgain(*older));
   };
   const auto endOfKept = std::stable_partition(mOpenings.begin(), own, std::not_fn(isUseless));

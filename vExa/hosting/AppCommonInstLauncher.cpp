@@ -24,7 +24,7 @@ bool AppCommonInst::AskForLauncherHeaders(const OpeningPtr& opening, const Text&
         return answer == LauncherContextAnswer::Follows;
       });
   Log(kLogInfo, "GetVexaLauncherHeaderForUrlNavigate") << ", launcherReqId:" << (follows ? opening->requestId : Text());
-  if (answer == LauncherContextAnswer::AtHand) SetLauncherHeaders(context.headers);
+  if (answer == LauncherContextAnswer::AtHand) SetLauncherHeaders(context.headers, page->RunningEnv());
   return follows;
 }
 
@@ -61,11 +61,11 @@ void AppCommonInst::LoadLauncherUrl(const Text& url) {
 }
 
 // They hold for each of its pages here: two that are to load may have one address.
-void AppCommonInst::SetLauncherHeaders(const std::map<Text, Text>& headers) {
+void AppCommonInst::SetLauncherHeaders(const std::map<Text, Text>& headers, std::optional<VExaRunningEnv> env) {
   std::vector<PagePtr> pages = {mShown};
   for (const OpeningPtr& opening : mOpenings) pages.push_back(opening->page);
   for (const PagePtr& page : pages)
-    if (page->IsLauncherApp()) page->SetHeaders(headers);
+    if (page->IsLauncherApp() && page->RunningEnv() == env.value_or(page->RunningEnv())) page->SetHeaders(headers);
 }
 
 // --- opening
@@ -201,7 +201,7 @@ void AppCommonInst::OnGetVexaLauncherContext(const Text& requestId, const VexaCo
   if (!opening) return;  // an app has been opened here since
   opening->requestId = {};
   if (opening->url.IsEmpty()) return OnGetVexaResourceLauncherContext(opening, context);
-  SetLauncherHeaders(context.headers);
+  SetLauncherHeaders(context.headers, opening->page->RunningEnv());
   if (LoadAppPage(opening, opening->url)) NotifyLauncherOpenResult(opening->page->Open(), 1, 0);
 }
 
