@@ -105,6 +105,28 @@ TEST_F(RefusedPages, GiveWayToTheClientsOwn) {
   EXPECT_EQ(page.url(), "https://client.example/blocked");
 }
 
+// The client's own page is shown meanwhile, which may call everything, and whose headers are the client's to give.
+TEST_F(RefusedPages, MayBeLedElsewhere) {
+  answer = kNavigatePending;
+  const auto open = [&](const Text& appId, const Text& ledTo) {
+    Page page(platform::WebView::Create());
+    page.view().AddWebViewInstSink(this);
+    page.view().Navigate({.url = "https://client.example/"});
+    host.Run();
+    refused = appId.Str();
+    OpenNext(page, appId);
+    page.view().ContinuePendingNavigation("parent", ledTo, /*allow=*/true);
+    EXPECT_EQ(page.url(), ledTo);
+    const Text message = R"({"jsCallId": "1", "apiName": "getRunningContext"})";
+    EXPECT_FALSE(host.apps().HandleNonAppWebMessage(page.id(), message, 0)) << ledTo;
+    return page.recorded().Loads().back().headers;
+  };
+  using Headers = std::map<Text, Text>;
+  EXPECT_EQ(open("app-2", "https://parent.example/blocked"), Headers());
+  EXPECT_EQ(open("launcher", "https://parent.example/blocked"), Headers());
+  EXPECT_EQ(open("app-2", "https://app-2.example.com/index.html?checked=1").at("x-quol-app-context"), "context of app-2");
+}
+
 TEST_F(RefusedPages, OfTheLauncherComeOnceTheyAreAllowed) {
   refused = "launcher";
   answer = kNavigatePending;

@@ -122,7 +122,7 @@ class AppCommonInst {
   Navigation NavigationTo(const Text& url);  // may find that the page that loads has come, and makes it the shown one
   void OnNavigationRefused(const Text& url);
   void OnNavigationMoved(const Text& url, const Text& newUrl);
-  Navigation OnLoadBegins(const Text& url);
+  Navigation OnLoadBegins(const Text& url, const std::map<Text, Text>& headers = {});
   PagePtr NextPage();  // whose document is made next; begins its load when nothing has told of that yet
   void OnLoadEnds(const Text& url, bool hasFailed);
 
@@ -163,6 +163,7 @@ class AppCommonInst {
     Text requestId;                      // of the answer that it waits for
     std::optional<int32_t> refreshType;  // the RefreshType when it finishes a refresh
     Text url;                            // where its page is, once that is known
+    std::map<Text, Text> headers;        // handed over with it
     Text redirectedTo;
     Text startedFrom;  // what the web view showed when it began to load this
     // The address that got the signed context last. It goes where the app's own server leads, but a foreign one does not
@@ -178,6 +179,7 @@ class AppCommonInst {
   OpeningPtr FindAsked(const Text& requestId) const;
   static bool Loads(const Opening& opening, const Text& url);
   OpeningPtr FindLoad(const Text& url) const;
+  OpeningPtr FindLedElsewhere(const Text& url, const std::map<Text, Text>& headers) const;
   OpeningPtr FindLoading() const;
   // Where no page is shown, the engine's page for errors offers to load again what has failed.
   bool MayLoadAgain(const Opening& failed) const { return mShown->IsNobodys() && !failed.url.IsEmpty(); }

@@ -222,7 +222,25 @@ void AppCommonInst::OnNavigationMoved(const Text& url, const Text& newUrl) {
   if (const OpeningPtr load = FindLoad(url)) load->redirectedTo = newUrl;
 }
 
-AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url) {
+// Another sink of the client may let a load go on to an address of its own. It still has the headers that were handed over.
+AppCommonInst::OpeningPtr AppCommonInst::FindLedElsewhere(const Text& url, const std::map<Text, Text>& headers) const {
+  if (FindLoad(url)) return nullptr;
+  const OpeningPtr loading = FindLoading();
+  const Text& appId = (loading ? loading->page : mShown)->AppId();  // its own go on as what they are
+  const auto isIt = [&](const OpeningPtr& opening) {
+    const bool mayCome = opening->stage == Stage::HandedOver || opening->stage == Stage::PassedOver;
+    return mayCome && opening->page->AppId() != appId && !opening->headers.empty() &&
+           std::ranges::includes(headers, opening->headers);
+  };
+  const auto found = std::ranges::find_if(mOpenings, isIt);
+  return found == mOpenings.end() ? nullptr : *found;
+}
+
+AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url, const std::map<Text, Text>& headers) {
+  if (const OpeningPtr led = FindLedElsewhere(url, headers)) {
+    led->redirectedTo = url;
+    led->contextAt = {};
+  }
   const Navigation navigation = NavigationTo(url);
   const OpeningPtr& load = navigation.load;
   if (!load) return navigation;
@@ -320,6 +338,7 @@ bool AppCommonInst::LoadAppPage(const OpeningPtr& opening, Text targetRemoteUrl)
   // The client is asked for headers here, and may open another app meanwhile.
   const TolvaNavigateParam remote = ComposeRemoteUrlNavigateParam(page, std::move(targetRemoteUrl));
   if (!HandOver(opening, remote.url)) return false;
+  opening->headers = remote.headers;
   mWebview.Call(&ITolvaWebView::Navigate, remote);
   ExpectLoad(opening);
   return true;

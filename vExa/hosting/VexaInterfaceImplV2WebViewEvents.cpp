@@ -253,7 +253,7 @@ void VexaInterfaceImplV2::OnGetRequestHeaderMap(ITolvaWebView* webview, const Te
   const Text webviewId = IdOf(webview, "OnGetRequestHeaderMap");
   auto instance = GetAppCommonInst(webviewId);
   if (!instance) return;
-  const AppCommonInst::Navigation navigation = instance->OnLoadBegins(url);
+  const AppCommonInst::Navigation navigation = instance->OnLoadBegins(url, headers);
   if (IsClientsOwn(*navigation.page, webviewId)) return;  // the client has given its own page's
   instance->ComposeHttpRequestHeaderMap(navigation, url, headers);
   // No navigation tells that the launcher loads itself again, so that nobody has fetched fresh ones.
