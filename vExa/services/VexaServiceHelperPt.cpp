@@ -298,8 +298,6 @@ void VexaServiceHelperPt::TellConfOfOlderAutoOpen(const Text& requestId, const T
 void VexaServiceHelperPt::OnGetInstallAppsListInfo(const std::vector<VexaHead>& apps, const Text& pageBody, bool lastPage) {
   ModuleLock::Hold hold;
   const std::vector<VexaHead> list = apps;
-  const uint64_t user = VexaInterfaceImpl::UserSerial();
-  const auto isHisStill = [&] { return user == VexaInterfaceImpl::UserSerial(); };  // the settings are the client's
   if (lastPage) {
     const auto isInstalled = [&](const Text& appId) { return std::ranges::count(list, appId, &VexaHead::appId) > 0; };
     std::vector<AutoOpenAppEntry> records;
@@ -307,12 +305,12 @@ void VexaServiceHelperPt::OnGetInstallAppsListInfo(const std::vector<VexaHead>& 
     Text requestId;
     if (GetAutoOpenAppsInfo(records, requestId))
       for (const AutoOpenAppEntry& app : records)
-        if (isHisStill() && !isInstalled(app.appId)) SetAutoOpenAppInfo(app.appId, kAutoOpenOff, requestId);
+        if (!isInstalled(app.appId)) SetAutoOpenAppInfo(app.appId, kAutoOpenOff, requestId);
     if (GetAutoOpenedInMeeting(olderList, requestId))
       for (const Text& appId : olderList)
-        if (isHisStill() && !isInstalled(appId)) SetAutoOpenedInMeeting(appId, false, requestId);
+        if (!isInstalled(appId)) SetAutoOpenedInMeeting(appId, false, requestId);
   }
-  if (!isHisStill()) return;
+  if (VexaInterfaceImpl::HasUserLeft()) return;
   Sink().Call(&IVexaServiceUISink::OnInstallAppsListUpdated, list);
   // Whole each time, because the meeting may have begun between two pages of the marketplace's list.
   Json::Value json;
