@@ -83,16 +83,20 @@ TEST_F(AppWebViews, KnowAnAppsPackageWhoeverAnswersForIt) {
   struct Scripts : ITolvaWebViewInstSink {
     void OnGetDocumentCreatedRunScript(ITolvaWebView*, Text&, bool& handled) override { handled = true; }
   } scripts;
-  tests::Page page(platform::WebView::Create());
-  page.view().AddWebViewInstSink(&scripts);
-  {
-    quol_apps::ModuleLock::Hold lock;
-    quol_apps::VexaInterfaceImplV2::GetInstance().OpenAppByContext(
-        page.id(), {"app-1", 0, 0}, {.appId = "app-1", .appResourcePath = "packages/app-1"}, nullptr);
+  for (const bool hasLoaded : {true, false}) {
+    tests::Page page(platform::WebView::Create());
+    page.view().AddWebViewInstSink(&scripts);
+    if (!hasLoaded) page.recorded().HoldLoads();
+    {
+      quol_apps::ModuleLock::Hold lock;
+      quol_apps::VexaInterfaceImplV2::GetInstance().OpenAppByContext(
+          page.id(), {"app-1", 0, 0}, {.appId = "app-1", .appResourcePath = "packages/app-1"}, nullptr);
+    }
+    host.Run();
+    if (!hasLoaded) page.view().OnCommit();
+    Configure(page, {"getRunningContext"});
+    page.view().RemoveWebViewInstSink(&scripts);
   }
-  host.Run();
-  Configure(page, {"getRunningContext"});
-  page.view().RemoveWebViewInstSink(&scripts);
 }
 
 // The client decides by what it asks there. Afterwards it asks about the page that is shown.

@@ -165,7 +165,7 @@ class AppCommonInst {
     Text url;                            // where its page is, once that is known
     std::map<Text, Text> headers;        // handed over with it
     Text redirectedTo;
-    Text startedFrom;  // what the web view showed when it began to load this
+    Text startedFrom;  // what the web view showed when it was told of this, and then when it began to load it
     // The address that got the signed context last. It goes where the app's own server leads, but a foreign one does not
     // pass it on. Empty for a load that was not handed over here: its redirect can't be told from a link.
     Text contextAt;
@@ -179,6 +179,7 @@ class AppCommonInst {
   OpeningPtr FindAsked(const Text& requestId) const;
   static bool Loads(const Opening& opening, const Text& url);
   OpeningPtr FindLoad(const Text& url) const;
+  OpeningPtr FindUntold(const Text& url) const;
   OpeningPtr FindLedElsewhere(const Text& url, const std::map<Text, Text>& headers) const;
   OpeningPtr FindLoading() const;
   // Where no page is shown, the engine's page for errors offers to load again what has failed.

@@ -30,7 +30,8 @@ uint64_t AppCommonInst::LatestArrival() { return g_arrivals; }
 AppCommonInst::PagePtr AppCommonInst::SpeakingPage(uint64_t arrival, Text& url) {
   url = mWebview.Call(&ITolvaWebView::GetUrl);
   PagePtr speaker = mShown;
-  const OpeningPtr next = FindLoading();
+  const OpeningPtr loading = FindLoading();
+  const OpeningPtr next = loading ? loading : FindUntold(url);
   // While the next page loads, the client passes on nothing of the former document. Should it do so, the address tells.
   // Where the next page is may not be known yet.
   const bool mayBeFormer =
@@ -154,6 +155,7 @@ void AppCommonInst::TakeWithoutLoading(const OpeningPtr& opening) {
     });
     opening->stage = Stage::LeftToHost;
     opening->url = page->Context().homeUrl;
+    opening->startedFrom = url;
   } else {
     std::erase(mOpenings, opening);
     opening->stage = Stage::Over;
@@ -220,6 +222,12 @@ void AppCommonInst::OnNavigationRefused(const Text& url) {
 
 void AppCommonInst::OnNavigationMoved(const Text& url, const Text& newUrl) {
   if (const OpeningPtr load = FindLoad(url)) load->redirectedTo = newUrl;
+}
+
+// Another sink of the client may have answered all that tells of a load. The shown page's own documents come and end, too.
+AppCommonInst::OpeningPtr AppCommonInst::FindUntold(const Text& url) const {
+  const OpeningPtr load = mShown->IsSameHostAsApp(url) ? nullptr : FindLoad(url);
+  return load && load->startedFrom != url ? load : nullptr;
 }
 
 // Another sink of the client may let a load go on to an address of its own. It still has the headers that were handed over.
@@ -290,9 +298,7 @@ AppCommonInst::PagePtr AppCommonInst::NextPage() {
 
 void AppCommonInst::OnLoadEnds(const Text& url, bool hasFailed) {
   OpeningPtr load = FindLoading();
-  // Another sink of the client may have answered all that tells of a load before its end. The shown page's own ends too.
-  if (!load && !hasFailed && !mShown->IsSameHostAsApp(url) && mWebview.Call(&ITolvaWebView::GetUrl) == url)
-    load = FindLoad(url);
+  if (!load && !hasFailed && mWebview.Call(&ITolvaWebView::GetUrl) == url) load = FindUntold(url);
   if (!load || !(load->url.IsEmpty() || Loads(*load, url))) return;
   if (hasFailed) return End(load);
   Locate(*load, url);
@@ -302,8 +308,10 @@ void AppCommonInst::OnLoadEnds(const Text& url, bool hasFailed) {
 // --- loading
 
 bool AppCommonInst::HandOver(const OpeningPtr& opening, const Text& url) {
-  const bool isAtHome = opening->page->IsOwnAddress(url);  // first: the host may be asked, and open another app meanwhile
-  if (opening->stage == Stage::Loading) return false;      // or load this one
+  // First: the host may be asked, and open another app meanwhile, or load this one.
+  const bool isAtHome = opening->page->IsOwnAddress(url);
+  const Text shownUrl = mWebview.Call(&ITolvaWebView::GetUrl);
+  if (opening->stage == Stage::Loading) return false;
   const auto own = std::ranges::find(mOpenings, opening);
   const auto isWithWebView = [](const OpeningPtr& later) { return IsWithWebView(*later); };
   if (own == mOpenings.end() || opening->isOvertaken || std::any_of(own + 1, mOpenings.end(), isWithWebView)) {
@@ -315,6 +323,7 @@ bool AppCommonInst::HandOver(const OpeningPtr& opening, const Text& url) {
   opening->isDue = false;
   opening->contextAt = isAtHome ? url : Text();
   opening->url = url;
+  opening->startedFrom = shownUrl;
   EndOlder(opening);
   return true;
 }
