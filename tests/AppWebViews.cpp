@@ -303,17 +303,25 @@ TEST_F(AppWebViews, LeaveTheClientsPageAloneWhenAnOpenFails) {
   EXPECT_EQ(silent.recorded().Loads().size(), loads + 1) << "it is the engine's to restore";
 }
 
-// No app has ever been there.
+// No app has ever been there. The client's page comes afterwards, or is on its way already.
 TEST_F(AppWebViews, ShowAPageOfTheClientsOwnWhereAnOpenHasFailed) {
-  tests::Page page(platform::WebView::Create());
-  host.Run();
-  host.marketplace.On(kAppContext, 500);
-  EXPECT_TRUE(host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr));
-  host.Run();
-  page.view().Navigate({.url = "https://client.example/"});
-  EXPECT_EQ(page.url(), "https://client.example/");
-  EXPECT_TRUE(host.apps().HandleNonAppWebMessage(page.id(), R"({"jsCallId": "1", "apiName": "getRunningContext"})", 0));
-  EXPECT_EQ(page.Answer("1").error(), "");
+  for (const bool isOnItsWay : {false, true}) {
+    tests::Page page(platform::WebView::Create());
+    page.recorded().HoldLoads();
+    const auto navigate = [&] {
+      page.view().Navigate({.url = "https://client.example/"});
+      host.Run();
+    };
+    if (isOnItsWay) navigate();
+    host.marketplace.On(kAppContext, 500);
+    EXPECT_TRUE(host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr));
+    host.Run();
+    if (!isOnItsWay) navigate();
+    page.recorded().EndLoad();
+    EXPECT_EQ(page.url(), "https://client.example/");
+    EXPECT_TRUE(host.apps().HandleNonAppWebMessage(page.id(), R"({"jsCallId": "1", "apiName": "getRunningContext"})", 0));
+    EXPECT_EQ(page.Answer("1").error(), "");
+  }
 }
 
 // The engine's page for errors offers it, where nothing was shown before and in place of the client's own page.

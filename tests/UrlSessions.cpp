@@ -83,6 +83,25 @@ TEST_F(UrlSessions, TheirLongMessagesAreReadByTheWorkerLoop) {
   EXPECT_EQ(engine.TakeScripts().size(), 1u);
 }
 
+// All apps wait while it reads.
+TEST_F(UrlSessions, NeverOccupyTheWorkerLoop) {
+  const Page window = Open();
+  platform::RecordingPage& engine = window.recorded();
+  engine.TakeScripts();
+  const auto send = [&](size_t size) {
+    window.view().OnMessage(R"({"jsCallId": "1", "apiName": "config", "data": ")" + std::string(size, 'x') + "\"}");
+  };
+  {
+    const tests::BusyWorker busy(host);
+    for (int i = 0; i < 9; ++i) send(100'000);
+  }
+  host.Run();
+  EXPECT_EQ(engine.TakeScripts().size(), 1u);
+  send(1'000'000);
+  host.Run();
+  EXPECT_EQ(engine.TakeScripts().size(), 0u);
+}
+
 // The user has gone on to another site by the time.
 TEST_F(UrlSessions, AnswerALongMessageToNobodyElse) {
   const Page window = Open();
@@ -159,6 +178,19 @@ TEST_F(UrlSessions, BeginWithTheirOwnPage) {
   });
   EXPECT_EQ(page.Call("openUrlSession", Parse(R"({"url": "b", "app_running_context": {"a": 2}})")).error(), "");
   EXPECT_EQ(window.Answer("asks").result(), Json::Value());
+}
+
+// The session's site sends him to another one to sign in, which sends him back, or on to the app that has opened the window.
+TEST_F(UrlSessions, GoOnOnceTheUserHasSignedIn) {
+  for (const char* backAt : {"https://moved.example.com/done", "https://app-1.example.com/callback"}) {
+    Page window = Open("https://moved.example.com/");
+    ASSERT_EQ(window.url(), "https://new-home.example.com/");
+    window.view().OnNavigate(backAt);
+    host.Run();
+    EXPECT_EQ(window.Call("getUrlSessionRunningContext").result(), Parse(R"({"a": 1})")) << backAt;
+    window.Call("notifyUrlSessionFinished");
+  }
+  EXPECT_EQ(Ends().size(), 2u);
 }
 
 // A link that the user follows while pictures are still missing is no redirect.

@@ -51,14 +51,16 @@ InClientBrowserHelper& InClientBrowserHelper::GetInstance() {
   return *helper;
 }
 
-bool InClientBrowserHelper::Session::IsAt(const Text& shownUrl) const { return VexaUtil::SameOrigin(url, shownUrl); }
+bool InClientBrowserHelper::Session::IsAt(const Text& shownUrl) const {
+  return std::ranges::any_of(sites, [&](const Text& site) { return VexaUtil::SameOrigin(site, shownUrl); });
+}
 
 InClientBrowserHelper::Session* InClientBrowserHelper::FindSession(const Text& webviewId) {
   const auto found = mSessions.find(webviewId);
   return found == mSessions.end() ? nullptr : &found->second;
 }
 
-bool InClientBrowserHelper::Open(const PageRef& opener, const UrlSessionInfo& info) {
+bool InClientBrowserHelper::Open(const PageRef& opener, const Text& openerUrl, const UrlSessionInfo& info) {
   HostPtr<ITolvaWebViewService> service = Kor::GetTolvaWebViewService();
   if (!service || !VexaUtil::IsHttpOrHttps(info.url)) {
     Log(kLogFailure, "OpenInClientBrowser") << (service ? ", not http or https scheme" : ", no web views");
@@ -88,7 +90,7 @@ bool InClientBrowserHelper::Open(const PageRef& opener, const UrlSessionInfo& in
     }
   }
 
-  Session session{opener, VexaUtil::JsonToString(info.appRunningContext), info.url};
+  Session session{opener, VexaUtil::JsonToString(info.appRunningContext), info.url, {info.url, openerUrl}};
   if (const Session* former = FindSession(windowId)) {
     session.stage = Stage::Asked;
     // The window shows neither session's site. The user went there if the former session had settled; else that one knows.
@@ -141,8 +143,8 @@ void InClientBrowserHelper::OnNavigateStart(ITolvaWebView* webview, const Text& 
     const bool isThere = session->url == shownUrl || (session->IsAt(shownUrl) && shownUrl != session->startedFrom);
     if (isThere || VexaUtil::SameOrigin(url, session->otherSite))
       session->stage = Stage::Settled;
-    else
-      session->url = url;  // a redirect
+    else  // a redirect
+      session->sites.push_back(session->url = url);
   }
   allowState = kNavigateAllow;
   handled = true;
@@ -171,8 +173,17 @@ void InClientBrowserHelper::OnRecvWebMessage(ITolvaWebView* webview, const Text&
   const Text webviewId = IdOfReportingWebView(webview);
   const Text shownUrl = GetTolvaWebViewById(webviewId).Call(&ITolvaWebView::GetUrl);
   if (message.GetLength() < VexaUtil::kLongText) return HandleMessage(webviewId, shownUrl, message);
-  // Any site may be shown here, and this thread is the user interface's.
-  VexaInterfaceImpl::GetInstance()->PostTask([=, this] { HandleMessage(webviewId, shownUrl, message); });
+  // Any site may be shown here, and this thread is the user interface's. All apps share the one that reads.
+  constexpr size_t kLargestMessage = 512 * 1024;
+  Session* session = FindSession(webviewId);
+  if (message.GetLength() > kLargestMessage || !session || std::exchange(session->isLongUnread, true)) {
+    Log(kLogFailure, "OnRecvWebMessage") << "JS message size too big. size=" << message.GetLength();
+    return;
+  }
+  VexaInterfaceImpl::GetInstance()->PostTask([=, this] {
+    if (Session* session = FindSession(webviewId)) session->isLongUnread = false;
+    HandleMessage(webviewId, shownUrl, message);
+  });
 }
 
 // From the page that stood at `shownUrl` then.

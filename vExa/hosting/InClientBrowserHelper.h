@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <unordered_map>
+#include <vector>
 
 #include "platform/KorString.h"
 #include "platform/WebView.h"
@@ -19,7 +20,7 @@ class InClientBrowserHelper : public ITolvaWebViewInstSink {
 
   // Shows the session in the opener's window: the one that it has, or a new one. False for an address that is no web page's,
   // and without a window.
-  bool Open(const PageRef& opener, const UrlSessionInfo& info);
+  bool Open(const PageRef& opener, const Text& openerUrl, const UrlSessionInfo& info);
   bool IsSessionWindow(const Text& webviewId) const { return mSessions.contains(webviewId); }
 
   void OnTolvaWebViewInstDestroyed(ITolvaWebView* webview) override;
@@ -46,9 +47,13 @@ class InClientBrowserHelper : public ITolvaWebViewInstSink {
     std::optional<PageRef> opener;  // hears once how it ended; the window is the user's, and stays when that page goes
     Text runningContext;            // JSON text for its page
     Text url;                       // where its page is
-    Text startedFrom;               // what the window showed when it began to load that
-    Text otherSite;                 // that the user went to before: its own move could pass for a redirect
+    // Where its page can speak for it: where the marketplace let it begin, the sites that it was redirected to, as to sign
+    // in, and the opener's own, where a sign-in may end.
+    std::vector<Text> sites;
+    Text startedFrom;  // what the window showed when it began to load that
+    Text otherSite;    // that the user went to before: its own move could pass for a redirect
     Stage stage = Stage::Loading;
+    bool isLongUnread = false;  // a long message waits to be read
     bool IsAt(const Text& shownUrl) const;
   };
   Session* FindSession(const Text& webviewId);

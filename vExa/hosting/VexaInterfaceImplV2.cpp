@@ -90,8 +90,8 @@ bool VexaInterfaceImplV2::OpenInNewInst(HostPtr<ITolvaWebView> webview, const Te
   mAppInsts[webviewId] = instance;
   webview.Call(&ITolvaWebView::AddWebViewInstSink, this);
   SetTolvaWebViewAppStage(webview, kStageInstance);
-  // The client's page may be there already, and speak for the first time after an open that has failed.
-  if (isClientsOwn && !IsBlank(webview.Call(&ITolvaWebView::GetUrl))) mNonAppWebviews.insert(webviewId);
+  // The client's page may be there already, or on its way, and speak for the first time after an open that has failed.
+  if (isClientsOwn && !IsBlank(webview.Call(&ITolvaWebView::GetCurrentUrl))) mNonAppWebviews.insert(webviewId);
   // A web view that was closed until now will not tell us any more.
   if (GetTolvaWebViewById(webviewId) && open(*instance)) return true;
   if (GetAppCommonInst(webviewId) == instance) RemoveAppCommonInst(webviewId);
