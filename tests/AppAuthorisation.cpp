@@ -6,6 +6,8 @@ namespace {
 
 using namespace quol_apps;
 
+constexpr uint32_t kCheck = KX_webservice::MarketplaceVexaJsSdkCheck::kType;
+
 TEST(AppAuthorisation, ReturnsToThePageThatAskedAndOpensTheApp) {
   tests::Host host;
   tests::Page asker = host.OpenApp("app-1");
@@ -53,11 +55,18 @@ TEST(AppAuthorisation, ReturnsToThePageThatAskedAndOpensTheApp) {
   EXPECT_EQ(host.sink->Calls(&IVexaSink::OnAuthorizeResult).size(), results);
 }
 
-// The client shows the installer in a window of another app, and loads it by itself.
+// The client shows the installer in a window of another app, and loads it by itself. That app has no word in it, though its
+// last call is still on its way.
 TEST(AppAuthorisation, ComesFromAnInstallerThatTheClientLoads) {
   tests::Host host;
   platform::WebServer::Lock()->accessKey = "key";
   tests::Page asker = host.OpenApp("app-1"), window = host.OpenApp("app-2");
+  const Json::Value config = tests::Parse(R"({"js_api_lists": ["setAuthResult"]})");
+  const Json::Value result = tests::Parse(R"({"clientId": "app-1", "code": "c"})");
+  EXPECT_EQ(window.Call("config", config).error(), "");
+  host.marketplace.Hold(kCheck);
+  window.Call("setAuthResult", result);
+  host.Run();
   host.sink->On(&IVexaSink::OnRequestInstallApp, [&](const Text&, const InstallRequest&, bool& handled, Text& newWebviewId) {
     handled = host.apps().OpenAppLauncher(window.id(), {.isNeedNavigate = false}, nullptr);
     newWebviewId = window.id();
@@ -68,8 +77,11 @@ TEST(AppAuthorisation, ComesFromAnInstallerThatTheClientLoads) {
   host.Run();
   window.view().Navigate({.url = "https://launcher.example.com/index.html"});
   host.Run();
-  EXPECT_EQ(window.Call("config", tests::Parse(R"({"js_api_lists": ["setAuthResult"]})")).error(), "");
-  window.Call("setAuthResult", tests::Parse(R"({"clientId": "app-1", "code": "c"})")).arrived();
+  EXPECT_EQ(window.Call("config", config).error(), "");
+  host.marketplace.LetGo(kCheck);
+  host.Run();
+  EXPECT_TRUE(host.sink->Calls(&IVexaSink::OnAuthorizeResult).empty());
+  window.Call("setAuthResult", result).arrived();
   EXPECT_EQ(host.sink->Calls(&IVexaSink::OnAuthorizeResult).size(), 1u);
 }
 

@@ -93,7 +93,8 @@ void VexaInterfaceImplV2::OnGetVexaAuthInfo(const Text& requestId, VExaRunningEn
 bool VexaInterfaceImplV2::HandleVexaAuthorizeResult(const J2CAPIInfo& call, const AuthResultInfo& info, VExaRunningEnv env) {
   Log(kLogInfo, "HandleVexaAuthorizeResult")
       << " appId:" << info.clientId << ", authWebviewId:" << info.authWebviewId << ", result:" << info.result;
-  auto instance = GetAppCommonInst(call.webviewId);
+  // The page that called may have been another app's, before the installer.
+  const auto instance = VexaInterfaceImpl::GetInstance()->IsGone(call.Page()) ? nullptr : GetAppCommonInst(call.webviewId);
   const Text asker = instance ? instance->ShownPage()->Open().requestingWebviewId : Text();
   const AppSinkPtr sink = GetAppSink(asker);
   if (!sink) return false;
