@@ -289,7 +289,7 @@ void BrowserPage::OnLoadChanged(WebKitWebView* view, WebKitLoadEvent event, Brow
     page->mHasDocument = true;
     *page->mViewForScripts.Lock() = std::shared_ptr<void>(g_object_ref(view), g_object_unref);
     page->mArrived = std::exchange(page->mLoading, {});
-    page->mHost.OnCommit();
+    page->mHost.OnCommit(webkit_web_view_get_uri(view));  // a request of the page may have passed for its navigation
   }
   if (event != WEBKIT_LOAD_FINISHED || page->mArrived.IsEmpty()) return;  // the engine tells of a failure twice
   page->mLoaded = true;

@@ -23,8 +23,9 @@ class PageHost {
   virtual void OnRename(const Text& url) = 0;  // the document that is there has another address; only its site's own count
   virtual bool OnIframe(const Text& url) = 0;  // may it load?
   virtual TolvaWindowOpenResult OnWindowOpen(const TolvaWindowOpenRequest& request) = 0;
-  // The latest load's document has taken the former one's place. Comes before anything that the new one says.
-  virtual void OnCommit() = 0;
+  // The latest load's document has taken the former one's place, and stands at `url`. Comes before anything that the new one
+  // says.
+  virtual void OnCommit(const Text& url) = 0;
   // A load has ended; `url` as the page was given it. With an error no document has come, and the former one is still there.
   virtual void OnFinish(const Text& url, int32_t errorCode, int32_t httpStatus) = 0;
   virtual void OnClose() = 0;  // the user closed the window

@@ -537,11 +537,12 @@ TolvaWindowOpenResult WebView::OnWindowOpen(const TolvaWindowOpenRequest& reques
   return result;
 }
 
-void WebView::OnCommit() {
+void WebView::OnCommit(const Text& url) {
   {
     std::lock_guard guard(mMutex);
     if (!mLoading) return;
     mShown = std::move(mLoading->load);
+    if (!url.IsEmpty()) mShown.url = url;
     mLoading.reset();
   }
   UnsubscribeWebView(mId);

@@ -17,6 +17,7 @@ bool IsOfMainFrame(WebKitWebPage* page, WebKitURIRequest* request, WebKitURIResp
   SoupMessageHeaders* headers = webkit_uri_request_get_http_headers(request);
   if (!headers) return false;
   if (const char* purpose = soup_message_headers_get_one(headers, "Sec-Fetch-Dest")) return g_str_equal(purpose, "document");
+  if (!g_str_has_prefix(webkit_uri_request_get_uri(request), "http:")) return false;  // a script's, after a redirect
   const char* accept = soup_message_headers_get_one(headers, "Accept");
   if (!accept || !g_str_has_prefix(accept, "text/html")) return false;
   const char* address = webkit_web_page_get_uri(page);

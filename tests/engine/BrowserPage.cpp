@@ -109,7 +109,7 @@ class PageInEngine : public testing::Test, protected platform::PageHost {
   void OnRename(const Text& url) override { address = url; }
   bool OnIframe(const Text&) override { return true; }
   TolvaWindowOpenResult OnWindowOpen(const TolvaWindowOpenRequest&) override { return {}; }
-  void OnCommit() override {}
+  void OnCommit(const Text& url) override { address = url; }
   void OnFinish(const Text&, int32_t errorCode, int32_t) override { finished.push_back(errorCode); }
   void OnClose() override {}
 
@@ -129,7 +129,7 @@ class PageInEngine : public testing::Test, protected platform::PageHost {
   const std::map<Text, Text> kKey{{"x-app", "key"}};
   Server server;
   std::vector<std::string> messages, navigations;
-  Text address;  // as the page has last written it
+  Text address;  // where the page stands
   bool mayNavigate = true;
   std::vector<int32_t> finished;
   std::vector<std::string> said;
@@ -176,6 +176,7 @@ TEST_F(PageInEngine, HeadersDoNotFollowARedirectToAnotherHost) {
     ASSERT_TRUE(RunUntil([&] { return Title() == "/elsewhere"; }));
     EXPECT_THAT(server.asked, ElementsAre("GET /to-" + host + " x-app=key ", "GET /elsewhere x-app= "));
     EXPECT_EQ(navigations.back(), server.Url("/elsewhere", host).Str());
+    EXPECT_EQ(address, server.Url("/elsewhere", host));
   }
 }
 
