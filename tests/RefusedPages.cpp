@@ -127,6 +127,65 @@ TEST_F(RefusedPages, MayBeLedElsewhere) {
   EXPECT_EQ(open("app-2", "https://app-2.example.com/index.html?checked=1").at("x-quol-app-context"), "context of app-2");
 }
 
+// Where the other sink sends everybody.
+TEST_F(RefusedPages, AreThemselvesAtOneAddress) {
+  refused = ".example.com";
+  answer = kNavigatePending;
+  Page page(platform::WebView::Create());
+  page.view().AddWebViewInstSink(this);
+  page.recorded().HoldLoads();
+  for (const Text appId : {"app-2", "app-1"}) {
+    OpenNext(page, appId);
+    page.view().ContinuePendingNavigation("parent", "https://parent.example/blocked", /*allow=*/true);
+    host.Run();
+  }
+  page.recorded().EndLoad();
+  page.Call("config", Parse(R"({"js_api_lists": ["getRunningContext"]})")).arrived();
+  EXPECT_EQ(host.marketplace.Sent<KX_webservice::MarketplaceVexaJsSdkConfig>().back()->mAppId, "app-1");
+}
+
+// The client's own apps all load with the same headers.
+TEST_F(RefusedPages, AreNotTheShownOneThatLoadsAgain) {
+  const auto open = [&](Page& page, const Text& appId) {
+    OpenAppParam param(appId, 0, 0, {}, {}, {}, "https://" + appId + ".example.com/");
+    param.SetExtra(OpenExtra::IsInternalApp, "true");
+    param.SetExtra(OpenExtra::IsCheckWuxState, "false");
+    EXPECT_TRUE(host.apps().OpenApp(page.id(), param, nullptr));
+    host.Run();
+  };
+  Page page = Open("app-1");
+  open(page, "mail");
+  refused = "calendar";
+  open(page, "calendar");
+  page.view().OnReload();
+  host.Run();
+  EXPECT_EQ(page.recorded().Loads().back().headers.at("wux"), "key");
+}
+
+TEST_F(RefusedPages, GiveWayToTheNextOneOfTheirHome) {
+  for (const char* id : {"notes", "notes-beta"}) host.marketplace.Add({.id = id, .homeUrl = "https://notes.example.com/"});
+  refused = "notes";
+  answer = kNavigatePending;
+  Page page = Open("notes");
+  refused = {};  // the user has agreed for good
+  OpenNext(page, "notes-beta");
+  EXPECT_EQ(page.recorded().Loads().back().headers.at("x-quol-app-context"), "context of notes-beta");
+}
+
+TEST_F(RefusedPages, LeaveTheWebViewToTheClient) {
+  answer = kNavigatePending;
+  Page page = Open("app-2");
+  page.view().ContinuePendingNavigation("parent", {}, /*allow=*/false);
+  host.Run();
+  page.view().Navigate({.url = "https://client.example/"});
+  ASSERT_EQ(page.url(), "https://client.example/");
+  OpenNext(page, "app-2");
+  page.view().ContinuePendingNavigation("parent", {}, /*allow=*/false);
+  host.Run();
+  host.apps().ClearAppCommonInst(page.id());
+  EXPECT_TRUE(host.apps().HandleNonAppWebMessage(page.id(), R"({"jsCallId": "1", "apiName": "getRunningContext"})", 0));
+}
+
 TEST_F(RefusedPages, OfTheLauncherComeOnceTheyAreAllowed) {
   refused = "launcher";
   answer = kNavigatePending;

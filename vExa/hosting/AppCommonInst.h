@@ -163,7 +163,7 @@ class AppCommonInst {
     Text requestId;                      // of the answer that it waits for
     std::optional<int32_t> refreshType;  // the RefreshType when it finishes a refresh
     Text url;                            // where its page is, once that is known
-    std::map<Text, Text> headers;        // handed over with it
+    std::map<Text, Text> headers;        // that go with it
     Text redirectedTo;
     Text startedFrom;  // what the web view showed when it was told of this, and then when it began to load it
     // The address that got the signed context last. It goes where the app's own server leads, but a foreign one does not

@@ -84,6 +84,7 @@ std::shared_ptr<const AppPage> AppCommonInst::OpenedPage() const {
 }
 
 bool AppCommonInst::IsEmpty() const {
+  NoticeRefusedLoads();
   const bool hasPage = !Pages().back()->IsNobodys() || HasPrepared();
   return !hasPage && IsBlank(mWebview.Call(&ITolvaWebView::GetUrl));
 }
@@ -156,6 +157,7 @@ void AppCommonInst::TakeWithoutLoading(const OpeningPtr& opening) {
     opening->stage = Stage::LeftToHost;
     opening->url = page->Context().homeUrl;
     opening->startedFrom = url;
+    opening->headers = page->Context().headers;
   } else {
     std::erase(mOpenings, opening);
     opening->stage = Stage::Over;
@@ -189,8 +191,13 @@ bool AppCommonInst::Loads(const Opening& opening, const Text& url) {
   return AppPage::IsSameDocument(url, opening.url, opening.stage == Stage::LeftToHost) || opening.redirectedTo == url;
 }
 
-// A refresh may load the address that is loading already.
+// A refresh may load the address that is loading already. What has had time to begin waits behind another sink of the
+// client, and gives way to what was handed over since.
 AppCommonInst::OpeningPtr AppCommonInst::FindLoad(const Text& url) const {
+  const auto isNew = [&](const OpeningPtr& opening) {
+    return opening->stage == Stage::HandedOver && !opening->isDue && Loads(*opening, url);
+  };
+  if (const auto found = std::ranges::find_if(mOpenings, isNew); found != mOpenings.end()) return *found;
   for (const Stage stage : {Stage::HandedOver, Stage::LeftToHost, Stage::Loading, Stage::PassedOver, Stage::Over}) {
     const auto isIt = [&](const OpeningPtr& opening) {
       return opening->stage == stage && Loads(*opening, url) && (stage != Stage::Over || MayLoadAgain(*opening));
@@ -230,26 +237,30 @@ AppCommonInst::OpeningPtr AppCommonInst::FindUntold(const Text& url) const {
   return load && load->startedFrom != url ? load : nullptr;
 }
 
-// Another sink of the client may let a load go on to an address of its own. It still has the headers that were handed over.
+// Another sink of the client may let a load go on to an address of its own. It still has the headers that were handed over;
+// and so has the shown page when it is loaded again.
 AppCommonInst::OpeningPtr AppCommonInst::FindLedElsewhere(const Text& url, const std::map<Text, Text>& headers) const {
-  if (FindLoad(url)) return nullptr;
-  const OpeningPtr loading = FindLoading();
-  const Text& appId = (loading ? loading->page : mShown)->AppId();  // its own go on as what they are
+  const Text shownUrl = mWebview.Call(&ITolvaWebView::GetUrl);
+  const auto has = [&](const std::map<Text, Text>& some) { return std::ranges::includes(headers, some); };
+  const OpeningPtr known = FindLoad(url);
+  const auto mayBegin = [](Stage stage) { return stage == Stage::HandedOver || stage == Stage::LeftToHost; };
+  if ((known && mayBegin(known->stage)) || (AppPage::IsSameDocument(url, shownUrl) && has(Context().headers)))
+    return nullptr;
   const auto isIt = [&](const OpeningPtr& opening) {
-    const bool mayCome = opening->stage == Stage::HandedOver || opening->stage == Stage::PassedOver;
-    return mayCome && opening->page->AppId() != appId && !opening->headers.empty() &&
-           std::ranges::includes(headers, opening->headers);
+    return (mayBegin(opening->stage) || opening->stage == Stage::PassedOver) && !opening->headers.empty() &&
+           has(opening->headers);
   };
   const auto found = std::ranges::find_if(mOpenings, isIt);
   return found == mOpenings.end() ? nullptr : *found;
 }
 
 AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url, const std::map<Text, Text>& headers) {
-  if (const OpeningPtr led = FindLedElsewhere(url, headers)) {
+  const OpeningPtr led = FindLedElsewhere(url, headers);
+  if (led) {
     led->redirectedTo = url;
     led->contextAt = {};
   }
-  const Navigation navigation = NavigationTo(url);
+  const Navigation navigation = led ? Navigation{led->page, led->url, led} : NavigationTo(url);
   const OpeningPtr& load = navigation.load;
   if (!load) return navigation;
   SendContextAlong(*load, url);

@@ -182,6 +182,7 @@ void VexaInterfaceImplV2::ClearAppCommonInst(const Text& webviewId) {
   Log(kLogInfo, "ClearAppCommonInst") << ", webviewGuid:" << webviewId;
   auto instance = GetAppCommonInst(webviewId);
   if (!instance) return;
+  instance->NoticeNextPage();  // or that it was refused
   const bool isClientsOwn = IsClientsOwn(*instance->ShownPage(), webviewId);
   if (isClientsOwn ? instance->Pages().size() > 1 : instance->HasApp()) mFormerAppWebviews.insert(webviewId);
   instance->Close();
