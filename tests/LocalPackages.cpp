@@ -166,6 +166,27 @@ TEST_F(LocalPackages, GiveWayToASoundUpdateOnly) {
   }
 }
 
+// The page stands at an address that no sign-in can come back to.
+TEST_F(LocalPackages, SignTheirUsersInOnTheirServer) {
+  app.sdkBitArray = BitsOf("openUrlSession");
+  Configure();
+  host.marketplace.Add({.id = "local", .homeUrl = "https://cdn.example.com/"});
+  tests::Page page = Open();
+  page.Call("config");
+  platform::WebView* window = nullptr;
+  platform::SetWebViewSettings({.makePage = [&](platform::PageHost& view, const TolvaWebViewCreateParam&) {
+    window = dynamic_cast<platform::WebView*>(&view);
+    return std::make_unique<platform::RecordingPage>(view);
+  }});
+  host.marketplace.On(3506, tests::Parse(R"({"result": true, "redirect_url": "https://sign-in.example.com/"})"));
+  const auto arguments = tests::Parse(R"({"url": "https://sign-in.example.com/", "app_running_context": {"a": 1}})");
+  EXPECT_EQ(page.Call("openUrlSession", arguments).error(), "");
+  ASSERT_TRUE(window);
+  window->OnNavigate("https://cdn.example.com/signed-in");
+  host.Run();
+  EXPECT_EQ(tests::Page(window).Call("getUrlSessionRunningContext").result(), tests::Parse(R"({"a": 1})"));
+}
+
 // With another user the same number may stand for another package.
 TEST_F(LocalPackages, AreThoseOfThePresentConfiguration) {
   for (const char* package : {"package 5", "the other tenant's package 5"}) {

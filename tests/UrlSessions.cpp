@@ -193,6 +193,41 @@ TEST_F(UrlSessions, GoOnOnceTheUserHasSignedIn) {
   EXPECT_EQ(Ends().size(), 2u);
 }
 
+// He clicks "sign in" once more. The page before tells only now that it has ended.
+TEST_F(UrlSessions, GoOnWhenTheUserIsImpatient) {
+  const Page former = Open("https://new-home.example.com/1");
+  former.recorded().HoldLoads();
+  Page window = Open("https://new-home.example.com/2", 2);
+  window.view().OnFinish("https://new-home.example.com/1", 0, 200);
+  window.view().OnNavigate("https://b.example.com/", /*isRedirect=*/true);
+  host.Run();
+  window.recorded().EndLoad();
+  EXPECT_EQ(window.url(), "https://b.example.com/");
+  EXPECT_EQ(window.Call("getUrlSessionRunningContext").result(), Parse(R"({"a": 2})"));
+}
+
+// Just before the next session begins, the site that the window shows goes to that session's address, and on to a second
+// one.
+TEST_F(UrlSessions, MakeNoSiteKnownThatTheFormerPageNames) {
+  Page window = Open();
+  window.view().OnNavigate("https://evil.example.com/");
+  host.Run();
+  window.recorded().HoldLoads();
+  host.marketplace.On(3506, [&](const auto&) {
+    window.view().OnNavigate("https://b.example.com/");
+    window.view().OnNavigate("https://evil-too.example.com/");
+    return platform::WebReply{.body = R"({"result": true, "redirect_url": "https://b.example.com/"})"};
+  });
+  EXPECT_EQ(page.Call("openUrlSession", Parse(R"({"url": "b", "app_running_context": {"a": 2}})")).error(), "");
+  window.recorded().EndLoad();
+  EXPECT_EQ(window.Call("getUrlSessionRunningContext").result(), Parse(R"({"a": 2})"));
+  window.view().OnNavigate("https://evil-too.example.com/");
+  host.Run();
+  window.recorded().EndLoad();
+  EXPECT_EQ(window.url(), "https://evil-too.example.com/");
+  EXPECT_EQ(window.Call("getUrlSessionRunningContext").result(), Json::Value());
+}
+
 // A link that the user follows while pictures are still missing is no redirect.
 TEST_F(UrlSessions, StayWithTheSiteThatCameFirst) {
   for (const char* ownAddress : {"https://b.example.com/", "https://b.example.com/welcome"}) {
@@ -222,6 +257,27 @@ TEST_F(UrlSessions, TheirPageIsNeverTheClientsOwn) {
   window.view().OnMessage(R"({"jsCallId": "1", "apiName": "notifyUrlSessionFinished"})");
   ASSERT_FALSE(window.view().IsClosed());
   EXPECT_FALSE(host.apps().HandleNonAppWebMessage(window.id(), R"({"jsCallId": "2", "apiName": "qxGetAuthToken"})", 0));
+}
+
+// What they say may be the key to an account.
+TEST_F(UrlSessions, TellOnlyTheSiteAndTheUserWhoAsked) {
+  const auto config = Parse(R"({"js_api_lists": ["openUrlSession", "onUrlSessionClosed"]})");
+  host.marketplace.On(3508, Parse(R"({"result": true})"));
+  const std::function<void()> steps[] = {
+      [&] { page.view().OnNavigate("https://partner.example.com/"); },
+      [&] { host.module().SignOff(); },
+  };
+  for (const auto& step : steps) {
+    Page window = Open();
+    step();
+    host.Run();
+    EXPECT_EQ(page.Call("config", config).error(), "");
+    window.Call("notifyUrlSessionFinished");
+    EXPECT_EQ(Ends().size(), 0u) << page.url();
+    EXPECT_TRUE(window.view().IsClosed());
+    host.apps().OpenApp(page.id(), {"app-1", 0, 0}, host.sink.get());
+    EXPECT_EQ(page.Call("config", config).error(), "");
+  }
 }
 
 TEST_F(UrlSessions, TheAppHearsOnceHowItEnded) {

@@ -11,6 +11,7 @@
 #include "vExa/core/NamedTask.h"
 #include "vExa/core/TaskLoop.h"
 #include "vExa/hosting/AppMessageHandler.h"
+#include "vExa/hosting/InClientBrowserHelper.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/launcher/QuolAppDataCache.h"
@@ -163,6 +164,7 @@ void VexaInterfaceImpl::SignOff() {
   mDataCache->SignOff();
   if (mParts.jsSdkHandler) mParts.jsSdkHandler->OnSignOff();
   mRunningApps.SignOff(mKeptAppId);
+  InClientBrowserHelper::GetInstance().OnSignOff();
   mLoop->Clear();
   mPendingCalls.Clear();
   mPendingEvents.Clear();

@@ -8,7 +8,9 @@
 #include "vExa/core/ModuleLock.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
+#include "vExa/hosting/AppCommonInst.h"
 #include "vExa/hosting/AppPage.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/hosting/WebViews.h"
 #include "vExa/jssdk/ApiRecords.h"
 #include "vExa/jssdk/JsError.h"
@@ -52,7 +54,8 @@ InClientBrowserHelper& InClientBrowserHelper::GetInstance() {
 }
 
 bool InClientBrowserHelper::Session::IsAt(const Text& shownUrl) const {
-  return std::ranges::any_of(sites, [&](const Text& site) { return VexaUtil::SameOrigin(site, shownUrl); });
+  const auto isThere = [&](const Text& site) { return VexaUtil::SameOrigin(site, shownUrl); };
+  return std::ranges::any_of(sites, isThere) || std::ranges::any_of(redirects, isThere);
 }
 
 InClientBrowserHelper::Session* InClientBrowserHelper::FindSession(const Text& webviewId) {
@@ -66,6 +69,10 @@ bool InClientBrowserHelper::Open(const PageRef& opener, const Text& openerUrl, c
     Log(kLogFailure, "OpenInClientBrowser") << (service ? ", not http or https scheme" : ", no web views");
     return false;
   }
+  const auto app = VexaInterfaceImplV2::GetInstance().GetAppCommonInst(opener.webviewId);
+  const auto page = app ? app->ShownPage() : std::make_shared<const AppPage>();
+  // A page from a package does not stand where its app's server is.
+  const Text homeUrl = page->IsOwnAddress(openerUrl) ? page->Context().homeUrl : Text();
   const int32_t width = info.hasSize ? info.width : 0, height = info.hasSize ? info.height : 0;
   const auto own = std::ranges::find_if(mSessions, [&](const auto& one) { return one.second.opener == opener; });
   Text windowId = own == mSessions.end() ? Text() : own->first;
@@ -90,7 +97,8 @@ bool InClientBrowserHelper::Open(const PageRef& opener, const Text& openerUrl, c
     }
   }
 
-  Session session{opener, VexaUtil::JsonToString(info.appRunningContext), info.url, {info.url, openerUrl}};
+  Session session{
+      opener, openerUrl, VexaUtil::JsonToString(info.appRunningContext), info.url, {info.url, openerUrl, homeUrl}};
   if (const Session* former = FindSession(windowId)) {
     session.stage = Stage::Asked;
     // The window shows neither session's site. The user went there if the former session had settled; else that one knows.
@@ -106,10 +114,20 @@ bool InClientBrowserHelper::Open(const PageRef& opener, const Text& openerUrl, c
   return true;
 }
 
+void InClientBrowserHelper::OnSignOff() {
+  for (auto& [webviewId, session] : mSessions) {
+    session.opener.reset();
+    session.runningContext = "null";
+    session.isLongUnread = false;
+  }
+}
+
 void InClientBrowserHelper::EndSession(const Text& webviewId, const Json::Value& how) {
   Session* session = FindSession(webviewId);
   if (!session) return;
-  if (const auto opener = std::exchange(session->opener, std::nullopt))
+  const Text openerUrl = session->openerUrl;
+  const auto opener = std::exchange(session->opener, std::nullopt);
+  if (opener && !HasMovedAbroad(opener->appId, opener->webviewId, openerUrl))
     VexaInterfaceImpl::GetInstance()->TriggerJsEventToPage(*opener, "onUrlSessionClosed", VexaUtil::JsonToString(how));
 }
 
@@ -141,10 +159,12 @@ void InClientBrowserHelper::OnNavigateStart(ITolvaWebView* webview, const Text& 
     // Its page may be there already, though not all of it, and lead elsewhere. It can have given itself another address.
     // The site that the window still shows may lead elsewhere too.
     const bool isThere = session->url == shownUrl || (session->IsAt(shownUrl) && shownUrl != session->startedFrom);
-    if (isThere || VexaUtil::SameOrigin(url, session->otherSite))
+    if (isThere || VexaUtil::SameOrigin(url, session->otherSite)) {
       session->stage = Stage::Settled;
-    else  // a redirect
-      session->sites.push_back(session->url = url);
+    } else {  // a redirect, or its own load after all: the page before can have gone to that address by itself
+      if (AppPage::IsSameDocument(url, session->sites.front())) session->redirects.clear();
+      session->redirects.push_back(session->url = url);
+    }
   }
   allowState = kNavigateAllow;
   handled = true;
@@ -162,8 +182,13 @@ void InClientBrowserHelper::OnIframeNavigateStart(ITolvaWebView* webview, const 
 void InClientBrowserHelper::OnNavigateFinish(ITolvaWebView* webview, const Text& url, int32_t, int32_t) {
   ModuleLock::Hold door;
   if (!webview) return;
-  Session* session = FindSession(IdForLog("OnNavigateFinish", webview));
-  if (session && session->stage == Stage::Loading && session->IsAt(url)) session->stage = Stage::Settled;
+  const Text webviewId = IdForLog("OnNavigateFinish", webview);
+  const Text shownUrl = GetTolvaWebViewById(webviewId).Call(&ITolvaWebView::GetUrl);
+  Session* session = FindSession(webviewId);
+  if (!session || session->stage != Stage::Loading || !session->IsAt(url)) return;
+  // The page before may have come to its end only now.
+  const bool isOwn = shownUrl != session->startedFrom || AppPage::IsSameDocument(url, session->url);
+  if (isOwn) session->stage = Stage::Settled;
 }
 
 void InClientBrowserHelper::OnRecvWebMessage(ITolvaWebView* webview, const Text& message, bool& handled) {

@@ -21,6 +21,7 @@ class InClientBrowserHelper : public ITolvaWebViewInstSink {
   // Shows the session in the opener's window: the one that it has, or a new one. False for an address that is no web page's,
   // and without a window.
   bool Open(const PageRef& opener, const Text& openerUrl, const UrlSessionInfo& info);
+  void OnSignOff();  // the windows stay, and tell nobody any more
   bool IsSessionWindow(const Text& webviewId) const { return mSessions.contains(webviewId); }
 
   void OnTolvaWebViewInstDestroyed(ITolvaWebView* webview) override;
@@ -45,13 +46,14 @@ class InClientBrowserHelper : public ITolvaWebViewInstSink {
   // The user may go from the session's page to any other site. That one knows nothing of the session, and cannot end it.
   struct Session {
     std::optional<PageRef> opener;  // hears once how it ended; the window is the user's, and stays when that page goes
+    Text openerUrl;                 // where that stood when it asked; no other site hears
     Text runningContext;            // JSON text for its page
     Text url;                       // where its page is
-    // Where its page can speak for it: where the marketplace let it begin, the sites that it was redirected to, as to sign
-    // in, and the opener's own, where a sign-in may end.
+    // Where its page can speak for it: where the marketplace let it begin, the opener's own sites, where a sign-in may end,
     std::vector<Text> sites;
-    Text startedFrom;  // what the window showed when it began to load that
-    Text otherSite;    // that the user went to before: its own move could pass for a redirect
+    std::vector<Text> redirects;  // and those that it was redirected to, as to sign in.
+    Text startedFrom;             // what the window showed when it began to load that
+    Text otherSite;               // that the user went to before: its own move could pass for a redirect
     Stage stage = Stage::Loading;
     bool isLongUnread = false;  // a long message waits to be read
     bool IsAt(const Text& shownUrl) const;
