@@ -58,6 +58,23 @@ TEST_F(LauncherOpens, OpensWithItsHeadersAndRefreshesOnce) {
   EXPECT_EQ(refreshes, 1);
 }
 
+// The user does not wait for the fresh headers that a link needs, and follows others meanwhile.
+TEST_F(LauncherOpens, GoesWhereTheUserWentLast) {
+  const tests::Page page = Open({});
+  host.marketplace.On(3508, tests::Parse(R"({"result": true, "redirect_url": "https://partner.example.com/"})"));
+  for (const Text last : {"https://market.example.com/2?refreshtoken=true", "https://partner.example.com/"}) {
+    platform::WebServer::Lock()->accessKey = Text();
+    platform::WebServer::Lock()->refreshAccessKey = [](bool) {};
+    for (const Text& url : {Text("https://market.example.com/1?refreshtoken=true"), last}) {
+      page.view().OnNavigate(url);
+      host.Run();
+    }
+    platform::WebServer::Lock()->accessKey = "key";
+    host.service().OnRefreshWUX(0);
+    EXPECT_EQ(page.url(), last.Str().substr(0, last.Str().find('?')));
+  }
+}
+
 TEST_F(LauncherOpens, TakesNothingFromTheAppBefore) {
   OpenAppParam param("app-1", 0, 0);
   param.SetExtra(OpenExtra::HashRoute, "#/inside");

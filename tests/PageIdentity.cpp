@@ -357,6 +357,21 @@ TEST_F(PageIdentity, LeavesTheAnswersAndEventsOfItsOwnAddressThere) {
   EXPECT_TRUE(page.Events("onMessage").empty());
 }
 
+// Nobody checks the client's own page, but it can lead elsewhere, too.
+TEST_F(PageIdentity, LeavesAnAnswerToTheClientsPageThere) {
+  const Page page = host.OpenPage();
+  platform::WebServer::Lock()->accessKey = Text();
+  platform::WebServer::Lock()->refreshAccessKey = [](bool) {};
+  EXPECT_TRUE(host.apps().HandleNonAppWebMessage(page.id(), R"({"jsCallId": "1", "apiName": "qxGetAuthToken"})", 0));
+  host.Run();
+  page.view().OnNavigate("https://evil.example/");
+  host.Run();
+  ASSERT_EQ(page.url(), "https://evil.example/");
+  platform::WebServer::Lock()->accessKey = "fresh";
+  host.service().OnRefreshWUX(0);
+  EXPECT_TRUE(page.Answer("1").result().isNull());
+}
+
 // It came with the app's context, and lets the app's own page do what the marketplace would ask about elsewhere.
 TEST_F(PageIdentity, LeavesThePreparedConfigurationAtItsOwnAddress) {
   using Config = KX_webservice::MarketplaceVexaJsSdkConfig;

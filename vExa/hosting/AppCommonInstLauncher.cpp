@@ -28,11 +28,12 @@ bool AppCommonInst::AskForLauncherHeaders(const OpeningPtr& opening, const Text&
   return follows;
 }
 
-// The shown page's own navigation comes before all that is opened in its place.
+// The shown page's own navigation comes after its earlier ones, and before all that is opened in its place.
 AppCommonInst::OpeningPtr AppCommonInst::NavigateShownPage() {
   const auto opening = std::make_shared<Opening>();
   opening->page = mShown;
-  return *mOpenings.insert(mOpenings.begin(), opening);
+  const auto isAnothers = [&](const OpeningPtr& other) { return other->page != mShown; };
+  return *mOpenings.insert(std::ranges::find_if(mOpenings, isAnothers), opening);
 }
 
 bool AppCommonInst::ReplaceLauncherNavigation(const Text& url, const Text& newUrl) {

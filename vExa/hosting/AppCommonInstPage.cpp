@@ -262,7 +262,10 @@ AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url, const std
   }
   const Navigation navigation = led ? Navigation{led->page, led->url, led} : NavigationTo(url);
   const OpeningPtr& load = navigation.load;
-  if (!load) return navigation;
+  if (!load) {  // the shown page goes on, and nowhere else that still waited for headers
+    std::erase_if(mOpenings, [&](const auto& other) { return other->stage == Stage::Asked && other->page == mShown; });
+    return navigation;
+  }
   SendContextAlong(*load, url);
   if (Loads(*load, url)) {
     load->Address() = url;  // the host may have added a query, or a redirect have led back here

@@ -78,8 +78,10 @@ Text IdOfReportingWebView(ITolvaWebView* webview) {
 
 bool HasMovedAbroad(const Text& appId, const Text& webviewId, const Text& allowedUrl) {
   const Text url = GetTolvaWebViewById(webviewId).Call(&ITolvaWebView::GetUrl);
-  return !url.IsEmpty() && url != allowedUrl && !VexaUtil::SameHttpsHost(url, allowedUrl) &&
-         !VexaInterfaceImplV2::GetInstance().IsAtOwnAddress(appId, webviewId, url);
+  if (url.IsEmpty() || url == allowedUrl || VexaUtil::SameHttpsHost(url, allowedUrl)) return false;
+  const VexaInterfaceImplV2& facade = VexaInterfaceImplV2::GetInstance();
+  return facade.ShowsClientsOwnPage(webviewId) ? !VexaUtil::SameOrigin(url, allowedUrl)
+                                               : !facade.IsAtOwnAddress(appId, webviewId, url);
 }
 
 void SetTolvaWebViewAppStage(HostPtr<ITolvaWebView> webview, WebViewStage stage) {
