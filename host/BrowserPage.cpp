@@ -315,6 +315,7 @@ gboolean BrowserPage::OnLoadFailed(WebKitWebView* view, WebKitLoadEvent event, c
   const bool isCancelled = g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED);
   if (!isCancelled && error->domain != WEBKIT_POLICY_ERROR) page->mSay(HostOf(url) + " could not be reached");
   const bool stays = page->mHasDocument;
+  if (!stays) page->mHost.OnDocumentGone();
   page->mHost.OnFinish(url, error->code != 0 ? error->code : -1, 0);
   OnUrlChanged(view, nullptr, page);  // the page may have given itself another address while it waited
   return stays;

@@ -548,6 +548,11 @@ void WebView::OnCommit(const Text& url) {
   UnsubscribeWebView(mId);
 }
 
+void WebView::OnDocumentGone() {
+  std::lock_guard guard(mMutex);
+  mShown = {};
+}
+
 void WebView::OnFinish(const Text& url, int32_t errorCode, int32_t httpStatus) {
   bool isOfLoad;
   {

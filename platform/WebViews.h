@@ -96,6 +96,7 @@ class WebView final : public ITolvaWebView, public ITolvaWebViewNativeInstMac, p
   void OnRename(const Text& url) override;
   bool OnIframe(const Text& url) override;
   TolvaWindowOpenResult OnWindowOpen(const TolvaWindowOpenRequest& request) override;
+  void OnDocumentGone() override;
   void OnCommit(const Text& url = {}) override;  // empty: where the load led
   void OnFinish(const Text& url, int32_t errorCode, int32_t httpStatus) override;
   void OnClose() override { Close(); }

@@ -83,18 +83,39 @@ TEST_F(AppWebViews, KnowAnAppsPackageWhoeverAnswersForIt) {
   struct Scripts : ITolvaWebViewInstSink {
     void OnGetDocumentCreatedRunScript(ITolvaWebView*, Text&, bool& handled) override { handled = true; }
   } scripts;
-  for (const bool hasLoaded : {true, false}) {
-    tests::Page page(platform::WebView::Create());
-    page.view().AddWebViewInstSink(&scripts);
-    if (!hasLoaded) page.recorded().HoldLoads();
+  const auto openPackage = [&](const tests::Page& page) {
     {
       quol_apps::ModuleLock::Hold lock;
       quol_apps::VexaInterfaceImplV2::GetInstance().OpenAppByContext(
           page.id(), {"app-1", 0, 0}, {.appId = "app-1", .appResourcePath = "packages/app-1"}, nullptr);
     }
     host.Run();
-    if (!hasLoaded) page.view().OnCommit();
+  };
+  const std::function<void(const tests::Page&)> cases[] = {
+      [&](const tests::Page& page) { openPackage(page); },
+      [&](const tests::Page& page) {  // some of it is still missing
+        page.recorded().HoldLoads();
+        openPackage(page);
+        page.view().OnCommit();
+      },
+      [&](const tests::Page& page) {  // it was closed, and opens once more
+        openPackage(page);
+        host.apps().ClearAppCommonInst(page.id());
+        openPackage(page);
+      },
+      [&](const tests::Page& page) {  // another app was still on its way
+        page.recorded().HoldLoads();
+        host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr);
+        openPackage(page);
+        page.recorded().EndLoad();
+      },
+  };
+  for (const auto& open : cases) {
+    tests::Page page(platform::WebView::Create());
+    page.view().AddWebViewInstSink(&scripts);
+    open(page);
     Configure(page, {"getRunningContext"});
+    EXPECT_TRUE(host.marketplace.Sent<KX_webservice::MarketplaceVexaJsSdkConfig>().empty()) << "a package needs none";
     page.view().RemoveWebViewInstSink(&scripts);
   }
 }
@@ -368,6 +389,27 @@ TEST_F(AppWebViews, AreNotTheClientsOwnOnceAnAppWasThere) {
   failed.recorded().EndLoad();
   ASSERT_EQ(failed.url(), "https://app-1.example.com/index.html");
   EXPECT_FALSE(host.apps().HandleNonAppWebMessage(failed.id(), R"({"jsCallId": "1", "apiName": "qxGetAuthToken"})", 0));
+}
+
+// The server was away for a moment, and the engine showed its page for errors in place of what was there.
+TEST_F(AppWebViews, OpenTheAppOnceItsUserLoadsItAgain) {
+  const std::function<tests::Page()> formers[] = {[&] { return host.OpenApp("app-1"); },
+                                                  [&] { return host.OpenApp("launcher"); }, [&] { return host.OpenPage(); }};
+  for (const auto& open : formers) {
+    tests::Page page = open();
+    page.recorded().HoldLoads();
+    host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr);
+    host.Run();
+    page.view().OnDocumentGone();
+    page.recorded().EndLoad(-1);
+    page.view().OnNavigate("https://app-2.example.com/index.html");
+    host.Run();
+    page.recorded().EndLoad();
+    EXPECT_EQ(page.recorded().Loads().back().headers["x-quol-app-context"], "context of app-2");
+    EXPECT_FALSE(host.apps().HandleNonAppWebMessage(page.id(), R"({"jsCallId": "1", "apiName": "qxGetAuthToken"})", 0));
+    EXPECT_EQ(page.Call("config", tests::Parse(R"({"js_api_lists": []})")).error(), "");
+    EXPECT_EQ(host.marketplace.Sent<KX_webservice::MarketplaceVexaJsSdkConfig>().back()->mAppId, "app-2");
+  }
 }
 
 // An app's page may have said nothing yet, but given itself another address, when the next load fails: its own or another's.

@@ -1,5 +1,7 @@
 // Apps whose context is fetched before there is a web view for them.
+#include "platform/PtApp.h"
 #include "tests/support/HostTest.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/services/IVexaServiceGlobalSink.h"
 
 namespace {
@@ -18,6 +20,16 @@ struct GlobalSink : IVexaServiceGlobalSink {
 };
 
 struct PreparedApps : tests::HostTest {
+  // The client is to load `param` by itself, in a web view that shows another app.
+  tests::Page Prepare(OpenAppParam param, const OpenAppParam& shown = {"app-1", 0, 0}) {
+    tests::Page page = host.OpenApp(shown);
+    sink.openIn = page.id();
+    sink.appSink = host.sink.get();
+    param.needLoadPage = false;
+    EXPECT_TRUE(host.apps().PreOpenApp(param, &sink, requestId));
+    host.Run();
+    return page;
+  }
   GlobalSink sink;
   Text requestId;
 };
@@ -42,13 +54,7 @@ TEST_F(PreparedApps, OpenWhereTheClientWantsThem) {
 // The client loads the page by itself, with what the app's context said.
 TEST_F(PreparedApps, AreThemselvesAtAnyRouteOfTheirHomePage) {
   for (const Text route : {"", "#/inside", "?from=client"}) {
-    tests::Page page = host.OpenApp("app-1");
-    sink.openIn = page.id();
-    sink.appSink = host.sink.get();
-    OpenAppParam param("app-2", 0, 0);
-    param.needLoadPage = false;
-    EXPECT_TRUE(host.apps().PreOpenApp(param, &sink, requestId));
-    host.Run();
+    tests::Page page = Prepare({"app-2", 0, 0});
     ASSERT_EQ(page.url(), "https://app-1.example.com/index.html");
     const OpenAppResult& result = sink.results.back().second;
     page.view().Navigate({.url = result.extraText + route, .headers = result.extraMap});
@@ -56,6 +62,37 @@ TEST_F(PreparedApps, AreThemselvesAtAnyRouteOfTheirHomePage) {
     EXPECT_EQ(page.recorded().Loads().back().headers.at("x-quol-app-context"), "context of app-2");
     EXPECT_EQ(page.Call("config", tests::Parse(R"({"js_api_lists": ["getRunningContext"]})")).error(), "");
   }
+}
+
+TEST_F(PreparedApps, TakeTheirContextToWhereTheirServerLeads) {
+  host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
+                      tests::Parse(R"({"result": true, "redirect_url": "https://www.example.com/"})"));
+  const tests::Page page = Prepare({"app-2", 0, 0});
+  page.recorded().HoldLoads();
+  page.view().Navigate({.url = sink.results.back().second.extraText, .headers = sink.results.back().second.extraMap});
+  host.Run();
+  page.view().OnNavigate("https://www.example.com/", /*isRedirect=*/true);
+  host.Run();
+  EXPECT_EQ(page.recorded().Loads().back().url, "https://www.example.com/");
+  EXPECT_EQ(page.recorded().Loads().back().headers["x-quol-app-context"], "context of app-2");
+}
+
+// The client's own apps all load with the same key. The shown one had an older key, and loads itself again.
+TEST_F(PreparedApps, LeaveTheShownOneItsHeaders) {
+  const auto internal = [](const Text& appId) {
+    OpenAppParam param(appId, 0, 0, {}, {}, {}, "https://" + appId + ".example.com/index.html");
+    param.SetExtra(OpenExtra::IsInternalApp, "true");
+    param.SetExtra(OpenExtra::IsCheckWuxState, "false");
+    return param;
+  };
+  platform::WebServer::Lock()->accessKey = "key";
+  const tests::Page page = Prepare(internal("app-2"), internal("app-1"));
+  ASSERT_EQ(sink.results.back().second.extraMap["wux"], "key");
+  platform::WebServer::Lock()->accessKey = "next key";
+  EXPECT_TRUE(host.apps().RefreshApp(page.id(), kRefreshContext, {}));
+  host.Run();
+  page.view().OnReload();
+  EXPECT_EQ(page.recorded().Loads().back().headers["wux"], "next key");
 }
 
 TEST_F(PreparedApps, AreForgottenWithTheirSink) {

@@ -110,6 +110,7 @@ class PageInEngine : public testing::Test, protected platform::PageHost {
   bool OnIframe(const Text&) override { return true; }
   TolvaWindowOpenResult OnWindowOpen(const TolvaWindowOpenRequest&) override { return {}; }
   void OnCommit(const Text& url) override { address = url; }
+  void OnDocumentGone() override {}
   void OnFinish(const Text&, int32_t errorCode, int32_t) override { finished.push_back(errorCode); }
   void OnClose() override {}
 

@@ -167,7 +167,7 @@ class AppCommonInst {
     Text redirectedTo;
     Text startedFrom;  // what the web view showed when it was told of this, and then when it began to load it
     // The address that got the signed context last. It goes where the app's own server leads, but a foreign one does not
-    // pass it on. Empty for a load that was not handed over here: its redirect can't be told from a link.
+    // pass it on. Empty for a load without the headers that are for it: its redirect can't be told from a link.
     Text contextAt;
     bool isOvertaken = false;  // a later one has reached the web view
     bool isDue = false;        // the web view has had time to begin it

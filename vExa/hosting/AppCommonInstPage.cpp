@@ -244,8 +244,10 @@ AppCommonInst::OpeningPtr AppCommonInst::FindLedElsewhere(const Text& url, const
   const auto has = [&](const std::map<Text, Text>& some) { return std::ranges::includes(headers, some); };
   const OpeningPtr known = FindLoad(url);
   const auto mayBegin = [](Stage stage) { return stage == Stage::HandedOver || stage == Stage::LeftToHost; };
-  if ((known && mayBegin(known->stage)) || (AppPage::IsSameDocument(url, shownUrl) && has(Context().headers)))
-    return nullptr;
+  if (known && mayBegin(known->stage)) return nullptr;
+  // Several apps of the user's own load with one key, and the shown page had an older one.
+  const bool isShownOnes = has(Context().headers) || !headers.contains(kSignedContext);
+  if (AppPage::IsSameDocument(url, shownUrl) && isShownOnes) return nullptr;
   const auto isIt = [&](const OpeningPtr& opening) {
     return (mayBegin(opening->stage) || opening->stage == Stage::PassedOver) && !opening->headers.empty() &&
            has(opening->headers);
@@ -266,6 +268,9 @@ AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url, const std
     std::erase_if(mOpenings, [&](const auto& other) { return other->stage == Stage::Asked && other->page == mShown; });
     return navigation;
   }
+  // The client loads what it has prepared, with the headers that it was given for that.
+  const bool isPrepared = load->stage == Stage::LeftToHost && std::ranges::includes(headers, load->headers);
+  if (isPrepared && load->page->IsOwnAddress(url)) load->contextAt = url;
   SendContextAlong(*load, url);
   if (Loads(*load, url)) {
     load->Address() = url;  // the host may have added a query, or a redirect have led back here
@@ -311,10 +316,19 @@ AppCommonInst::PagePtr AppCommonInst::NextPage() {
 }
 
 void AppCommonInst::OnLoadEnds(const Text& url, bool hasFailed) {
+  const Text shownUrl = mWebview.Call(&ITolvaWebView::GetUrl);
   OpeningPtr load = FindLoading();
-  if (!load && !hasFailed && mWebview.Call(&ITolvaWebView::GetUrl) == url) load = FindUntold(url);
-  if (!load || !(load->url.IsEmpty() || Loads(*load, url))) return;
-  if (hasFailed) return End(load);
+  const bool isTold = load && (load->url.IsEmpty() || Loads(*load, url));
+  if (!isTold) {
+    if (hasFailed || shownUrl != url) return;
+    load = mShown->IsNobodys() ? FindLoad(url) : FindUntold(url);
+    if (!load) return;
+  }
+  if (hasFailed) {
+    // The engine has dropped the former document for its page for errors, from which the user may load again.
+    if (IsBlank(shownUrl)) Show(std::make_shared<Opening>(Opening{.page = std::make_shared<AppPage>()}));
+    return End(load);
+  }
   Locate(*load, url);
   Show(load);
 }
