@@ -123,7 +123,7 @@ class AppCommonInst {
   void OnNavigationRefused(const Text& url);
   void OnNavigationMoved(const Text& url, const Text& newUrl);
   Navigation OnLoadBegins(const Text& url, const std::map<Text, Text>& headers = {});
-  PagePtr NextPage();  // whose document is made next; begins its load when nothing has told of that yet
+  PagePtr BeginNextDocument();  // whose it is; begins its load when nothing has told of that yet
   void OnLoadEnds(const Text& url, bool hasFailed);
 
   // The launcher's pages load with fresh headers. True: this navigation is dropped, and one to `newUrl` takes its place.
@@ -171,7 +171,7 @@ class AppCommonInst {
     Text contextAt;
     bool isOvertaken = false;  // a later one has reached the web view
     bool isDue = false;        // the web view has had time to begin it
-    Text& Address() { return redirectedTo.IsEmpty() ? url : redirectedTo; }
+    Text& LatestUrl() { return redirectedTo.IsEmpty() ? url : redirectedTo; }
   };
 
   // Whatever calls out may find its opening gone afterwards: an older one ends when a later one has its page.
@@ -186,11 +186,14 @@ class AppCommonInst {
   bool MayLoadAgain(const Opening& failed) const { return mShown->IsNobodys() && !failed.url.IsEmpty(); }
   // Its document is there, `url` says, though not all of it may be. The page can have changed its address since.
   static bool HasArrived(Opening& loading, const Text& url);
+  // Who speaks at `url` is the next page, not the shown one.
+  bool IsNextAt(const Opening& next, const Text& url) const;
   // The load moves on to `url`, and its signed context with it as far as that may go.
   static void SendContextAlong(Opening& load, const Text& url);
   void OnTakenUp(OpeningPtr load);  // by the web view, which loads it now
   // The web view tells where the page is that it has opened by itself. Its first word counts.
   static void Locate(Opening& opening, const Text& url);
+  // The shown page, and before the first one what was opened last.
   const AppPage& Occupant() const { return mShown->IsNobodys() && !mOpenings.empty() ? *mOpenings.back()->page : *mShown; }
   bool IsOpening() const;  // the latest open is still on its way
   // Where a refresh of the shown page stands: the host is still to load what it has prepared in place of that page.

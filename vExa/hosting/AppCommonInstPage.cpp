@@ -32,12 +32,7 @@ AppCommonInst::PagePtr AppCommonInst::SpeakingPage(uint64_t arrival, Text& url) 
   PagePtr speaker = mShown;
   const OpeningPtr loading = FindLoading();
   const OpeningPtr next = loading ? loading : FindUntold(url);
-  // While the next page loads, the client passes on nothing of the former document. Should it do so, the address tells.
-  // Where the next page is may not be known yet.
-  const bool mayBeFormer =
-      next && (speaker->IsOwnAddress(url) || (next->url.IsEmpty() && VexaUtil::SameOrigin(url, next->startedFrom)));
-  const bool isNext =
-      next && (next->page->IsSameHostAsApp(url) || AppPage::IsSameDocument(url, next->redirectedTo) || !mayBeFormer);
+  const bool isNext = next && IsNextAt(*next, url);
   if (mArrival > arrival) return std::make_shared<AppPage>();
   if (isNext && IsListed(next)) {
     Locate(*next, url);
@@ -45,6 +40,14 @@ AppCommonInst::PagePtr AppCommonInst::SpeakingPage(uint64_t arrival, Text& url) 
     Show(next);
   }
   return speaker;
+}
+
+// While the next page loads, the client passes on nothing of the former document. Should it do so, the address tells.
+bool AppCommonInst::IsNextAt(const Opening& next, const Text& url) const {
+  if (next.page->IsSameHostAsApp(url) || AppPage::IsSameDocument(url, next.redirectedTo)) return true;
+  const PagePtr shown = mShown;
+  const bool isNextUnknown = next.url.IsEmpty();
+  return !shown->IsOwnAddress(url) && !(isNextUnknown && VexaUtil::SameOrigin(url, next.startedFrom));
 }
 
 void AppCommonInst::NoticeNextPage() {
@@ -59,7 +62,7 @@ void AppCommonInst::NoticeNextPage() {
 }
 
 bool AppCommonInst::HasArrived(Opening& loading, const Text& url) {
-  const Text& nextUrl = loading.Address();
+  const Text& nextUrl = loading.LatestUrl();
   if (IsBlank(url) || nextUrl.IsEmpty()) return false;
   return AppPage::IsSameDocument(url, nextUrl) || (url != loading.startedFrom && VexaUtil::SameOrigin(url, nextUrl));
 }
@@ -273,7 +276,7 @@ AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url, const std
   if (isPrepared && load->page->IsOwnAddress(url)) load->contextAt = url;
   SendContextAlong(*load, url);
   if (Loads(*load, url)) {
-    load->Address() = url;  // the host may have added a query, or a redirect have led back here
+    load->LatestUrl() = url;  // the host may have added a query, or a redirect have led back here
     OnTakenUp(load);
   } else {
     load->redirectedTo = url;
@@ -307,7 +310,7 @@ void AppCommonInst::OnTakenUp(OpeningPtr load) {
 }
 
 // The engine may ask for its script before it has told of the load, and a local package takes no request.
-AppCommonInst::PagePtr AppCommonInst::NextPage() {
+AppCommonInst::PagePtr AppCommonInst::BeginNextDocument() {
   const Text url = mWebview.Call(&ITolvaWebView::GetCurrentUrl);
   const OpeningPtr loading = FindLoading();
   const bool isTold = loading && !loading->page->Context().IsLocalResource() && Loads(*loading, url);
@@ -336,7 +339,7 @@ void AppCommonInst::OnLoadEnds(const Text& url, bool hasFailed) {
 // --- loading
 
 bool AppCommonInst::HandOver(const OpeningPtr& opening, const Text& url) {
-  // First: the host may be asked, and open another app meanwhile, or load this one.
+  // These ask the host, which may open another app meanwhile or load this one: so they come before we look at the list.
   const bool isAtHome = opening->page->IsOwnAddress(url);
   const Text shownUrl = mWebview.Call(&ITolvaWebView::GetUrl);
   if (opening->stage == Stage::Loading) return false;

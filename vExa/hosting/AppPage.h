@@ -47,7 +47,7 @@ class AppPage {
   // Whether two URLs name one document, however they are written: an engine escapes, lowers and completes them, and leaves
   // out the fragment.
   static bool IsSameDocument(const Text& url, const Text& other, bool withAnyQuery = false);
-  // The host that its open loaded.
+  // The host that its open loaded: there it may go unasked.
   bool IsSameHostAsApp(const Text& url) const;
   // The page has its app's rights and headers at its app's own address only: at the host that its open loaded, and for the
   // launcher's pages in the whole domain of the service.

@@ -271,7 +271,7 @@ void VexaInterfaceImplV2::OnGetDocumentCreatedRunScript(ITolvaWebView* webview, 
   auto instance = GetAppCommonInst(webviewId);
   if (!instance || !instance->Webview()) return;
   VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
-  const auto page = instance->NextPage();
+  const auto page = instance->BeginNextDocument();
   if (IsClientsOwn(*page, webviewId)) return;  // the client's own page needs no guard
   const Text appId = page->AppId();
 
