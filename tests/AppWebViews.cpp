@@ -1,6 +1,7 @@
 // Web views and the apps in them: one app in many, many apps in one, and what is left when a web view ends.
 #include "platform/PtApp.h"
 #include "tests/support/HostTest.h"
+#include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 
 namespace {
@@ -395,20 +396,44 @@ TEST_F(AppWebViews, AreNotTheClientsOwnOnceAnAppWasThere) {
 TEST_F(AppWebViews, OpenTheAppOnceItsUserLoadsItAgain) {
   const std::function<tests::Page()> formers[] = {[&] { return host.OpenApp("app-1"); },
                                                   [&] { return host.OpenApp("launcher"); }, [&] { return host.OpenPage(); }};
-  for (const auto& open : formers) {
-    tests::Page page = open();
+  const std::function<void(const tests::Page&)> ways[] = {
+      [](const tests::Page& page) { page.view().OnNavigate("https://app-2.example.com/index.html"); },
+      [](const tests::Page& page) { page.view().SendEvent(4001); }};  // the client's own button
+  for (size_t i = 0; i < std::size(formers) * std::size(ways); ++i) {
+    tests::Page page = formers[i / std::size(ways)]();
     page.recorded().HoldLoads();
     host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr);
     host.Run();
     page.view().OnDocumentGone();
     page.recorded().EndLoad(-1);
-    page.view().OnNavigate("https://app-2.example.com/index.html");
+    ways[i % std::size(ways)](page);
     host.Run();
     page.recorded().EndLoad();
     EXPECT_EQ(page.recorded().Loads().back().headers["x-quol-app-context"], "context of app-2");
     EXPECT_FALSE(host.apps().HandleNonAppWebMessage(page.id(), R"({"jsCallId": "1", "apiName": "qxGetAuthToken"})", 0));
     EXPECT_EQ(page.Call("config", tests::Parse(R"({"js_api_lists": []})")).error(), "");
     EXPECT_EQ(host.marketplace.Sent<KX_webservice::MarketplaceVexaJsSdkConfig>().back()->mAppId, "app-2");
+  }
+}
+
+// The user goes back to it, or its own load has failed. What waits for it goes on waiting.
+TEST_F(AppWebViews, KeepTheAppBehindAPageForErrors) {
+  for (const Text next : {"app-1", "app-2"}) {
+    tests::Page page = host.OpenApp("app-1");
+    const auto core = quol_apps::VexaInterfaceImpl::GetInstance;
+    const quol_apps::PageRef shown = tests::WithLock([&] { return core()->PageOf("app-1", page.id()); });
+    page.recorded().HoldLoads();
+    host.apps().OpenApp(page.id(), {next, 0, 0}, nullptr);
+    host.Run();
+    page.view().OnDocumentGone();
+    page.recorded().EndLoad(-1);
+    page.view().OnNavigate("https://app-1.example.com/inbox");
+    host.Run();
+    page.recorded().EndLoad();
+    EXPECT_EQ(page.recorded().Loads().back().headers["x-quol-app-context"], "context of app-1") << next;
+    EXPECT_FALSE(host.apps().HandleNonAppWebMessage(page.id(), R"({"jsCallId": "1", "apiName": "qxGetAuthToken"})", 0));
+    Configure(page, {"getRunningContext"});
+    EXPECT_FALSE(tests::WithLock([&] { return core()->IsGone(shown); })) << next;
   }
 }
 
@@ -435,7 +460,8 @@ TEST_F(AppWebViews, AreNotTheClientsOwnWhenASilentAppsPageStays) {
 TEST_F(AppWebViews, AnswerTheClientsOwnCallsOnTheBridge) {
   tests::Page page = host.OpenPage();
   const Text message = R"({"jsCallId": "7", "apiName": "getRunningContext"})";
-  quol_apps::JsSdkCallParam call{"app-1", page.url(), message, {}, page.id(), 0};
+  // It may show the app in a frame.
+  quol_apps::JsSdkCallParam call{"app-1", "https://app-1.example.com/", message, {}, page.id(), 0};
   Text requestId;
   EXPECT_TRUE(host.apps().JsSdkCall(call, requestId));
   host.Run();
@@ -443,7 +469,9 @@ TEST_F(AppWebViews, AnswerTheClientsOwnCallsOnTheBridge) {
   ASSERT_EQ(received.size(), 1u);
   EXPECT_EQ(received[0].name, "apps-on-post-jssdk-msg");
   EXPECT_EQ(received[0].payload["appId"], "app-1");
-  EXPECT_EQ(tests::Parse(received[0].payload["ret2JsMessage"].asString())["data"]["jsCallId"], "7");
+  const Json::Value answer = tests::Parse(received[0].payload["ret2JsMessage"].asString())["data"];
+  EXPECT_EQ(answer["jsCallId"], "7");
+  EXPECT_EQ(answer["errorCode"], Json::Value());
   call.appId = Text();
   EXPECT_FALSE(host.apps().JsSdkCall(call, requestId));
 }

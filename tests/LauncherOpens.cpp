@@ -75,6 +75,20 @@ TEST_F(LauncherOpens, GoesWhereTheUserWentLast) {
   }
 }
 
+// The user presses the client's button, and then the page's own reload, before the key is there.
+TEST_F(LauncherOpens, HasItsHeadersWhenItIsReloadedTwice) {
+  const tests::Page page = Open({});
+  platform::WebServer::Lock()->accessKey = Text();
+  platform::WebServer::Lock()->refreshAccessKey = [](bool) {};
+  page.view().SendEvent(4001);
+  host.Run();
+  page.view().OnReload();
+  host.Run();
+  platform::WebServer::Lock()->accessKey = "fresh";
+  host.service().OnRefreshWUX(0);
+  EXPECT_EQ(page.recorded().Loads().back().headers["x-quol-app-auth"], "fresh");
+}
+
 TEST_F(LauncherOpens, TakesNothingFromTheAppBefore) {
   OpenAppParam param("app-1", 0, 0);
   param.SetExtra(OpenExtra::HashRoute, "#/inside");

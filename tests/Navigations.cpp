@@ -95,15 +95,23 @@ TEST_F(Navigations, WaitNoLongerThanTheirAppStays) {
 
 // A URL is the page's own text; in the console's script it is a string and nothing else.
 TEST_F(Navigations, TellsThePageOfARefusalWithoutRunningItsText) {
-  for (const Text url : {"javascript:alert(1)", "file:///etc/passwd", "http://app-1.example.com/",
-                         "https://evil.example/\");alert('x');(\"</script>"}) {
+  // No more than the site: the address may be another one's secret, to which that has sent the page on.
+  const std::pair<const char*, const char*> cases[] = {
+      {"javascript:alert(1)", "javascript://"},
+      {"app:back?code=secret", "app://"},
+      {"file:///etc/passwd", "file://"},
+      {"http://app-1.example.com/", "http://app-1.example.com"},
+      {"https://evil.example/back?code=secret", "https://evil.example"},
+      {"https://evil.example/\");alert('x');(\"</script>", "https://evil.example"},
+  };
+  for (const auto& [url, told] : cases) {
     const size_t before = Refusals().size();
     EXPECT_FALSE(Opens(url)) << url;
     ASSERT_EQ(Refusals().size(), before + 1) << url;
     const std::string script = Refusals().back().Str();
     const std::string opening = "console.error(\"quol 403 Forbidden, domain or scheme is not allowed:\\n\", ";
     ASSERT_TRUE(script.starts_with(opening)) << script;
-    EXPECT_EQ(tests::Parse(script.substr(opening.size(), script.size() - opening.size() - 2)).asString(), url.Str());
+    EXPECT_EQ(tests::Parse(script.substr(opening.size(), script.size() - opening.size() - 2)).asString(), told);
   }
 }
 

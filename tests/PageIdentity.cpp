@@ -358,8 +358,9 @@ TEST_F(PageIdentity, LeavesTheAnswersAndEventsOfItsOwnAddressThere) {
 }
 
 // Nobody checks the client's own page, but it can lead elsewhere, too.
-TEST_F(PageIdentity, LeavesAnAnswerToTheClientsPageThere) {
-  const Page page = host.OpenPage();
+TEST_F(PageIdentity, LeavesWhatIsForTheClientsPageThere) {
+  Page page = host.OpenPage();
+  ASSERT_EQ(page.Call("config", Parse(R"({"js_api_lists": ["onMessage"]})")).error(), "");
   platform::WebServer::Lock()->accessKey = Text();
   platform::WebServer::Lock()->refreshAccessKey = [](bool) {};
   EXPECT_TRUE(host.apps().HandleNonAppWebMessage(page.id(), R"({"jsCallId": "1", "apiName": "qxGetAuthToken"})", 0));
@@ -370,6 +371,26 @@ TEST_F(PageIdentity, LeavesAnAnswerToTheClientsPageThere) {
   platform::WebServer::Lock()->accessKey = "fresh";
   host.service().OnRefreshWUX(0);
   EXPECT_TRUE(page.Answer("1").result().isNull());
+  host.registry().TriggerJsEvent("", "onMessage", R"({"payload": "for the client"})", kMainClientEnv);
+  EXPECT_TRUE(page.Events("onMessage").empty());
+}
+
+// The marketplace would let the event go to the site that the page has led to since.
+TEST_F(PageIdentity, LeavesWhatItHasAskedForAtItsOwnAddress) {
+  constexpr uint32_t kAuthorize = KX_webservice::MarketplaceVexaStartAuth::kType;
+  host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
+                      Parse(R"({"result": true, "redirect_url": "https://partner.example/"})"));
+  host.marketplace.On(kAuthorize, Parse(R"({"launch_mode": "code", "code": "secret"})"));
+  for (const bool isAbroad : {false, true}) {
+    Page page = host.OpenApp("app-1");
+    ASSERT_EQ(page.Call("config", Parse(R"({"js_api_lists": ["authorize", "onAuthorized"]})")).error(), "");
+    host.marketplace.Hold(kAuthorize);
+    EXPECT_EQ(page.Call("authorize", Parse(R"({"codeChallenge": "x"})")).error(), "");
+    if (isAbroad) page.view().OnNavigate("https://partner.example/");
+    host.Run();
+    host.marketplace.LetGo(kAuthorize);
+    EXPECT_EQ(page.Events("onAuthorized").size(), isAbroad ? 0u : 1u);
+  }
 }
 
 // It came with the app's context, and lets the app's own page do what the marketplace would ask about elsewhere.

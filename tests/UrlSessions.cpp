@@ -16,20 +16,23 @@ class UrlSessions : public tests::PageTest {
       return std::make_unique<RedirectedPage>(view);
     }});
   }
-  // The server of "moved.example.com" sends the visitors of its home page on. That of "down.example.com" does not answer.
+  // The server of "moved.example.com" sends the visitors of its home page on, and so does that of "down.example.com", which
+  // does not answer at first.
   // The page of "asks.example.com" asks for the session's context as soon as it is there.
   struct RedirectedPage : platform::RecordingPage {
     explicit RedirectedPage(platform::PageHost& view) : RecordingPage(view), view(view) {}
     void Load(const platform::PageLoad& load) override {
-      if (load.url == "https://down.example.com/") return platform::Post([&v = view, load] { v.OnFinish(load.url, -1, 0); });
+      const bool isDown = load.url == "https://down.example.com/";
+      if (isDown && std::exchange(isAway, false)) return platform::Post([&v = view, load] { v.OnFinish(load.url, -1, 0); });
       if (load.url == "https://asks.example.com/") {
         RecordingPage::Load(load);
         return view.OnMessage(R"({"jsCallId": "asks", "apiName": "getUrlSessionRunningContext"})");
       }
-      if (load.url != "https://moved.example.com/") return RecordingPage::Load(load);
+      if (load.url != "https://moved.example.com/" && !isDown) return RecordingPage::Load(load);
       platform::Post([this] { view.OnNavigate("https://new-home.example.com/", /*isRedirect=*/true); });
     }
     platform::PageHost& view;
+    bool isAway = true;
   };
 
   std::string Try(const std::string& url, int context = 1) {
@@ -191,6 +194,14 @@ TEST_F(UrlSessions, GoOnOnceTheUserHasSignedIn) {
     window.Call("notifyUrlSessionFinished");
   }
   EXPECT_EQ(Ends().size(), 2u);
+}
+
+// The network was away for a moment.
+TEST_F(UrlSessions, GoOnFromThePageForErrors) {
+  Page window = Open("https://down.example.com/");
+  window.view().OnNavigate("https://down.example.com/");
+  EXPECT_EQ(window.url(), "https://new-home.example.com/");
+  EXPECT_EQ(window.Call("getUrlSessionRunningContext").result(), Parse(R"({"a": 1})"));
 }
 
 // He clicks "sign in" once more. The page before tells only now that it has ended.

@@ -253,6 +253,16 @@ TEST_F(WhatAnOpenBrought, EndsWithItsUser) {
 }
 
 // The client's own text for an app waits for the open that brings a page.
+// The client keeps the web view, and the next user follows a link there.
+TEST_F(WhatAnOpenBrought, SignsNobodyElseIn) {
+  const tests::Page page = host.OpenApp("app-1");
+  ASSERT_EQ(page.recorded().Loads().back().headers.count("x-quol-app-context"), 1u);
+  host.module().SignOff();
+  page.view().OnNavigate("https://app-1.example.com/inbox");
+  EXPECT_EQ(page.url(), "https://app-1.example.com/inbox");
+  EXPECT_EQ(page.recorded().Loads().back().headers.count("x-quol-app-context"), 0u);
+}
+
 TEST_F(WhatAnOpenBrought, HasTheClientsTextOnce) {
   host.core().SetDataCacheText("app-1", kChatEnv, "of the client");
   status = 500;

@@ -164,6 +164,8 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   int TriggerJsEventByWebviewId(const Text& webviewId, const Text& eventName, const Text& eventData);
   // For what one page has asked for: no other app in its web view hears it.
   void TriggerJsEventToPage(const PageRef& page, const Text& eventName, const Text& eventData);
+  // The same with what the page has asked for, which is for no other site that it has led to since.
+  void TriggerJsEventToAsker(const PageRef& page, const Text& eventName, const Text& eventData);
   void TriggerJsEventByAppId(const Text& appId, const Text& eventName, const Text& eventData);
   int TriggerJsEventToAnApp(const VexaAppInstanceInfo& target, const Text& eventName, const Text& eventData);
   // Goes to the page in that web view, which may still be on its way: then it waits until that page has configured itself.

@@ -164,6 +164,11 @@ void VexaInterfaceImpl::TriggerJsEventToPage(const PageRef& page, const Text& ev
   TriggerJsEventToAnApp(targets.front(), eventName, eventData);
 }
 
+void VexaInterfaceImpl::TriggerJsEventToAsker(const PageRef& page, const Text& eventName, const Text& eventData) {
+  if (!HasMovedAbroad(page.appId, page.webviewId, page.url)) return TriggerJsEventToPage(page, eventName, eventData);
+  Log(kLogInfo, "TriggerJsEventToPage") << ", it is elsewhere, appId:" << page.appId << ", eventName:" << eventName;
+}
+
 void VexaInterfaceImpl::TriggerJsEventByAppId(const Text& appId, const Text& eventName, const Text& eventData) {
   JsEvent event(eventName, eventData);
   for (const VexaAppInstanceInfo& target :
@@ -221,6 +226,8 @@ int VexaInterfaceImpl::SendJsEvent(const VexaAppInstanceInfo& target, JsEvent& e
   // Where the page stands now. It has configured itself elsewhere, perhaps.
   record->curUrl = GetTolvaWebViewById(target.webviewId).Call(&ITolvaWebView::GetUrl);
   if (record->curUrl.IsEmpty()) record->curUrl = target.currentUrl;
+  // Nobody checks what the client's own page hears.
+  if (VexaInterfaceImplV2::GetInstance().HasClientsPageLeft(target.webviewId, record->curUrl)) return 0;
 
   const JsApiControl::Answer answer = JudgeJsEvent(*record, scope);
   if (answer == JsApiControl::Answer::Refused) return 0;

@@ -155,6 +155,13 @@ void AppCommonInst::EndAsked(const Text& requestId) {
     if (opening->stage == Stage::Asked && (requestId.IsEmpty() || opening->requestId == requestId)) End(opening);
 }
 
+void AppCommonInst::ForgetUser() {
+  EndAsked();
+  std::vector<PagePtr> pages = {mShown};
+  for (const OpeningPtr& opening : mOpenings) pages.push_back(opening->page);
+  for (const PagePtr& page : pages) page->SetHeaders({});
+}
+
 bool AppCommonInst::Ask(const OpeningPtr& opening, RequestType type, const std::function<bool(const Text&)>& send) {
   const Text requestId = Kor::KorGUID().ToText();
   opening->requestId = requestId;
@@ -459,7 +466,7 @@ bool AppCommonInst::RefreshApp(int32_t type, const Text& openParamJson, bool rel
 
 bool AppCommonInst::ReloadApp(int32_t type) {
   NoticeNextPage();
-  if (!IsOpening() && Facade().ShowsClientsOwnPage(mWebviewId)) return false;
+  if (!mHasErrorPage && !IsOpening() && Facade().ShowsClientsOwnPage(mWebviewId)) return false;
   return RefreshApp(type);
 }
 

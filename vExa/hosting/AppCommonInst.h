@@ -111,6 +111,7 @@ class AppCommonInst {
   bool Awaits(const Text& requestId) const { return FindAsked(requestId) != nullptr; }
   // No answer will come, to this request or, without one, to any.
   void EndAsked(const Text& requestId = {});
+  void ForgetUser();  // the pages may stay for the next one
 
   // What the web view reports of a navigation. One that was asked for here is known by its address. Any other is the shown
   // page's own, or, while the next page loads, a redirect of that load: the former document goes nowhere any more.
@@ -183,7 +184,8 @@ class AppCommonInst {
   OpeningPtr FindLedElsewhere(const Text& url, const std::map<Text, Text>& headers) const;
   OpeningPtr FindLoading() const;
   // Where no page is shown, the engine's page for errors offers to load again what has failed.
-  bool MayLoadAgain(const Opening& failed) const { return mShown->IsNobodys() && !failed.url.IsEmpty(); }
+  bool MayLoadAgain(const Opening& failed) const { return HasNoPage() && !failed.url.IsEmpty(); }
+  bool HasNoPage() const { return mShown->IsNobodys() || mHasErrorPage; }
   // Its document is there, `url` says, though not all of it may be. The page can have changed its address since.
   static bool HasArrived(Opening& loading, const Text& url);
   // Who speaks at `url` is the next page, not the shown one.
@@ -194,7 +196,7 @@ class AppCommonInst {
   // The web view tells where the page is that it has opened by itself. Its first word counts.
   static void Locate(Opening& opening, const Text& url);
   // The shown page, and before the first one what was opened last.
-  const AppPage& Occupant() const { return mShown->IsNobodys() && !mOpenings.empty() ? *mOpenings.back()->page : *mShown; }
+  const AppPage& Occupant() const { return HasNoPage() && !mOpenings.empty() ? *mOpenings.back()->page : *mShown; }
   bool IsOpening() const;  // the latest open is still on its way
   // Where a refresh of the shown page stands: the host is still to load what it has prepared in place of that page.
   auto BeforePrepared() const { return std::ranges::find(mOpenings, Stage::LeftToHost, &Opening::stage); }
@@ -251,6 +253,7 @@ class AppCommonInst {
   // order in which it loads them. So a load that begins ends those before it.
   std::vector<OpeningPtr> mOpenings;
   PagePtr mShown = std::make_shared<AppPage>();
+  bool mHasErrorPage = false;  // the engine's, in place of the shown document. The user may go back to that
   mutable std::vector<std::pair<std::thread::id, std::shared_ptr<const AppPage>>> mTold;  // of whom the client is being told
   uint64_t mArrival = 0;                                                                  // of the shown page's document
   int32_t mLaunchMode = kLaunchModeUnknown;  // of the latest context that counted

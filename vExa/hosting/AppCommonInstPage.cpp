@@ -115,6 +115,7 @@ void AppCommonInst::Show(const OpeningPtr& opening) {
   EndOlder(opening);
   std::erase(mOpenings, opening);
   const PagePtr former = std::exchange(mShown, page);
+  mHasErrorPage = false;
   mArrival = ++g_arrivals;
   VexaInterfaceImplV2& facade = VexaInterfaceImplV2::GetInstance();
   // Nobody's page ends too: it may have held apps of its own. An off-screen web view was made for its first page.
@@ -267,8 +268,10 @@ AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url, const std
   }
   const Navigation navigation = led ? Navigation{led->page, led->url, led} : NavigationTo(url);
   const OpeningPtr& load = navigation.load;
-  if (!load) {  // the shown page goes on, and nowhere else that still waited for headers
-    std::erase_if(mOpenings, [&](const auto& other) { return other->stage == Stage::Asked && other->page == mShown; });
+  if (!load) {
+    // The shown page goes on, and nowhere else that still waited for headers. When it loads itself again, it needs them.
+    if (!AppPage::IsSameDocument(url, mWebview.Call(&ITolvaWebView::GetUrl)))
+      std::erase_if(mOpenings, [&](const auto& other) { return other->stage == Stage::Asked && other->page == mShown; });
     return navigation;
   }
   // The client loads what it has prepared, with the headers that it was given for that.
@@ -324,12 +327,12 @@ void AppCommonInst::OnLoadEnds(const Text& url, bool hasFailed) {
   const bool isTold = load && (load->url.IsEmpty() || Loads(*load, url));
   if (!isTold) {
     if (hasFailed || shownUrl != url) return;
-    load = mShown->IsNobodys() ? FindLoad(url) : FindUntold(url);
+    load = HasNoPage() ? FindLoad(url) : FindUntold(url);
+    mHasErrorPage = false;
     if (!load) return;
   }
   if (hasFailed) {
-    // The engine has dropped the former document for its page for errors, from which the user may load again.
-    if (IsBlank(shownUrl)) Show(std::make_shared<Opening>(Opening{.page = std::make_shared<AppPage>()}));
+    mHasErrorPage = IsBlank(shownUrl);
     return End(load);
   }
   Locate(*load, url);
@@ -484,9 +487,10 @@ void AppCommonInst::TriggerOpenLinkEvent(const Text& url, const Text& type) {
 void AppCommonInst::Log403ErrorToDevToolsConsole(const Text& url) {
   Log(kLogInfo, "Log403ErrorToDevToolsConsole") << "url: " << kMasked;
   Log(kLogInfo, "Refused") << ", the app may not show a page of that domain, appId:" << AppId();
+  // No more of the address: it may come from another site, which has sent the page on with a sign-in's code.
   mWebview.Call(&ITolvaWebView::ExecuteScript,
                 "console.error(\"quol 403 Forbidden, domain or scheme is not allowed:\\n\", " +
-                    VexaUtil::JsonToString(ToJson(url)) + ");");
+                    VexaUtil::JsonToString(ToJson(VexaUtil::OriginOf(url))) + ");");
 }
 
 }  // namespace quol_apps

@@ -63,7 +63,7 @@ InClientBrowserHelper::Session* InClientBrowserHelper::FindSession(const Text& w
   return found == mSessions.end() ? nullptr : &found->second;
 }
 
-bool InClientBrowserHelper::Open(const PageRef& opener, const Text& openerUrl, const UrlSessionInfo& info) {
+bool InClientBrowserHelper::Open(const PageRef& opener, const UrlSessionInfo& info) {
   HostPtr<ITolvaWebViewService> service = Kor::GetTolvaWebViewService();
   if (!service || !VexaUtil::IsHttpOrHttps(info.url)) {
     Log(kLogFailure, "OpenInClientBrowser") << (service ? ", not http or https scheme" : ", no web views");
@@ -72,7 +72,7 @@ bool InClientBrowserHelper::Open(const PageRef& opener, const Text& openerUrl, c
   const auto app = VexaInterfaceImplV2::GetInstance().GetAppCommonInst(opener.webviewId);
   const auto page = app ? app->ShownPage() : std::make_shared<const AppPage>();
   // A page from a package does not stand where its app's server is.
-  const Text homeUrl = page->IsOwnAddress(openerUrl) ? page->Context().homeUrl : Text();
+  const Text homeUrl = page->IsOwnAddress(opener.url) ? page->Context().homeUrl : Text();
   const int32_t width = info.hasSize ? info.width : 0, height = info.hasSize ? info.height : 0;
   const auto own = std::ranges::find_if(mSessions, [&](const auto& one) { return one.second.opener == opener; });
   Text windowId = own == mSessions.end() ? Text() : own->first;
@@ -97,8 +97,7 @@ bool InClientBrowserHelper::Open(const PageRef& opener, const Text& openerUrl, c
     }
   }
 
-  Session session{
-      opener, openerUrl, VexaUtil::JsonToString(info.appRunningContext), info.url, {info.url, openerUrl, homeUrl}};
+  Session session{opener, VexaUtil::JsonToString(info.appRunningContext), info.url, {info.url, opener.url, homeUrl}};
   if (const Session* former = FindSession(windowId)) {
     session.stage = Stage::Asked;
     // The window shows neither session's site. The user went there if the former session had settled; else that one knows.
@@ -125,10 +124,8 @@ void InClientBrowserHelper::OnSignOff() {
 void InClientBrowserHelper::EndSession(const Text& webviewId, const Json::Value& how) {
   Session* session = FindSession(webviewId);
   if (!session) return;
-  const Text openerUrl = session->openerUrl;
-  const auto opener = std::exchange(session->opener, std::nullopt);
-  if (opener && !HasMovedAbroad(opener->appId, opener->webviewId, openerUrl))
-    VexaInterfaceImpl::GetInstance()->TriggerJsEventToPage(*opener, "onUrlSessionClosed", VexaUtil::JsonToString(how));
+  if (const auto opener = std::exchange(session->opener, std::nullopt))
+    VexaInterfaceImpl::GetInstance()->TriggerJsEventToAsker(*opener, "onUrlSessionClosed", VexaUtil::JsonToString(how));
 }
 
 void InClientBrowserHelper::OnTolvaWebViewInstDestroyed(ITolvaWebView* webview) {
@@ -179,7 +176,7 @@ void InClientBrowserHelper::OnIframeNavigateStart(ITolvaWebView* webview, const 
   handled = true;
 }
 
-void InClientBrowserHelper::OnNavigateFinish(ITolvaWebView* webview, const Text& url, int32_t, int32_t) {
+void InClientBrowserHelper::OnNavigateFinish(ITolvaWebView* webview, const Text& url, int32_t errorCode, int32_t) {
   ModuleLock::Hold door;
   if (!webview) return;
   const Text webviewId = IdForLog("OnNavigateFinish", webview);
@@ -188,7 +185,8 @@ void InClientBrowserHelper::OnNavigateFinish(ITolvaWebView* webview, const Text&
   if (!session || session->stage != Stage::Loading || !session->IsAt(url)) return;
   // The page before may have come to its end only now.
   const bool isOwn = shownUrl != session->startedFrom || AppPage::IsSameDocument(url, session->url);
-  if (isOwn) session->stage = Stage::Settled;
+  const bool mayLoadAgain = errorCode != 0 && IsBlank(shownUrl);  // from the engine's page for errors
+  if (isOwn) session->stage = mayLoadAgain ? Stage::Asked : Stage::Settled;
 }
 
 void InClientBrowserHelper::OnRecvWebMessage(ITolvaWebView* webview, const Text& message, bool& handled) {

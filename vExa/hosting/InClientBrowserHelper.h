@@ -20,7 +20,7 @@ class InClientBrowserHelper : public ITolvaWebViewInstSink {
 
   // Shows the session in the opener's window: the one that it has, or a new one. False for an address that is no web page's,
   // and without a window.
-  bool Open(const PageRef& opener, const Text& openerUrl, const UrlSessionInfo& info);
+  bool Open(const PageRef& opener, const UrlSessionInfo& info);
   void OnSignOff();  // the windows stay, and tell nobody any more
   bool IsSessionWindow(const Text& webviewId) const { return mSessions.contains(webviewId); }
 
@@ -46,7 +46,6 @@ class InClientBrowserHelper : public ITolvaWebViewInstSink {
   // The user may go from the session's page to any other site. That one knows nothing of the session, and cannot end it.
   struct Session {
     std::optional<PageRef> opener;  // hears once how it ended; the window is the user's, and stays when that page goes
-    Text openerUrl;                 // where that stood when it asked; no other site hears
     Text runningContext;            // JSON text for its page
     Text url;                       // where its page is
     // Where its page can speak for it: where the marketplace let it begin, the opener's own sites, where a sign-in may end,

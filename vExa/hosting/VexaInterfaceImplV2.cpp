@@ -58,7 +58,7 @@ void VexaInterfaceImplV2::OnSignOff() {
   mBridgeCallAppIds.clear();
   ForgetHoverApps();
   mLauncherTokenDone = false;
-  for (const auto& [webviewId, instance] : mAppInsts) instance->EndAsked();
+  for (const auto& [webviewId, instance] : mAppInsts) instance->ForgetUser();
   for (const auto& [requestId, webviewId] : navigations)
     GetTolvaWebViewById(webviewId).Call(&ITolvaWebView::ContinuePendingNavigation, requestId, Text(), false);
 }
@@ -91,7 +91,7 @@ bool VexaInterfaceImplV2::OpenInNewInst(HostPtr<ITolvaWebView> webview, const Te
   webview.Call(&ITolvaWebView::AddWebViewInstSink, this);
   SetTolvaWebViewAppStage(webview, kStageInstance);
   // The client's page may be there already, or on its way, and speak for the first time after an open that has failed.
-  if (isClientsOwn && !IsBlank(webview.Call(&ITolvaWebView::GetCurrentUrl))) mNonAppWebviews.insert(webviewId);
+  if (isClientsOwn && !IsBlank(webview.Call(&ITolvaWebView::GetCurrentUrl))) mNonAppWebviews.try_emplace(webviewId);
   // A web view that was closed until now will not tell us any more.
   if (GetTolvaWebViewById(webviewId) && open(*instance)) return true;
   if (GetAppCommonInst(webviewId) == instance) RemoveAppCommonInst(webviewId);
@@ -307,6 +307,12 @@ bool VexaInterfaceImplV2::ShowsClientsOwnPage(const Text& webviewId) const {
   return !instance || IsClientsOwn(*instance->ShownPage(), webviewId);
 }
 
+bool VexaInterfaceImplV2::HasClientsPageLeft(const Text& webviewId, const Text& url) const {
+  const auto own = mNonAppWebviews.find(webviewId);
+  if (own == mNonAppWebviews.end() || own->second.IsEmpty() || !ShowsClientsOwnPage(webviewId)) return false;
+  return url != own->second && !VexaUtil::SameOrigin(url, own->second);
+}
+
 bool VexaInterfaceImplV2::IsClientsOwn(const AppPage& page, const Text& webviewId) const {
   return page.IsNobodys() && mNonAppWebviews.contains(webviewId);
 }
@@ -327,7 +333,7 @@ bool VexaInterfaceImplV2::HandleNonAppWebMessage(const Text& webviewId, const Te
   const Text requestId = Kor::KorGUID().ToText();
   if (!CallFromPage({{}, url, message, {}, webviewId, env}, RequestType::JsCall, requestId)) return false;
   Log(kLogInfo, "HandleNonAppWebMessage") << ", jsReqId:" << requestId;
-  if (mNonAppWebviews.insert(webviewId).second) webview.Call(&ITolvaWebView::AddWebViewInstSink, this);
+  if (mNonAppWebviews.insert_or_assign(webviewId, url).second) webview.Call(&ITolvaWebView::AddWebViewInstSink, this);
   return true;
 }
 

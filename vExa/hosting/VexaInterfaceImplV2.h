@@ -137,6 +137,8 @@ class VexaInterfaceImplV2 : public IVexaCommon, public ITolvaWebViewInstSink, pu
   bool IsAtOwnAddress(const Text& appId, const Text& webviewId, const Text& url) const;
   // A page of the client's own, whose calls are not checked.
   bool ShowsClientsOwnPage(const Text& webviewId) const;
+  // The client's own page may lead to another site, which hears nothing that was for it.
+  bool HasClientsPageLeft(const Text& webviewId, const Text& url) const;
   // Whether the app has a page in that environment in any other web view, the client's own included.
   bool HasOtherPage(const Text& appId, VExaRunningEnv env, const Text& webviewId) const;
   bool GetOpenAppParam(const Text& webviewId, OpenAppParam& param) const;
@@ -247,7 +249,7 @@ class VexaInterfaceImplV2 : public IVexaCommon, public ITolvaWebViewInstSink, pu
   std::map<Text, OpenAppParam> mPreOpenParams;                     // by request id
   bool mLauncherTokenDone = false;
   std::map<Text, Text> mRenderingContexts;  // app web view -> off-screen one
-  std::set<Text> mNonAppWebviews;           // the client's own page is there
+  std::map<Text, Text> mNonAppWebviews;     // the client's own page is there -> where it spoke last
   std::set<Text> mFormerAppWebviews;        // an app was closed there, and its page may have stayed
   std::shared_ptr<VideoTransferSender> mVideoSender;
 };

@@ -68,7 +68,7 @@ void VexaInterfaceImplV2::OnGetVexaAuthInfo(const Text& requestId, VExaRunningEn
   const AuthResultInfo result{true, info.appId, {}, info.code, info.state, info.redirectUrl, {}, info.webviewId};
   const bool hasCode = info.launchMode == kLaunchModeCode;
   if (hasCode && GetTolvaWebViewById(call.webviewId))
-    return core->TriggerJsEventToPage(call.Page(), "onAuthorized", ComposeAuthResultJson(result));
+    return core->TriggerJsEventToAsker(call.Page(), "onAuthorized", ComposeAuthResultJson(result));
   if (OnRequestInstallApp(info)) {
     Log(kLogInfo, "OnGetVexaAuthInfo") << ", webviewId:" << info.webviewId;
     return;

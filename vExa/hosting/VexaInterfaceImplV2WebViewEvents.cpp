@@ -102,7 +102,7 @@ void VexaInterfaceImplV2::OnNavigateStart(ITolvaWebView* webview, const Text& ur
   const AppCommonInst::Navigation navigation = instance->NavigationTo(url);
   const AppPage& page = *navigation.page;
   // Only the client leads it anywhere else now.
-  if (!navigation.load && instance->IsEmpty()) mNonAppWebviews.insert(webviewId);
+  if (!navigation.load && instance->IsEmpty()) mNonAppWebviews.try_emplace(webviewId);
   if (IsClientsOwn(page, webviewId)) return;  // the client's own page goes where it likes
   handled = true;
   if (HandOverJoinMeetingLink(url, page.IsNobodys() ? instance->RunningEnv() : page.RunningEnv())) {

@@ -80,8 +80,7 @@ bool HasMovedAbroad(const Text& appId, const Text& webviewId, const Text& allowe
   const Text url = GetTolvaWebViewById(webviewId).Call(&ITolvaWebView::GetUrl);
   if (url.IsEmpty() || url == allowedUrl || VexaUtil::SameHttpsHost(url, allowedUrl)) return false;
   const VexaInterfaceImplV2& facade = VexaInterfaceImplV2::GetInstance();
-  return facade.ShowsClientsOwnPage(webviewId) ? !VexaUtil::SameOrigin(url, allowedUrl)
-                                               : !facade.IsAtOwnAddress(appId, webviewId, url);
+  return facade.HasClientsPageLeft(webviewId, url) || !facade.IsAtOwnAddress(appId, webviewId, url);
 }
 
 void SetTolvaWebViewAppStage(HostPtr<ITolvaWebView> webview, WebViewStage stage) {

@@ -34,7 +34,7 @@ struct JsApiCallInfo {
   PageSerial pageSerial = kAnyStay;
   std::shared_ptr<OpenData> openData;  // what the page was opened with; bodies read it through ApiCall::OpenedWith
 
-  PageRef Page() const { return {appId, webviewId, pageSerial}; }
+  PageRef Page() const { return {appId, webviewId, pageSerial, curUrl}; }
 };
 
 // The same for a call that waits, or for an event on its way to a page.

@@ -169,7 +169,7 @@ void SendOnPhotoEvent(const PageRef& page, const Text& participantUUID, bool opt
       image["height"] = height;
       image["width"] = width;
     }
-    VexaInterfaceImpl::GetInstance()->TriggerJsEventToPage(page, "onPhoto", VexaUtil::JsonToString(data));
+    VexaInterfaceImpl::GetInstance()->TriggerJsEventToAsker(page, "onPhoto", VexaUtil::JsonToString(data));
   });
 }
 

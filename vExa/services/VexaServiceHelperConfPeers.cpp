@@ -309,7 +309,8 @@ void VexaServiceHelperConf::TellParticipantEmail(const std::vector<PageRef>& pag
                                                  const Text& email) {
   const Text data = ComposeParticipantEmailResult(userId, code, email);
   if (data.IsEmpty()) return;
-  for (const PageRef& page : pages) VexaInterfaceImpl::GetInstance()->TriggerJsEventToPage(page, "onParticipantEmail", data);
+  for (const PageRef& page : pages)
+    VexaInterfaceImpl::GetInstance()->TriggerJsEventToAsker(page, "onParticipantEmail", data);
 }
 
 Text VexaServiceHelperConf::ComposeParticipantEmailResult(uint32_t userId, uint32_t code, const Text& email) {
