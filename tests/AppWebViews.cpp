@@ -427,13 +427,20 @@ TEST_F(AppWebViews, KeepTheAppBehindAPageForErrors) {
     host.Run();
     page.view().OnDocumentGone();
     page.recorded().EndLoad(-1);
+    tests::WithLock([&] { core()->TriggerJsEventOnceConfigured(page.id(), "onMessage", "{}"); });
     page.view().OnNavigate("https://app-1.example.com/inbox");
     host.Run();
+    page.view().OnCommit();
+    page.view().OnRename("https://app-1.example.com/inbox/today");
     page.recorded().EndLoad();
     EXPECT_EQ(page.recorded().Loads().back().headers["x-quol-app-context"], "context of app-1") << next;
     EXPECT_FALSE(host.apps().HandleNonAppWebMessage(page.id(), R"({"jsCallId": "1", "apiName": "qxGetAuthToken"})", 0));
-    Configure(page, {"getRunningContext"});
+    Configure(page, {"onMessage"});
+    EXPECT_EQ(page.Events("onMessage").size(), next == "app-1" ? 1u : 0u) << "it has waited for the page that was to come";
     EXPECT_FALSE(tests::WithLock([&] { return core()->IsGone(shown); })) << next;
+    page.view().SendEvent(4001);
+    host.Run();
+    EXPECT_EQ(page.recorded().Loads().back().url, "https://app-1.example.com/index.html") << next;
   }
 }
 
@@ -472,6 +479,17 @@ TEST_F(AppWebViews, AnswerTheClientsOwnCallsOnTheBridge) {
   const Json::Value answer = tests::Parse(received[0].payload["ret2JsMessage"].asString())["data"];
   EXPECT_EQ(answer["jsCallId"], "7");
   EXPECT_EQ(answer["errorCode"], Json::Value());
+
+  Text slow;
+  host.RegisterApi("m", "slow", [&](const Text& id, const quol_apps::JsApiCallInfo&) { slow = id; });
+  call.js2cppMessage = R"({"jsCallId": "8", "apiName": "slow", "moduleName": "m"})";
+  EXPECT_TRUE(host.apps().JsSdkCall(call, requestId));
+  host.Run();
+  page.view().OnNavigate("https://evil.example/");
+  host.Run();
+  host.Answer(slow, 0, R"({"secret": 1})");
+  EXPECT_EQ(page.recorded().Received().back().payload.toStyledString().find("secret"), std::string::npos);
+
   call.appId = Text();
   EXPECT_FALSE(host.apps().JsSdkCall(call, requestId));
 }

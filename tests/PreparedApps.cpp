@@ -77,6 +77,26 @@ TEST_F(PreparedApps, TakeTheirContextToWhereTheirServerLeads) {
   EXPECT_EQ(page.recorded().Loads().back().headers["x-quol-app-context"], "context of app-2");
 }
 
+TEST_F(PreparedApps, AreNotWhatFailedToLoadBefore) {
+  tests::Page page = host.OpenApp("app-1");
+  page.recorded().HoldLoads();
+  page.view().SendEvent(4001);
+  host.Run();
+  page.view().OnDocumentGone();
+  page.recorded().EndLoad(-1);
+  sink.openIn = page.id();
+  sink.appSink = host.sink.get();
+  OpenAppParam param("app-1", 0, 0);
+  param.openAppPayloadJson = R"({"n": 1})";
+  param.needLoadPage = false;
+  EXPECT_TRUE(host.apps().PreOpenApp(param, &sink, requestId));
+  host.Run();
+  page.view().Navigate({.url = sink.results.back().second.extraText, .headers = sink.results.back().second.extraMap});
+  host.Run();
+  page.recorded().EndLoad();
+  EXPECT_EQ(host.apps().GetOpenAppPayloadJson(page.id()), R"({"n": 1})");
+}
+
 // The client's own apps all load with the same key. The shown one had an older key, and loads itself again.
 TEST_F(PreparedApps, LeaveTheShownOneItsHeaders) {
   const auto internal = [](const Text& appId) {

@@ -53,8 +53,10 @@ bool AppCommonInst::IsNextAt(const Opening& next, const Text& url) const {
 void AppCommonInst::NoticeNextPage() {
   NoticeRefusedLoads();
   const OpeningPtr next = FindLoading();
-  if (!next) return;
+  if (!next && !mHasErrorPage) return;
   const Text url = mWebview.Call(&ITolvaWebView::GetUrl);
+  if (!IsBlank(url)) mHasErrorPage = false;  // its user has gone back
+  if (!next) return;
   const PagePtr shown = mShown;  // another may take its place while the host is asked about it
   // The former document can write any address of its own site for itself.
   const bool mayBeFormer = VexaUtil::SameOrigin(url, next->startedFrom) && shown->IsOwnAddress(url);
@@ -80,7 +82,7 @@ std::shared_ptr<const AppPage> AppCommonInst::OpenedPage() const {
   if (!mTold.empty()) return mTold.back().second;
   NoticeRefusedLoads();
   const auto page = Pages().back();
-  if (!page->IsNobodys() || mOpenings.empty()) return page;
+  if (page != mShown || !HasNoPage() || mOpenings.empty()) return page;
   const PagePtr opened = mOpenings.back()->page;
   const Text url = mWebview.Call(&ITolvaWebView::GetUrl);
   return IsBlank(url) ? opened : page;
@@ -167,6 +169,7 @@ void AppCommonInst::TakeWithoutLoading(const OpeningPtr& opening) {
     opening->stage = Stage::Over;
   }
   if (isItsOwn) TakeContext(page);
+  if (isItsOwn && !isRefresh) mHasErrorPage = false;  // what failed comes no more: the host loads the page anew
 }
 
 void AppCommonInst::TakeContext(const PagePtr& page) {
@@ -326,13 +329,17 @@ void AppCommonInst::OnLoadEnds(const Text& url, bool hasFailed) {
   OpeningPtr load = FindLoading();
   const bool isTold = load && (load->url.IsEmpty() || Loads(*load, url));
   if (!isTold) {
-    if (hasFailed || shownUrl != url) return;
-    load = HasNoPage() ? FindLoad(url) : FindUntold(url);
+    if (hasFailed || IsBlank(shownUrl)) return;
+    const bool hadNoPage = HasNoPage();
     mHasErrorPage = false;
+    if (shownUrl != url) return;
+    load = hadNoPage ? FindLoad(url) : FindUntold(url);
     if (!load) return;
   }
   if (hasFailed) {
     mHasErrorPage = IsBlank(shownUrl);
+    // Events wait until the page is there again.
+    if (mHasErrorPage) VexaInterfaceImpl::GetInstance()->GetRunningApps().RemoveByWebviewId(mWebviewId);
     return End(load);
   }
   Locate(*load, url);

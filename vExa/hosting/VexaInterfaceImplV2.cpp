@@ -333,17 +333,26 @@ bool VexaInterfaceImplV2::HandleNonAppWebMessage(const Text& webviewId, const Te
   const Text requestId = Kor::KorGUID().ToText();
   if (!CallFromPage({{}, url, message, {}, webviewId, env}, RequestType::JsCall, requestId)) return false;
   Log(kLogInfo, "HandleNonAppWebMessage") << ", jsReqId:" << requestId;
-  if (mNonAppWebviews.insert_or_assign(webviewId, url).second) webview.Call(&ITolvaWebView::AddWebViewInstSink, this);
+  NoteClientsPage(webviewId, url);
   return true;
+}
+
+void VexaInterfaceImplV2::NoteClientsPage(const Text& webviewId, const Text& url) {
+  const HostPtr<ITolvaWebView> webview = GetTolvaWebViewById(webviewId);
+  if (webview && mNonAppWebviews.insert_or_assign(webviewId, url).second)
+    webview.Call(&ITolvaWebView::AddWebViewInstSink, this);
 }
 
 bool VexaInterfaceImplV2::JsSdkCall(const JsSdkCallParam& call, Text& requestId) {
   ModuleLock::Hold lock;
   if (call.appId.IsEmpty() || call.webviewId.IsEmpty()) return false;
-  const Text id = Kor::KorGUID().ToText();
+  const Text webviewId = call.webviewId, id = Kor::KorGUID().ToText();
   mBridgeCallAppIds[id] = call.appId;
   if (!CallFromPage(call, RequestType::BridgeJsCall, id)) return false;
   requestId = id;
+  // The app may stand in a frame of the client's page.
+  if (ShowsClientsOwnPage(webviewId))
+    NoteClientsPage(webviewId, GetTolvaWebViewById(webviewId).Call(&ITolvaWebView::GetUrl));
   return true;
 }
 

@@ -224,6 +224,7 @@ class VexaInterfaceImplV2 : public IVexaCommon, public ITolvaWebViewInstSink, pu
   template <class Open>
   bool OpenInNewInst(HostPtr<ITolvaWebView> webview, const Text& webviewId, IVexaSink* sink, Open&& open);
   void RemoveAppCommonInst(const Text& webviewId);
+  void NoteClientsPage(const Text& webviewId, const Text& url);         // it has just spoken there
   bool IsClientsOwn(const AppPage& page, const Text& webviewId) const;  // it has the web view, and no app's rules hold
   bool CallFromPage(const JsSdkCallParam& call, RequestType type, const Text& requestId);
   void OnPreOpenContextDone(const Text& requestId, VExaRunningEnv env, const VexaContext& context);
