@@ -375,6 +375,20 @@ TEST_F(PageIdentity, LeavesWhatIsForTheClientsPageThere) {
   EXPECT_TRUE(page.Events("onMessage").empty());
 }
 
+TEST_F(PageIdentity, FollowsTheClientsPageToItsNextSite) {
+  Page page = host.OpenPage({.url = "https://sign-in.client.example/"});
+  const auto config = Parse(R"({"js_api_lists": ["onMessage"]})");
+  ASSERT_EQ(page.Call("config", config).error(), "");
+  page.view().Navigate({.url = "https://client.example/"});
+  host.Run();
+  tests::WithLock([&] {
+    VexaInterfaceImpl::GetInstance()->GetRunningApps().RemoveByWebviewId(page.id());
+    VexaInterfaceImpl::GetInstance()->TriggerJsEventOnceConfigured(page.id(), "onMessage", "{}");
+  });
+  ASSERT_EQ(page.Call("config", config).error(), "");
+  EXPECT_EQ(page.Events("onMessage").size(), 1u);
+}
+
 // The marketplace would let the event go to the site that the page has led to since.
 TEST_F(PageIdentity, LeavesWhatItHasAskedForAtItsOwnAddress) {
   constexpr uint32_t kAuthorize = KX_webservice::MarketplaceVexaStartAuth::kType;

@@ -338,8 +338,9 @@ void AppCommonInst::OnLoadEnds(const Text& url, bool hasFailed) {
   }
   if (hasFailed) {
     mHasErrorPage = IsBlank(shownUrl);
-    // Events wait until the page is there again.
-    if (mHasErrorPage) VexaInterfaceImpl::GetInstance()->GetRunningApps().RemoveByWebviewId(mWebviewId);
+    // Events wait until the page is there again. What the client's own has configured ends with that.
+    if (mHasErrorPage && !mShown->IsNobodys())
+      VexaInterfaceImpl::GetInstance()->GetRunningApps().RemoveByWebviewId(mWebviewId);
     return End(load);
   }
   Locate(*load, url);

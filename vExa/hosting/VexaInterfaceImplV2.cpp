@@ -330,10 +330,10 @@ bool VexaInterfaceImplV2::HandleNonAppWebMessage(const Text& webviewId, const Te
   const HostPtr<ITolvaWebView> webview = GetTolvaWebViewById(webviewId);
   if (!webview) return false;
   url = webview.Call(&ITolvaWebView::GetUrl);
+  NoteClientsPage(webviewId, url);  // first: what waits for the page comes with its "config"
   const Text requestId = Kor::KorGUID().ToText();
   if (!CallFromPage({{}, url, message, {}, webviewId, env}, RequestType::JsCall, requestId)) return false;
   Log(kLogInfo, "HandleNonAppWebMessage") << ", jsReqId:" << requestId;
-  NoteClientsPage(webviewId, url);
   return true;
 }
 
@@ -347,12 +347,12 @@ bool VexaInterfaceImplV2::JsSdkCall(const JsSdkCallParam& call, Text& requestId)
   ModuleLock::Hold lock;
   if (call.appId.IsEmpty() || call.webviewId.IsEmpty()) return false;
   const Text webviewId = call.webviewId, id = Kor::KorGUID().ToText();
-  mBridgeCallAppIds[id] = call.appId;
-  if (!CallFromPage(call, RequestType::BridgeJsCall, id)) return false;
-  requestId = id;
   // The app may stand in a frame of the client's page.
   if (ShowsClientsOwnPage(webviewId))
     NoteClientsPage(webviewId, GetTolvaWebViewById(webviewId).Call(&ITolvaWebView::GetUrl));
+  mBridgeCallAppIds[id] = call.appId;
+  if (!CallFromPage(call, RequestType::BridgeJsCall, id)) return false;
+  requestId = id;
   return true;
 }
 
