@@ -157,9 +157,13 @@ void AppCommonInst::EndAsked(const Text& requestId) {
 
 void AppCommonInst::ForgetUser() {
   EndAsked();
+  for (const PagePtr& page : AllPages()) page->SetHeaders({});
+}
+
+std::vector<AppCommonInst::PagePtr> AppCommonInst::AllPages() const {
   std::vector<PagePtr> pages = {mShown};
   for (const OpeningPtr& opening : mOpenings) pages.push_back(opening->page);
-  for (const PagePtr& page : pages) page->SetHeaders({});
+  return pages;
 }
 
 bool AppCommonInst::Ask(const OpeningPtr& opening, RequestType type, const std::function<bool(const Text&)>& send) {

@@ -177,6 +177,7 @@ class AppCommonInst {
 
   // Whatever calls out may find its opening gone afterwards: an older one ends when a later one has its page.
   bool IsListed(const OpeningPtr& opening) const { return std::ranges::count(mOpenings, opening) > 0; }
+  std::vector<PagePtr> AllPages() const;  // the shown one, and each opening's
   OpeningPtr FindAsked(const Text& requestId) const;
   static bool Loads(const Opening& opening, const Text& url);
   OpeningPtr FindLoad(const Text& url) const;

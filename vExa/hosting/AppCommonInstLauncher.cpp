@@ -63,9 +63,7 @@ void AppCommonInst::LoadLauncherUrl(const Text& url) {
 
 // They hold for each of its pages here: two that are to load may have one address.
 void AppCommonInst::SetLauncherHeaders(const std::map<Text, Text>& headers, std::optional<VExaRunningEnv> env) {
-  std::vector<PagePtr> pages = {mShown};
-  for (const OpeningPtr& opening : mOpenings) pages.push_back(opening->page);
-  for (const PagePtr& page : pages)
+  for (const PagePtr& page : AllPages())
     if (page->IsLauncherApp() && page->RunningEnv() == env.value_or(page->RunningEnv())) page->SetHeaders(headers);
 }
 

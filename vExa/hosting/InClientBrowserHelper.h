@@ -48,11 +48,12 @@ class InClientBrowserHelper : public ITolvaWebViewInstSink {
     std::optional<PageRef> opener;  // hears once how it ended; the window is the user's, and stays when that page goes
     Text runningContext;            // JSON text for its page
     Text url;                       // where its page is
-    // Where its page can speak for it: where the marketplace let it begin, the opener's own sites, where a sign-in may end,
+    // Its page can speak for it at all of these: where the marketplace let it begin, and the opener's own, where a sign-in
+    // may end; and where it was redirected to, as to sign in.
     std::vector<Text> sites;
-    std::vector<Text> redirects;  // and those that it was redirected to, as to sign in.
-    Text startedFrom;             // what the window showed when it began to load that
-    Text otherSite;               // that the user went to before: its own move could pass for a redirect
+    std::vector<Text> redirects;
+    Text startedFrom;  // what the window showed when it began to load that
+    Text otherSite;    // that the user went to before: its own move could pass for a redirect
     Stage stage = Stage::Loading;
     bool isLongUnread = false;  // a long message waits to be read
     bool IsAt(const Text& shownUrl) const;
