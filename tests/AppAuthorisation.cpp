@@ -55,6 +55,34 @@ TEST(AppAuthorisation, ReturnsToThePageThatAskedAndOpensTheApp) {
   EXPECT_EQ(host.sink->Calls(&IVexaSink::OnAuthorizeResult).size(), results);
 }
 
+// The marketplace would let the event go to the site that the page has led to since.
+TEST(AppAuthorisation, StaysAtTheSiteThatAsked) {
+  constexpr uint32_t kAuthorize = KX_webservice::MarketplaceVexaStartAuth::kType;
+  tests::Host host;
+  host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
+                      tests::Parse(R"({"result": true, "redirect_url": "https://partner.example/"})"));
+  host.marketplace.On(kAuthorize,
+                      tests::Parse(R"({"launch_mode": "in_client_install", "install_url": "https://market.example/"})"));
+  host.sink->On(&IVexaSink::OnAuthorizeResult, [](const Text&, const AuthorizeNotice&, bool& handled) { handled = true; });
+  for (const bool isAbroad : {false, true}) {
+    tests::Page asker = host.OpenApp("app-1"), installer = host.OpenApp("app-2");
+    host.sink->On(&IVexaSink::OnRequestInstallApp, [&](const Text&, const InstallRequest&, bool& handled, Text& opened) {
+      handled = true;
+      opened = installer.id();
+    });
+    ASSERT_EQ(asker.Call("config", tests::Parse(R"({"js_api_lists": ["authorize", "onAuthorized"]})")).error(), "");
+    ASSERT_EQ(installer.Call("config", tests::Parse(R"({"js_api_lists": ["setAuthCancel"]})")).error(), "");
+    host.marketplace.Hold(kAuthorize);
+    EXPECT_EQ(asker.Call("authorize", tests::Parse(R"({"codeChallenge": "x"})")).error(), "");
+    if (isAbroad) asker.view().OnNavigate("https://partner.example/");
+    host.Run();
+    host.marketplace.LetGo(kAuthorize);
+    host.Run();
+    EXPECT_EQ(installer.Call("setAuthCancel", tests::Parse(R"({"clientId": "app-1"})")).error(), "");
+    EXPECT_EQ(asker.Events("onAuthorized").size(), isAbroad ? 0u : 1u);
+  }
+}
+
 // The client shows the installer in a window of another app, and loads it by itself. That app has no word in it, though its
 // last call is still on its way.
 TEST(AppAuthorisation, ComesFromAnInstallerThatTheClientLoads) {

@@ -55,9 +55,9 @@ const AppOpen* AppCommonInst::FindOpenOf(const Text& appId) const {
   return isLatest ? &mOpenings.back()->page->Open() : nullptr;
 }
 
-void AppCommonInst::SetRequestingWebviewId(const Text& webviewId) {
+void AppCommonInst::SetRequester(const PageRef& page) {
   const bool isPrepared = !mOpenings.empty() && mOpenings.back()->stage == Stage::LeftToHost;
-  (IsOpening() || isPrepared ? mOpenings.back()->page : mShown)->SetRequestingWebviewId(webviewId);
+  (IsOpening() || isPrepared ? mOpenings.back()->page : mShown)->SetRequester(page);
 }
 
 VexaAppInstanceInfo AppCommonInst::Target() const {

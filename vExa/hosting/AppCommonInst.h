@@ -83,7 +83,7 @@ class AppCommonInst {
   AppSinkPtr Sink() const { return mSink; }
   void SetSink(IVexaSink* sink) { mSink = sink; }
   // The page that asked for the install or authorisation which was opened here.
-  void SetRequestingWebviewId(const Text& webviewId);
+  void SetRequester(const PageRef& page);
   // The instance as the target of an event, with the URL that its page has now.
   VexaAppInstanceInfo Target() const;
 

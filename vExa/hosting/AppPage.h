@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "platform/KorString.h"
+#include "vExa/core/LivePages.h"
 #include "vExa/hosting/OpenParams.h"
 #include "vExa/webservice/VexaContext.h"
 
@@ -17,8 +18,8 @@ struct AppOpen {
   OpenLauncherParam launcherParam;
   OpenPurposeInfo firstOpen;  // how the app came into the web view; later opens of the same app leave it as it was
   int32_t labIndex = -1;
-  bool isHybrid = false;     // the web view opens it by itself, by its lab index
-  Text requestingWebviewId;  // of the page that asked for the install or authorisation that is shown here
+  bool isHybrid = false;  // the web view opens it by itself, by its lab index
+  PageRef requester;      // the page that asked for the install or authorisation that is shown here
 };
 
 // An open together with the context that answered it. A page never becomes another app's.
@@ -33,7 +34,7 @@ class AppPage {
   const AppOpen& Open() const { return mOpen; }
   const VexaContext& Context() const { return mContext; }
   void SetRunningEnv(VExaRunningEnv env) { mOpen.param.runningEnv = env; }
-  void SetRequestingWebviewId(Text webviewId) { mOpen.requestingWebviewId = std::move(webviewId); }
+  void SetRequester(PageRef page) { mOpen.requester = std::move(page); }
   void SetHeaders(std::map<Text, Text> headers) { mContext.headers = std::move(headers); }
   // Of a page that does not come from its home URL: one from a local package, or that the web view has opened by itself.
   const Text& LocalUrl() const { return mLocalUrl; }

@@ -26,6 +26,7 @@ struct VexaAuthInfo {
   Text state;
   Text redirectUrl;
   Text webviewId;  // the page that asked
+  Text curUrl;     // where it stood then; empty when the user opened the app
 };
 
 }  // namespace quol_apps

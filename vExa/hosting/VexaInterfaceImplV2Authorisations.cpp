@@ -37,7 +37,7 @@ bool VexaInterfaceImplV2::OnRequestInstallApp(const VexaAuthInfo& info) {
   sink.Call(&IVexaSink::OnRequestInstallApp, info.webviewId, InstallRequest{info.appId, info.installUrl}, handled,
             newWebviewId);
   auto opened = GetAppCommonInst(newWebviewId);
-  if (handled && opened) opened->SetRequestingWebviewId(info.webviewId);
+  if (handled && opened) opened->SetRequester({info.appId, info.webviewId, kAnyStay, info.curUrl});
   return handled;
 }
 
@@ -95,23 +95,25 @@ bool VexaInterfaceImplV2::HandleVexaAuthorizeResult(const J2CAPIInfo& call, cons
       << " appId:" << info.clientId << ", authWebviewId:" << info.authWebviewId << ", result:" << info.result;
   // The page that called may have been another app's, before the installer.
   const auto instance = VexaInterfaceImpl::GetInstance()->IsGone(call.Page()) ? nullptr : GetAppCommonInst(call.webviewId);
-  const Text asker = instance ? instance->ShownPage()->Open().requestingWebviewId : Text();
-  const AppSinkPtr sink = GetAppSink(asker);
+  const PageRef asker = instance ? instance->ShownPage()->Open().requester : PageRef();
+  const AppSinkPtr sink = GetAppSink(asker.webviewId);
   if (!sink) return false;
-  if (!ShowsOrOpens(GetAppCommonInst(asker), info.clientId)) {
+  if (!ShowsOrOpens(GetAppCommonInst(asker.webviewId), info.clientId)) {
     Log(kLogInfo, "HandleVexaAuthorizeResult") << " another app has the web view that asked";
     return false;
   }
   bool handled = false;
-  sink.Call(&IVexaSink::OnAuthorizeResult, asker, AuthorizeNotice{info.result, info.clientId, call.webviewId}, handled);
+  sink.Call(&IVexaSink::OnAuthorizeResult, asker.webviewId, AuthorizeNotice{info.result, info.clientId, call.webviewId},
+            handled);
   if (!handled) {
     Log(kLogInfo, "HandleVexaAuthorizeResult") << " not handled";
     return false;
   }
   VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
   core->UpdateRunningAppInfo(call.appId, call.webviewId, env, {});
-  core->TriggerJsEventToPage({info.clientId, asker}, "onAuthorized", ComposeAuthResultJson(info));
-  if (info.result) core->PumpMsg_RefreshAppAfterAuthDone(info.clientId, asker, info.targetUrl);
+  core->TriggerJsEventToAsker({info.clientId, asker.webviewId, kAnyStay, asker.url}, "onAuthorized",
+                              ComposeAuthResultJson(info));
+  if (info.result) core->PumpMsg_RefreshAppAfterAuthDone(info.clientId, asker.webviewId, info.targetUrl);
   Log(kLogInfo, "HandleVexaAuthorizeResult")
       << " handled by VexaInterfaceImplV2::HandleVexaAuthorizeResult, appId:" << info.clientId << ", result:" << info.result;
   return true;

@@ -39,6 +39,7 @@ void VexaWebApiAccessor::OnVexaStartAuthDone(KX_webservice::MarketplaceVexaStart
   VexaAuthInfo info;
   info.appId = request.mAppId;
   info.webviewId = request.mWebviewId;
+  info.curUrl = request.mCurrentUrl;
   Json::Value root;
   const bool success = request.mSuccess && ParseReply("ParseGetVexaAuthInfo", request.mResponseBody, root);
   if (Text word; Read(root, "launch_mode", word)) info.launchMode = VexaApiParser::LaunchModeFromString(word);
