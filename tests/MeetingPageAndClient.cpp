@@ -91,6 +91,22 @@ TEST_F(MeetingPageAndClient, AnAppStaysConnectedWhileAPageIsThereThatHasConnecte
     }
 }
 
+// It may stand in a frame there. The page that comes next fails first.
+TEST_F(MeetingPageAndClient, AnAppInTheClientsPageIsConnectedUntilAnotherPageComes) {
+  Page inChat = OpenPage({.appId = "app-2", .env = 36});
+  EXPECT_EQ(inChat.Call("connect").error(), "");
+  inChat.recorded().HoldLoads();
+  for (const int error : {-1, 0}) {
+    EXPECT_TRUE(host.service().IsAppConnected("app-2"));
+    EXPECT_TRUE(host.apps().OpenApp(inChat.id(), {"app-1", 0, 1}, nullptr));
+    AnswerTokenRequests(host);
+    inChat.view().OnDocumentGone();
+    inChat.recorded().EndLoad(error);
+    host.Run();
+  }
+  EXPECT_FALSE(host.service().IsAppConnected("app-2"));
+}
+
 // The main client's page closes, and its news crosses the question of another page here.
 TEST_F(MeetingPageAndClient, WhoAsksWhileAConnectionEndsIsAnswered) {
   for (const bool connects : {true, false}) {
