@@ -162,6 +162,13 @@ TEST(AppAuthorisation, GivesNoAccessKeyToAnAddressOfAnotherHost) {
     host.Run();
     EXPECT_EQ(host.marketplace.Sent<MyMarketplaceVexaGetAppContext>().size() > opens, asksMarketplace) << url;
   }
+
+  // The lab's own record may name another.
+  user.labApps[7].homeUrl = "https://own.lab.example/";
+  user.labApps[7].options |= VexaLabAppInfo::kHasOwnUrl;
+  platform::MainClient::SetUserRecord(kLabEnv, user);
+  platform::WebServer::Lock()->accessKey = "key";
+  EXPECT_EQ(host.OpenApp("own", kLabEnv).url(), "https://own.lab.example/");
 }
 
 }  // namespace

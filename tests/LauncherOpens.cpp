@@ -149,6 +149,22 @@ TEST_F(LauncherOpens, ShowsAnAppWithoutLoadingAgain) {
   EXPECT_EQ(page.Events("onUserAction")[0]["appId"], "app-1");
   EXPECT_EQ(page.Events("onUserAction")[0]["action"], "goToAppDetail");
   EXPECT_EQ(page.recorded().Loads().size(), 1u);
+
+  // The page of an installation does not know what to do, nor does another site.
+  host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType, tests::Parse(R"({"result": true})"));
+  const std::function<void()> leads[] = {
+      [&] {
+        const OpenLauncherParam install{.purpose = kLauncherOauth, .inClientOauthUrl = "https://market.example.com/install"};
+        EXPECT_TRUE(host.apps().OpenAppLauncher(page.id(), install, nullptr));
+      },
+      [&] { page.view().OnNavigate("https://partner.example/"); }};
+  for (const auto& lead : leads) {
+    lead();
+    host.Run();
+    EXPECT_TRUE(host.apps().OpenAppLauncher(page.id(), {.purpose = kLauncherAppPage, .appId = "app-1"}, nullptr));
+    host.Run();
+    EXPECT_EQ(page.url(), "https://market.example.com/apps/app-1");
+  }
 }
 
 TEST_F(LauncherOpens, OpensThePageThatItsPurposeNames) {
@@ -170,6 +186,17 @@ TEST_F(LauncherOpens, OpensThePageThatItsPurposeNames) {
     EXPECT_EQ(opened, test.url != nullptr) << test.param.purpose;
     EXPECT_EQ(page.url(), test.url) << test.param.purpose;
   }
+}
+
+TEST_F(LauncherOpens, FindsItsWayHomeFromAnotherHost) {
+  record.marketplaceUrl = "https://discover.example.com/";
+  platform::MainClient::SetUserRecord(0, record);
+  host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType, tests::Parse(R"({"result": false})"));
+  tests::Page page = Open({.purpose = kLauncherDiscover});
+  page.view().OnNavigate(record.launcherHomeUrl);
+  host.Run();
+  EXPECT_EQ(page.url(), record.launcherHomeUrl);
+  EXPECT_EQ(page.recorded().Loads().back().headers["x-quol-app-auth"], "key");
 }
 
 }  // namespace

@@ -445,6 +445,10 @@ TEST_F(LocalLauncher, IsToldWhichAppToShow) {
   EXPECT_EQ(actions[1]["appId"], "app-2");
   EXPECT_EQ(page.recorded().Loads().size(), 1u);
   EXPECT_TRUE(host.marketplace.Sent<KX_webservice::MarketplaceVexaJsSdkConfig>().empty());
+
+  page.view().SendEvent(4001);
+  host.Run();
+  EXPECT_EQ(page.recorded().Loads().size(), 2u) << "the user may press reload because the page hangs";
 }
 
 }  // namespace

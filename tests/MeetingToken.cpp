@@ -39,6 +39,7 @@ TEST_F(MeetingToken, GoesWithTheRequestForTheAppsContext) {
   Give("token-2", 2);  // the launcher wants one for a token of its own
   ASSERT_EQ(host.marketplace.Sent<AppContextRequest>().size(), 1u);
   EXPECT_EQ(host.marketplace.Sent<AppContextRequest>()[0]->mMeetingToken, "token-1");
+  EXPECT_FALSE(host.marketplace.Sent<AppContextRequest>()[0]->mTokenRequestId.IsEmpty());
   EXPECT_EQ(page.url(), "https://app-1.example.com/index.html");
   Give("token-3", 1);
   EXPECT_EQ(host.marketplace.Sent<AppContextRequest>().size(), 1u) << "a second answer changes nothing";

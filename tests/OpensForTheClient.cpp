@@ -56,4 +56,42 @@ TEST_F(OpensForTheClient, FollowTheContext) {
   }
 }
 
+// There a page for errors may stand by now: the marketplace's, or the engine's. The client goes on hearing of its tab.
+TEST_F(OpensForTheClient, GoToTheTabThatTheAppHas) {
+  constexpr uint32_t kContext = KX_webservice::MarketplaceVexaGetAppContext::kType;
+  host.marketplace.On(kContext, Parse(R"({"launch_mode": "error_page", "error_page": "https://market.example/sorry"})"));
+  Page page = host.OpenApp("app-1");
+  host.ui->On(&Sink::PrepareOpenInWebview,
+              [id = page.id()](const Text&, const VexaContext&, Text& webviewId, Text&) { webviewId = id; });
+  const auto openAgain = [&] {
+    Text requestId;
+    EXPECT_EQ(host.service().OpenApp(OpenAppParam("app-1", kOpenByPage, 0), requestId), 1);
+    host.Run();
+  };
+  openAgain();
+  EXPECT_EQ(page.recorded().Loads().size(), 2u);
+  EXPECT_EQ(page.url(), "https://market.example/sorry");
+
+  host.marketplace.On(kContext,
+                      Parse(R"({"launch_mode": "launch", "home_url": "https://app-1.example.com/", "context": "c"})"));
+  openAgain();
+  EXPECT_EQ(page.url(), "https://app-1.example.com/");
+  openAgain();
+  EXPECT_EQ(page.recorded().Loads().size(), 3u) << "it is there";
+
+  page.recorded().HoldLoads();
+  page.view().SendEvent(4001);
+  host.Run();
+  page.view().OnDocumentGone();
+  page.recorded().EndLoad(-1);
+  openAgain();
+  page.recorded().EndLoad();
+  EXPECT_EQ(page.url(), "https://app-1.example.com/");
+
+  const size_t told = host.sink->Calls(&IVexaSink::OnAppOpen).size();
+  EXPECT_TRUE(host.apps().OpenApp(page.id(), {"app-1", 0, 0}, nullptr));
+  host.Run();
+  EXPECT_EQ(host.sink->Calls(&IVexaSink::OnAppOpen).size(), told + 1);
+}
+
 }  // namespace

@@ -195,6 +195,15 @@ TEST_F(PagesAndChats, ALinkIsKnownToItsApp) {
       "biz_name": "Docs", "uris": {"view_post": "https://eu.docs.example.com/v"}})"));
 }
 
+// The client knows the host that serves its user.
+TEST_F(PagesAndChats, AnAppMayShowFramesOfTheHostThatTheClientChose) {
+  platform::MainClient::Lock()->resolvedUrls["https://app-1.example.com/index.html"] = "https://eu.app-1.example/";
+  Page page = OpenInChat("session");
+  ASSERT_EQ(page.url(), "https://eu.app-1.example/");
+  EXPECT_TRUE(page.view().OnIframe("https://eu.app-1.example/frame"));
+  EXPECT_FALSE(page.view().OnIframe("https://elsewhere.example/"));
+}
+
 using MeetingChat = tests::MainClientOfMeetingTest;
 
 TEST_F(MeetingChat, AMessageGoesToEverybody) {

@@ -279,7 +279,7 @@ bool AppCommonInst::OpenAppByContext(const OpenAppParam& param, const VexaContex
       TakeWithoutLoading(opening);
       return true;
     }
-    const bool hasPage = opening->page->Context().HasPage();
+    const bool hasPage = context.HasSomethingToShow();
     if (hasPage)
       LoadAppPage(opening);
     else
@@ -330,7 +330,7 @@ void AppCommonInst::OnGetAppContextDone(const Text& requestId, VExaRunningEnv en
   opening->page = std::make_shared<AppPage>(open, context);
 
   const int32_t formerMode = mLaunchMode;
-  const bool hasSomethingToShow = context.HasPage() || context.launchMode == kLaunchModeErrorPage;
+  const bool hasSomethingToShow = context.HasSomethingToShow();
   if (hasSomethingToShow || !mShown->Context().HasPage()) mLaunchMode = context.launchMode;
 
   const std::optional<int32_t> refreshType = opening->refreshType;
@@ -409,7 +409,7 @@ void AppCommonInst::OnOpenHybridApp(const TolvaHybridOpenResult& opened) {
       mOpenings.insert(BeforeHandedOver(), opening);
     }
     // It needs no headers, least of all those of the app before, and no error page's rights.
-    const bool keepsContext = mShown->AppId() == opened.appId && Context().launchMode != kLaunchModeErrorPage;
+    const bool keepsContext = mShown->AppId() == opened.appId && !Context().IsErrorPage();
     VexaContext context = keepsContext ? Context() : VexaContext();
     context.appId = opened.appId;
     context.openData = VexaInterfaceImpl::ComposeOpenData(opening->page->Open().param);

@@ -176,7 +176,10 @@ bool AppCommonInst::SendUserActionToLauncher(const OpeningPtr& opening) {
   VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(page->RunningEnv());
   if (!helper) return false;
 
-  const bool isThere = Stays(page->AppId());
+  // Its web view may show a page for an installation, or another site, that would not know what to do.
+  const bool isThere = !opening->refreshType && Shows(page->AppId()) &&
+                       mShown->Open().launcherParam.purpose != kLauncherOauth &&
+                       mShown->IsOwnAddress(mWebview.Call(&ITolvaWebView::GetUrl));
   if (isThere) TakeContext(page);
   bool isTold = false;
   if (!page->Context().IsLocalResource()) {

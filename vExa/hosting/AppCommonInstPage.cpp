@@ -385,7 +385,7 @@ bool AppCommonInst::LoadAppPage(const OpeningPtr& opening, Text targetRemoteUrl)
     ExpectLoad(opening);
     return true;
   }
-  if (page->Context().launchMode == kLaunchModeErrorPage) targetRemoteUrl = page->Context().errorPage;
+  if (page->Context().IsErrorPage()) targetRemoteUrl = page->Context().errorPage;
   // The client is asked for headers here, and may open another app meanwhile.
   const TolvaNavigateParam remote = ComposeRemoteUrlNavigateParam(page, std::move(targetRemoteUrl));
   if (!HandOver(opening, remote.url)) return false;
@@ -424,7 +424,7 @@ void AppCommonInst::ReloadPage(const OpeningPtr& opening) {
   const PagePtr page = opening->page;
   const Text url = mWebview.Call(&ITolvaWebView::GetUrl);
   const bool isLocal = page->Context().IsLocalResource();
-  const bool isErrorPage = Context().launchMode == kLaunchModeErrorPage;
+  const bool isErrorPage = Context().IsErrorPage();
   if (!Stays(page->AppId()) || isErrorPage || isLocal != Context().IsLocalResource()) {
     LoadAppPage(opening);
   } else if (!isLocal) {

@@ -63,15 +63,17 @@ bool AppPage::IsSameDocument(const Text& url, const Text& other, bool withAnyQue
 }
 
 bool AppPage::IsSameHostAsApp(const Text& url) const {
-  const Text& home = mContext.launchMode == kLaunchModeErrorPage ? mContext.errorPage : mContext.homeUrl;
+  const Text& home = mContext.IsErrorPage() ? mContext.errorPage : mContext.homeUrl;
   return VexaUtil::SameHttpsHost(url, home) || VexaUtil::SameHttpsHost(url, mContext.HtmlUrl) ||
          (!mOpen.isHybrid && IsSameOrigin(url, mLocalUrl));
 }
 
 bool AppPage::IsOwnAddress(const Text& url) const {
-  if (IsNobodys() || mContext.launchMode == kLaunchModeErrorPage) return false;  // what the marketplace shows instead
+  if (IsNobodys() || mContext.IsErrorPage()) return false;  // what the marketplace shows instead
   if (IsSameHostAsApp(url) || IsSameOrigin(url, mLocalUrl)) return true;
   if (!IsLauncherApp()) return false;
+  if (VexaUtil::SameHttpsHost(url, QuolAppDataCache::GetInstance()->GetEnvLauncherContext(RunningEnv()).homeUrl))
+    return true;
   const Text domain = VexaUtil::GetServiceDomain();
   return VexaUtil::IsUrlHostInDomainList({domain, "*." + domain}, url);
 }
@@ -82,7 +84,7 @@ bool AppPage::IsWindowOpenAllowed() const {
 }
 
 std::vector<Text> AppPage::GetAllowedDomainsForApp() const {
-  if (mOpen.param.isAllowWhiteList || IsLauncherApp() || mContext.launchMode == kLaunchModeErrorPage) return {"*"};
+  if (mOpen.param.isAllowWhiteList || IsLauncherApp() || mContext.IsErrorPage()) return {"*"};
   std::vector<Text> domains = VexaInterfaceImpl::GetInstance()->GetPageRights(AppId(), &mContext).allowedDomains;
   if (std::ranges::count(domains, Text("*"))) return {"*"};
   return domains;

@@ -143,10 +143,10 @@ void VexaInterfaceImplV2::OpenAppByContext(const Text& webviewId, const OpenAppP
                                            IVexaSink* sink) {
   Log(kLogInfo, "OpenAppByContext") << ", webviewGuid:" << webviewId << ", runningEnv:" << param.runningEnv
                                     << ", appId:" << param.appId;
-  if (webviewId.IsEmpty() || !context.HasPage()) return;
+  if (webviewId.IsEmpty() || !context.HasSomethingToShow()) return;
   if (auto instance = GetAppCommonInst(webviewId)) {
     Log(kLogInfo, "OpenAppByContext") << ", appInst already existed";
-    instance->SetSink(sink);  // first: the host may take it back while the page is loaded
+    if (sink) instance->SetSink(sink);  // first: the host may take it back while the page is loaded
     instance->OpenAppByContext(param, context);
     return;
   }

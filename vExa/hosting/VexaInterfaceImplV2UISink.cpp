@@ -142,7 +142,7 @@ OpenAppResult VexaInterfaceImplV2::FillOpenAppResult(const VexaContext& context)
   const bool isError = context.errorCode != 0;
   const bool isLocal = context.IsLocalResource() || !context.HtmlUrl.IsEmpty();
   result.canOpenApp = !isError && context.launchMode != kLaunchModeDetail && context.launchMode != kLaunchModeBrowserDetail;
-  result.bSuccess = context.HasPage() || needsInstall || isLocal || context.launchMode == kLaunchModeErrorPage;
+  result.bSuccess = context.HasSomethingToShow() || needsInstall || isLocal;
   result.isLocalLoad = isLocal;
   switch (context.openPurpose) {
     case kOpenById:

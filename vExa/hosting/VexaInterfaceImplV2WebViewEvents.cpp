@@ -126,7 +126,7 @@ int32_t VexaInterfaceImplV2::DecideNavigation(AppCommonInst& instance, const App
   const AppPage& page = *navigation.page;
   const VexaContext& context = page.Context();
   const VExaRunningEnv env = page.RunningEnv();
-  if (context.launchMode == kLaunchModeErrorPage)
+  if (context.IsErrorPage())
     return url.CompareNoCase(context.errorPage) == 0 || AppPage::IsSameDocument(url, context.errorPage) ? kNavigateAllow
                                                                                                         : kNavigateRefuse;
   if (page.IsSameHostAsApp(url)) return kNavigateAllow;
@@ -256,9 +256,11 @@ void VexaInterfaceImplV2::OnGetRequestHeaderMap(ITolvaWebView* webview, const Te
   const AppCommonInst::Navigation navigation = instance->OnLoadBegins(url, headers);
   if (IsClientsOwn(*navigation.page, webviewId)) return;  // the client has given its own page's
   instance->ComposeHttpRequestHeaderMap(navigation, url, headers);
-  // No navigation tells that the launcher loads itself again, so that nobody has fetched fresh ones.
+  // No navigation tells that the launcher loads itself again, so that nobody has fetched fresh ones. From a package it has
+  // none.
   const AppPage& page = *navigation.page;
-  if (page.Context().headers.empty() && page.IsLauncherApp() && page.IsOwnAddress(url))
+  const bool lacksHeaders = page.Context().headers.empty() && !page.Context().IsLocalResource();
+  if (lacksHeaders && page.IsLauncherApp() && page.IsOwnAddress(url))
     headers.merge(
         QuolAppDataCache::GetInstance()->ComposeLauncherContextWithToken(page.RunningEnv(), page.AppId(), {}).headers);
   handled = true;

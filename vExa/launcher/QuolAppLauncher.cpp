@@ -102,7 +102,7 @@ GetAppContextParam ComposeContextRequest(const OpenAppParam& param) {
   // Such an app's page gets the user's access key, and a page may have named the address.
   if (env == kLabEnv && Cache()->FindLabApp(appId, labApp, kMainClientEnv) && labApp.enable &&
       (labApp.options & VexaLabAppInfo::kInternal) != 0 &&
-      (request.targetURL.IsEmpty() || VexaUtil::SameHttpsHost(request.targetURL, labApp.homeUrl)))
+      (param.targetURL.IsEmpty() || VexaUtil::SameHttpsHost(param.targetURL, labApp.homeUrl)))
     request.isInternalApp = 1;
   if (env == kContactCenterEnv) request.passThroughText1 = data->contactCenterText;
   if (param.openPurpose == kOpenToRefreshToken) request.launchTrackingId = Cache()->GetLaunchTrackingId(appId, env);
@@ -200,6 +200,7 @@ bool QuolAppLauncher::OpenAppInPt(const OpenAppParam& param, const Text& request
   const bool isRefresh = param.openPurpose == kOpenToRefreshToken;
   if (IsMeetingEnv(env)) {
     const auto askWithToken = [this, request, requestId](const Text& token, uint32_t) mutable {
+      request.tokenRequestId = requestId;
       if (!token.IsEmpty()) request.meetingToken = token;
       const bool isSent = QuolAppWebService::GetInstance()->GetOpenAppContext(request, requestId);
       // Whoever waits for a refreshed token hears of its failure from the web service.

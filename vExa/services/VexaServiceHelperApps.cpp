@@ -295,7 +295,7 @@ bool VexaServiceHelper::OpenInPreparedWebview(const Text& requestId, const VexaC
   static const std::set<int32_t> kLoadsAgain = {kOpenByDeepLink, kOpenById, kOpenForCollaboration, kOpenForPush,
                                                 kOpenByInvitation};
   const auto instance = VexaInterfaceImplV2::GetInstance().GetAppCommonInst(webviewId);
-  const bool isShown = instance && instance->Stays(param.appId);
+  const bool isShown = instance && instance->Shows(param.appId);
   param.needLoadPage = !isShown || kLoadsAgain.contains(context.openPurpose);
   if (param.appLocation == 0) param.appLocation = kDefaultAppLocation;
   VexaInterfaceImplV2::GetInstance().OpenAppByContext(webviewId, param, context, nullptr);

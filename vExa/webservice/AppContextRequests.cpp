@@ -244,6 +244,7 @@ bool VexaWebApiAccessor::ParseAppContext(const MarketplaceRequest& request, Vexa
   } else if (IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
              mainClient && IsMainClientChatEnv(env) && !context.homeUrl.IsEmpty()) {
     item.homeUrl = context.homeUrl = mainClient->ResolvePtUrl(context.homeUrl);
+    if (Text host; VexaUtil::GetHttpsHostAndPort(context.homeUrl, host)) item.allowedDomains.push_back(host);
   }
   if (request.mUserSerial != VexaInterfaceImpl::UserSerial()) return false;
 

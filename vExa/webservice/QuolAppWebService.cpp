@@ -30,9 +30,7 @@ void ReplaceIcon(VexaAppListItem& cached, const Text& icon) {
 
 // From a package, or a hybrid app. That one is loaded by its web view, so its context names no page; nor does that of the
 // marketplace's error page.
-bool IsLoadedByClient(const VexaContext& page) {
-  return page.IsLocalResource() || (!page.HasPage() && page.launchMode != kLaunchModeErrorPage);
-}
+bool IsLoadedByClient(const VexaContext& page) { return page.IsLocalResource() || !page.HasSomethingToShow(); }
 
 struct HeadForLog {
   const VexaHead& head;

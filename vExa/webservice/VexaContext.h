@@ -32,6 +32,9 @@ struct VexaContext {
   // The page comes from the app's local package.
   bool IsLocalResource() const { return !appResourcePath.IsEmpty(); }
   bool HasPage() const { return IsLocalResource() || !homeUrl.IsEmpty(); }
+  // The marketplace may name a page of its own that says why the app does not open.
+  bool IsErrorPage() const { return launchMode == kLaunchModeErrorPage; }
+  bool HasSomethingToShow() const { return HasPage() || IsErrorPage(); }
 
   Text installUrl;  // set when the app has to be installed first
   Text appId;
