@@ -418,12 +418,13 @@ TEST_F(AppWebViews, OpenTheAppOnceItsUserLoadsItAgain) {
 
 // The user goes back to it, or its own load has failed. What waits for it goes on waiting.
 TEST_F(AppWebViews, KeepTheAppBehindAPageForErrors) {
-  for (const Text next : {"app-1", "app-2"}) {
+  for (const Text next : {"", "app-1", "app-2"}) {
     tests::Page page = host.OpenApp("app-1");
+    Configure(page, {"onMessage"});
     const auto core = quol_apps::VexaInterfaceImpl::GetInstance;
     const quol_apps::PageRef shown = tests::WithLock([&] { return core()->PageOf("app-1", page.id()); });
     page.recorded().HoldLoads();
-    host.apps().OpenApp(page.id(), {next, 0, 0}, nullptr);
+    next.IsEmpty() ? page.view().OnReload() : void(host.apps().OpenApp(page.id(), {next, 0, 0}, nullptr));
     host.Run();
     page.view().OnDocumentGone();
     page.recorded().EndLoad(-1);
@@ -436,12 +437,48 @@ TEST_F(AppWebViews, KeepTheAppBehindAPageForErrors) {
     EXPECT_EQ(page.recorded().Loads().back().headers["x-quol-app-context"], "context of app-1") << next;
     EXPECT_FALSE(host.apps().HandleNonAppWebMessage(page.id(), R"({"jsCallId": "1", "apiName": "qxGetAuthToken"})", 0));
     Configure(page, {"onMessage"});
-    EXPECT_EQ(page.Events("onMessage").size(), next == "app-1" ? 1u : 0u) << "it has waited for the page that was to come";
+    EXPECT_EQ(page.Events("onMessage").size(), next == "app-2" ? 0u : 1u) << "it has waited for the page that was to come";
     EXPECT_FALSE(tests::WithLock([&] { return core()->IsGone(shown); })) << next;
     page.view().SendEvent(4001);
     host.Run();
     EXPECT_EQ(page.recorded().Loads().back().url, "https://app-1.example.com/index.html") << next;
   }
+}
+
+// The client leads back to its own page, and the user presses reload before that is there.
+TEST_F(AppWebViews, AreTheClientsAgainWhenItLeadsBackAfterAPageForErrors) {
+  tests::Page page = host.OpenPage({.url = "https://client.example/"});
+  page.recorded().HoldLoads();
+  host.apps().OpenApp(page.id(), {"app-1", 0, 0}, nullptr);
+  host.Run();
+  page.view().OnDocumentGone();
+  page.recorded().EndLoad(-1);
+  page.view().Navigate({.url = "https://client.example/"});
+  host.Run();
+  page.view().SendEvent(4001);
+  host.Run();
+  page.recorded().EndLoad();
+  EXPECT_EQ(page.url(), "https://client.example/");
+}
+
+// The client has renewed the app's context while its server was away.
+TEST_F(AppWebViews, TakeTheLatestContextWhenWhatFailedLoadsAgain) {
+  tests::Page page = host.OpenApp("app-1");
+  page.recorded().HoldLoads();
+  page.view().SendEvent(4001);
+  host.Run();
+  page.view().OnDocumentGone();
+  page.recorded().EndLoad(-1);
+  host.marketplace.Add({.id = "app-1",
+                        .name = "One",
+                        .homeUrl = "https://app-1.example.com/index.html",
+                        .context = tests::Parse(R"({"context": "new"})")});
+  EXPECT_TRUE(host.apps().RefreshApp(page.id(), quol_apps::kRefreshContext, {}));
+  host.Run();
+  page.view().OnNavigate("https://app-1.example.com/index.html");
+  host.Run();
+  page.recorded().EndLoad();
+  EXPECT_EQ(page.recorded().Loads().back().headers["x-quol-app-context"], "new");
 }
 
 // An app's page may have said nothing yet, but given itself another address, when the next load fails: its own or another's.

@@ -381,10 +381,7 @@ TEST_F(PageIdentity, FollowsTheClientsPageToItsNextSite) {
   ASSERT_EQ(page.Call("config", config).error(), "");
   page.view().Navigate({.url = "https://client.example/"});
   host.Run();
-  tests::WithLock([&] {
-    VexaInterfaceImpl::GetInstance()->GetRunningApps().RemoveByWebviewId(page.id());
-    VexaInterfaceImpl::GetInstance()->TriggerJsEventOnceConfigured(page.id(), "onMessage", "{}");
-  });
+  tests::WithLock([&] { VexaInterfaceImpl::GetInstance()->TriggerJsEventOnceConfigured(page.id(), "onMessage", "{}"); });
   ASSERT_EQ(page.Call("config", config).error(), "");
   EXPECT_EQ(page.Events("onMessage").size(), 1u);
 }

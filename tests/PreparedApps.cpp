@@ -20,14 +20,18 @@ struct GlobalSink : IVexaServiceGlobalSink {
 };
 
 struct PreparedApps : tests::HostTest {
-  // The client is to load `param` by itself, in a web view that shows another app.
-  tests::Page Prepare(OpenAppParam param, const OpenAppParam& shown = {"app-1", 0, 0}) {
-    tests::Page page = host.OpenApp(shown);
+  // The client is to load `param` by itself.
+  void PrepareIn(const tests::Page& page, OpenAppParam param) {
     sink.openIn = page.id();
     sink.appSink = host.sink.get();
     param.needLoadPage = false;
     EXPECT_TRUE(host.apps().PreOpenApp(param, &sink, requestId));
     host.Run();
+  }
+  // In a web view that shows another app.
+  tests::Page Prepare(const OpenAppParam& param, const OpenAppParam& shown = {"app-1", 0, 0}) {
+    tests::Page page = host.OpenApp(shown);
+    PrepareIn(page, param);
     return page;
   }
   GlobalSink sink;
@@ -84,17 +88,33 @@ TEST_F(PreparedApps, AreNotWhatFailedToLoadBefore) {
   host.Run();
   page.view().OnDocumentGone();
   page.recorded().EndLoad(-1);
-  sink.openIn = page.id();
-  sink.appSink = host.sink.get();
   OpenAppParam param("app-1", 0, 0);
   param.openAppPayloadJson = R"({"n": 1})";
-  param.needLoadPage = false;
-  EXPECT_TRUE(host.apps().PreOpenApp(param, &sink, requestId));
-  host.Run();
+  PrepareIn(page, param);
   page.view().Navigate({.url = sink.results.back().second.extraText, .headers = sink.results.back().second.extraMap});
   host.Run();
   page.recorded().EndLoad();
   EXPECT_EQ(host.apps().GetOpenAppPayloadJson(page.id()), R"({"n": 1})");
+}
+
+// The client's own page has failed to load again, and comes no more.
+TEST_F(PreparedApps, DoNotHearWhatIsForTheClientsPage) {
+  tests::Page page(platform::WebView::Create({.url = "https://client.example/"}));
+  host.Run();
+  EXPECT_TRUE(host.apps().HandleNonAppWebMessage(
+      page.id(), R"({"jsCallId": "1", "apiName": "config", "data": {"js_api_lists": ["onMessage"]}})", 0));
+  page.recorded().HoldLoads();
+  page.view().OnReload();
+  host.Run();
+  page.view().OnDocumentGone();
+  page.recorded().EndLoad(-1);
+  PrepareIn(page, {"app-1", 0, 0});
+  page.view().Navigate({.url = sink.results.back().second.extraText, .headers = sink.results.back().second.extraMap});
+  host.Run();
+  page.recorded().EndLoad();
+  ASSERT_EQ(page.url(), "https://app-1.example.com/index.html");
+  host.registry().TriggerJsEvent("", "onMessage", R"({"payload": "for the client"})", kMainClientEnv);
+  EXPECT_TRUE(page.Events("onMessage").empty());
 }
 
 // The client's own apps all load with the same key. The shown one had an older key, and loads itself again.

@@ -306,7 +306,10 @@ void VexaInterfaceImpl::PostJsEvent(const J2CAPIInfo& event) {
 // --- Events for a page that is still on its way
 
 void VexaInterfaceImpl::TriggerJsEventOnceConfigured(const Text& webviewId, const Text& eventName, const Text& eventData) {
-  if (TriggerJsEventByWebviewId(webviewId, eventName, eventData)) return;
+  // The client may lead its own page to another site, where it configures itself anew.
+  const Text url = GetTolvaWebViewById(webviewId).Call(&ITolvaWebView::GetUrl);
+  const bool hasLeft = VexaInterfaceImplV2::GetInstance().HasClientsPageLeft(webviewId, url);
+  if (!hasLeft && TriggerJsEventByWebviewId(webviewId, eventName, eventData)) return;
   const Text appId = AppComingTo(webviewId);
   AwaitedPage& page = mAwaitedPages[webviewId];
   page.appId = appId;

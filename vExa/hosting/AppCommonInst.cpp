@@ -304,7 +304,8 @@ void AppCommonInst::RenewLoadsOf(const Opening& refresh) {
   const PagePtr page = refresh.page;
   const std::vector<OpeningPtr> openings = mOpenings;
   for (const OpeningPtr& load : openings) {
-    if (refresh.isOvertaken || !IsWithWebView(*load)) continue;  // a later open has brought a newer context
+    // A later open has brought a newer context. What has failed may load again.
+    if (refresh.isOvertaken || !(IsWithWebView(*load) || MayLoadAgain(*load))) continue;
     if (load->page->AppId() == page->AppId() && page->IsOwnAddress(load->url))
       load->page->SetHeaders(page->Context().headers);
   }

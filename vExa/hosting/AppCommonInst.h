@@ -65,7 +65,7 @@ class AppCommonInst {
   // The app's page is shown, and no other app's has been handed to the web view.
   bool Stays(const Text& appId) const;
   // And no page for errors is there instead, the engine's or the marketplace's.
-  bool Shows(const Text& appId) const { return Stays(appId) && !mHasErrorPage && !Context().IsErrorPage(); }
+  bool Shows(const Text& appId) const;
   const VexaContext& Context() const { return mShown->Context(); }
   bool IsLauncherApp() const { return ShownPage()->IsLauncherApp(); }
 

@@ -103,6 +103,10 @@ bool AppCommonInst::Stays(const Text& appId) const {
   return std::ranges::all_of(Pages(), [&](const auto& page) { return page->AppId() == appId; });
 }
 
+bool AppCommonInst::Shows(const Text& appId) const {
+  return Stays(appId) && !Context().IsErrorPage() && !IsBlank(mWebview.Call(&ITolvaWebView::GetUrl));
+}
+
 void AppCommonInst::SetRunningEnv(VExaRunningEnv env) {
   const Text appId = AppId();
   for (const OpeningPtr& opening : mOpenings)
@@ -148,7 +152,9 @@ void AppCommonInst::TakeWithoutLoading(const OpeningPtr& opening) {
   const Text url = mWebview.Call(&ITolvaWebView::GetUrl);
   if (!IsListed(opening)) return;
   const bool isRefresh = opening->refreshType.has_value();
-  const bool isFirst = mShown->IsNobodys() && Pages().size() == 1 && (IsBlank(url) || page->IsSameHostAsApp(url));
+  // Behind the engine's page for errors may still be the client's own.
+  const bool isEmpty = IsBlank(url) && !VexaInterfaceImplV2::GetInstance().ShowsClientsOwnPage(mWebviewId);
+  const bool isFirst = mShown->IsNobodys() && Pages().size() == 1 && (isEmpty || page->IsSameHostAsApp(url));
   const bool isItsOwn = isFirst || (isRefresh && mShown->AppId() == page->AppId()) || Stays(page->AppId());
   bool isLeftToHost = !isItsOwn;
   if (isItsOwn && !isRefresh) {  // for a refresh the host loads nothing
@@ -272,6 +278,7 @@ AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url, const std
   const Navigation navigation = led ? Navigation{led->page, led->url, led} : NavigationTo(url);
   const OpeningPtr& load = navigation.load;
   if (!load) {
+    mHasErrorPage = false;  // what comes now is not the app that failed
     // The shown page goes on, and nowhere else that still waited for headers. When it loads itself again, it needs them.
     if (!AppPage::IsSameDocument(url, mWebview.Call(&ITolvaWebView::GetUrl)))
       std::erase_if(mOpenings, [&](const auto& other) { return other->stage == Stage::Asked && other->page == mShown; });
@@ -326,6 +333,9 @@ AppCommonInst::PagePtr AppCommonInst::BeginNextDocument() {
 
 void AppCommonInst::OnLoadEnds(const Text& url, bool hasFailed) {
   const Text shownUrl = mWebview.Call(&ITolvaWebView::GetUrl);
+  const bool hasErrorPage = hasFailed && IsBlank(shownUrl);
+  // Events wait until the page is there again. What the client's own has configured ends with that.
+  if (hasErrorPage && !mShown->IsNobodys()) VexaInterfaceImpl::GetInstance()->GetRunningApps().RemoveByWebviewId(mWebviewId);
   OpeningPtr load = FindLoading();
   const bool isTold = load && (load->url.IsEmpty() || Loads(*load, url));
   if (!isTold) {
@@ -337,10 +347,7 @@ void AppCommonInst::OnLoadEnds(const Text& url, bool hasFailed) {
     if (!load) return;
   }
   if (hasFailed) {
-    mHasErrorPage = IsBlank(shownUrl);
-    // Events wait until the page is there again. What the client's own has configured ends with that.
-    if (mHasErrorPage && !mShown->IsNobodys())
-      VexaInterfaceImpl::GetInstance()->GetRunningApps().RemoveByWebviewId(mWebviewId);
+    mHasErrorPage = hasErrorPage;
     return End(load);
   }
   Locate(*load, url);
