@@ -251,6 +251,12 @@ AppTab& Client::NewAppTab(const Text& appId) {
 
 void Client::OnAppOpen(const Text& appId, bool success) {
   Say(TitleOf(appId) + (success ? " is open" : " could not be opened"));
+  if (success) return;
+  platform::Post([=, this] {  // an empty tab would pass for the app at the next try
+    const Text webviewId = FindWebView(appId);
+    platform::WebView* view = platform::WebView::Find(webviewId);
+    if (view && view->GetUrl().IsEmpty()) Close(webviewId);
+  });
 }
 
 bool Client::Close(const Text& webviewId) {

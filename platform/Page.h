@@ -28,7 +28,8 @@ class PageHost {
   virtual void OnCommit(const Text& url) = 0;
   // A load is about to fail, and the engine shows its page for errors in place of the former document.
   virtual void OnDocumentGone() = 0;
-  // A load has ended; `url` as the page was given it. With an error no document has come, and the former one is still there.
+  // A load has ended; `url` as the page was given it. With an error no document has come, and the former one is still
+  // there, unless OnDocumentGone has come before.
   virtual void OnFinish(const Text& url, int32_t errorCode, int32_t httpStatus) = 0;
   virtual void OnClose() = 0;  // the user closed the window
 

@@ -175,7 +175,7 @@ TEST_F(AppWebViews, RestoreTheirPageThoughAnOpenFailsMeanwhile) {
   host.marketplace.Hold(kAppContext);
   EXPECT_TRUE(host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr));
   host.Run();
-  page.view().SendEvent(4001);
+  page.PressReload();
   host.Run();
   EXPECT_TRUE(host.apps().OpenApp(page.id(), {"unknown", 0, 0}, nullptr));
   host.Run();
@@ -190,7 +190,7 @@ TEST_F(AppWebViews, ShowTheNextAppThoughTheFormerMovesAndIsReloaded) {
   EXPECT_TRUE(host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr));
   host.Run();
   page.view().OnNavigate("https://app-1.example.com/next");
-  page.view().SendEvent(4001);
+  page.PressReload();
   host.marketplace.LetGo(kAppContext);
   EXPECT_EQ(page.url(), "https://app-2.example.com/index.html");
 }
@@ -398,14 +398,13 @@ TEST_F(AppWebViews, OpenTheAppOnceItsUserLoadsItAgain) {
                                                   [&] { return host.OpenApp("launcher"); }, [&] { return host.OpenPage(); }};
   const std::function<void(const tests::Page&)> ways[] = {
       [](const tests::Page& page) { page.view().OnNavigate("https://app-2.example.com/index.html"); },
-      [](const tests::Page& page) { page.view().SendEvent(4001); }};  // the client's own button
+      [](const tests::Page& page) { page.PressReload(); }};
   for (size_t i = 0; i < std::size(formers) * std::size(ways); ++i) {
     tests::Page page = formers[i / std::size(ways)]();
     page.recorded().HoldLoads();
     host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr);
     host.Run();
-    page.view().OnDocumentGone();
-    page.recorded().EndLoad(-1);
+    page.FailLoad();
     ways[i % std::size(ways)](page);
     host.Run();
     page.recorded().EndLoad();
@@ -426,8 +425,7 @@ TEST_F(AppWebViews, KeepTheAppBehindAPageForErrors) {
     page.recorded().HoldLoads();
     next.IsEmpty() ? page.view().OnReload() : void(host.apps().OpenApp(page.id(), {next, 0, 0}, nullptr));
     host.Run();
-    page.view().OnDocumentGone();
-    page.recorded().EndLoad(-1);
+    page.FailLoad();
     tests::WithLock([&] { core()->TriggerJsEventOnceConfigured(page.id(), "onMessage", "{}"); });
     page.view().OnNavigate("https://app-1.example.com/inbox");
     host.Run();
@@ -439,7 +437,7 @@ TEST_F(AppWebViews, KeepTheAppBehindAPageForErrors) {
     Configure(page, {"onMessage"});
     EXPECT_EQ(page.Events("onMessage").size(), next == "app-2" ? 0u : 1u) << "it has waited for the page that was to come";
     EXPECT_FALSE(tests::WithLock([&] { return core()->IsGone(shown); })) << next;
-    page.view().SendEvent(4001);
+    page.PressReload();
     host.Run();
     EXPECT_EQ(page.recorded().Loads().back().url, "https://app-1.example.com/index.html") << next;
   }
@@ -451,11 +449,10 @@ TEST_F(AppWebViews, AreTheClientsAgainWhenItLeadsBackAfterAPageForErrors) {
   page.recorded().HoldLoads();
   host.apps().OpenApp(page.id(), {"app-1", 0, 0}, nullptr);
   host.Run();
-  page.view().OnDocumentGone();
-  page.recorded().EndLoad(-1);
+  page.FailLoad();
   page.view().Navigate({.url = "https://client.example/"});
   host.Run();
-  page.view().SendEvent(4001);
+  page.PressReload();
   host.Run();
   page.recorded().EndLoad();
   EXPECT_EQ(page.url(), "https://client.example/");
@@ -465,10 +462,9 @@ TEST_F(AppWebViews, AreTheClientsAgainWhenItLeadsBackAfterAPageForErrors) {
 TEST_F(AppWebViews, TakeTheLatestContextWhenWhatFailedLoadsAgain) {
   tests::Page page = host.OpenApp("app-1");
   page.recorded().HoldLoads();
-  page.view().SendEvent(4001);
+  page.PressReload();
   host.Run();
-  page.view().OnDocumentGone();
-  page.recorded().EndLoad(-1);
+  page.FailLoad();
   host.marketplace.Add({.id = "app-1",
                         .name = "One",
                         .homeUrl = "https://app-1.example.com/index.html",

@@ -82,6 +82,22 @@ TEST_F(LabApps, LeaveAPageThatIsThereToItsAppWhenTheyFail) {
 }
 
 // The web view would go on deciding by the app that it could not load, or that another has taken the place of.
+// Another page opens the app, which the marketplace does not allow any more.
+TEST_F(LabApps, GoOnWhenTheyMayNotOpenAgain) {
+  LetWebViewsOpen(7, {.appId = "app-1", .url = "https://local.example/app", .loadKind = 2, .configuredNames = {"*"}});
+  tests::Page page = host.OpenApp("app-1");
+  host.ui->On(&IVexaServiceUISink::PrepareOpenInWebview,
+              [&](const Text&, const VexaContext&, Text& webviewId, Text&) { webviewId = page.id(); });
+  host.marketplace.On(KX_webservice::MarketplaceVexaGetAppContext::kType,
+                      tests::Parse(R"({"launch_mode": "error_page", "error_page": "https://market.example/sorry"})"));
+  Text requestId;
+  EXPECT_EQ(host.service().OpenApp(OpenAppParam("app-1", kOpenByPage, 0), requestId), 1);
+  host.Run();
+  page.view().OnNavigate("https://local.example/next");
+  host.Run();
+  EXPECT_EQ(page.url(), "https://local.example/next");
+}
+
 TEST_F(LabApps, LeaveTheClientsOwnPageWholeWhenTheyFail) {
   LetWebViewsOpen(34, {.appId = "mail", .url = "client-app://mail/"});
   for (const std::vector<const char*>& apps : {std::vector{"mail"}, {"mail", "app-2"}}) {

@@ -80,7 +80,7 @@ TEST_F(LauncherOpens, HasItsHeadersWhenItIsReloadedTwice) {
   const tests::Page page = Open({});
   platform::WebServer::Lock()->accessKey = Text();
   platform::WebServer::Lock()->refreshAccessKey = [](bool) {};
-  page.view().SendEvent(4001);
+  page.PressReload();
   host.Run();
   page.view().OnReload();
   host.Run();
@@ -186,6 +186,21 @@ TEST_F(LauncherOpens, OpensThePageThatItsPurposeNames) {
     EXPECT_EQ(opened, test.url != nullptr) << test.param.purpose;
     EXPECT_EQ(page.url(), test.url) << test.param.purpose;
   }
+}
+
+// The client loads the page by itself, and has begun to. The launcher's server sends it on.
+TEST_F(LauncherOpens, IsKnownWhenTheClientLoadsIt) {
+  tests::Page page(platform::WebView::Create());
+  host.Run();
+  page.recorded().HoldLoads();
+  page.view().Navigate({.url = record.launcherHomeUrl});
+  host.Run();
+  EXPECT_TRUE(host.apps().OpenAppLauncher(page.id(), {.isNeedNavigate = false}, nullptr));
+  host.Run();
+  page.view().OnNavigate("https://market.example.com/welcome", true);
+  host.Run();
+  page.recorded().EndLoad();
+  EXPECT_EQ(page.Call("config", tests::Parse(R"({"js_api_lists": []})")).error(), "");
 }
 
 TEST_F(LauncherOpens, FindsItsWayHomeFromAnotherHost) {

@@ -446,9 +446,17 @@ TEST_F(LocalLauncher, IsToldWhichAppToShow) {
   EXPECT_EQ(page.recorded().Loads().size(), 1u);
   EXPECT_TRUE(host.marketplace.Sent<KX_webservice::MarketplaceVexaJsSdkConfig>().empty());
 
-  page.view().SendEvent(4001);
+  page.PressReload();
   host.Run();
   EXPECT_EQ(page.recorded().Loads().size(), 2u) << "the user may press reload because the page hangs";
+
+  // The host that serves the package needs no key.
+  for (const auto& [url, hasKey] : {std::pair("https://cdn.example.com/terms.html", false), {kRemoteLauncher, true}}) {
+    page.view().OnNavigate(url);
+    host.Run();
+    EXPECT_EQ(page.url(), url);
+    EXPECT_EQ(page.recorded().Loads().back().headers.contains("x-quol-app-auth"), hasKey) << url;
+  }
 }
 
 }  // namespace

@@ -31,7 +31,7 @@ TEST_F(OpenThreads, KnowTheLauncherThatLoadsAlready) {
       std::this_thread::sleep_for(std::chrono::milliseconds(10));
   });
   engine.HoldLoads();
-  page.view().SendEvent(4001);
+  page.PressReload();
   page.view().OnReload();
   host.apps().OpenAppLauncher(page.id(), {}, nullptr);
   host.Run();

@@ -80,18 +80,41 @@ TEST_F(OpensForTheClient, GoToTheTabThatTheAppHas) {
   EXPECT_EQ(page.recorded().Loads().size(), 3u) << "it is there";
 
   page.recorded().HoldLoads();
-  page.view().SendEvent(4001);
+  page.PressReload();
   host.Run();
-  page.view().OnDocumentGone();
-  page.recorded().EndLoad(-1);
+  page.FailLoad();
   openAgain();
   page.recorded().EndLoad();
   EXPECT_EQ(page.url(), "https://app-1.example.com/");
+
+  const size_t loads = page.recorded().Loads().size();
+  host.service().TriggerJsEventOpenCloseApp("app-1", page.id(), false);
+  openAgain();
+  EXPECT_EQ(page.recorded().Loads().size(), loads + 1) << "the user has closed it, though its web view is still there";
+  page.recorded().EndLoad();
 
   const size_t told = host.sink->Calls(&IVexaSink::OnAppOpen).size();
   EXPECT_TRUE(host.apps().OpenApp(page.id(), {"app-1", 0, 0}, nullptr));
   host.Run();
   EXPECT_EQ(host.sink->Calls(&IVexaSink::OnAppOpen).size(), told + 1);
+}
+
+TEST_F(OpensForTheClient, LeaveAPageThatStaysAsItWasOpened) {
+  OpenAppParam param("app-1", 0, 0);
+  param.openAppPayloadJson = R"({"a": 1})";
+  param.isAllowWhiteList = true;
+  param.SetExtra(OpenExtra::HashRoute, "#/document/7");
+  Page page = host.OpenApp(param);
+  host.ui->On(&Sink::PrepareOpenInWebview,
+              [&](const Text&, const VexaContext&, Text& webviewId, Text&) { webviewId = page.id(); });
+  Text requestId;
+  EXPECT_EQ(host.service().OpenApp(OpenAppParam("app-1", kOpenByPage, 0), requestId), 1);
+  host.Run();
+  EXPECT_EQ(host.apps().GetOpenAppPayloadJson(page.id()), R"({"a": 1})");
+  EXPECT_TRUE(page.view().OnIframe("https://partner.example/"));
+  page.PressReload();
+  host.Run();
+  EXPECT_EQ(page.url(), "https://app-1.example.com/index.html#/document/7");
 }
 
 }  // namespace

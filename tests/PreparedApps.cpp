@@ -84,10 +84,9 @@ TEST_F(PreparedApps, TakeTheirContextToWhereTheirServerLeads) {
 TEST_F(PreparedApps, AreNotWhatFailedToLoadBefore) {
   tests::Page page = host.OpenApp("app-1");
   page.recorded().HoldLoads();
-  page.view().SendEvent(4001);
+  page.PressReload();
   host.Run();
-  page.view().OnDocumentGone();
-  page.recorded().EndLoad(-1);
+  page.FailLoad();
   OpenAppParam param("app-1", 0, 0);
   param.openAppPayloadJson = R"({"n": 1})";
   PrepareIn(page, param);
@@ -106,8 +105,7 @@ TEST_F(PreparedApps, DoNotHearWhatIsForTheClientsPage) {
   page.recorded().HoldLoads();
   page.view().OnReload();
   host.Run();
-  page.view().OnDocumentGone();
-  page.recorded().EndLoad(-1);
+  page.FailLoad();
   PrepareIn(page, {"app-1", 0, 0});
   page.view().Navigate({.url = sink.results.back().second.extraText, .headers = sink.results.back().second.extraMap});
   host.Run();

@@ -62,7 +62,7 @@ TEST_F(RefusedPages, HoldUpNobodyWhenTheUserWasAskedFirst) {
   const Text message = R"({"jsCallId": "7", "apiName": "getRunningContext"})";
   EXPECT_TRUE(host.apps().JsSdkCall({"app-1", page.url(), message, {}, page.id(), 0}, requestId));
   EXPECT_EQ(page.recorded().Received().size(), 1u) << "its answer";
-  page.view().SendEvent(4001);
+  page.PressReload();
   EXPECT_EQ(page.url(), "https://app-1.example.com/index.html") << "what the user reloads";
   EXPECT_EQ(page.recorded().Loads().size(), 2u);
 }
@@ -191,11 +191,11 @@ TEST_F(RefusedPages, OfTheLauncherComeOnceTheyAreAllowed) {
   answer = kNavigatePending;
   const Page page = Open("launcher");
   refused = {};
-  page.view().SendEvent(4001);  // the user reloads meanwhile
+  page.PressReload();  // the user reloads meanwhile
   host.Run();
   page.view().ContinuePendingNavigation("parent", {}, /*allow=*/true);
   EXPECT_EQ(page.url(), "https://launcher.example.com/index.html");
-  page.view().SendEvent(4001);
+  page.PressReload();
   host.Run();
   EXPECT_EQ(page.recorded().Loads().size(), 2u) << "and may be loaded again";
 }

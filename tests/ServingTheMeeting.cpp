@@ -210,6 +210,33 @@ TEST_F(ServingTheMeeting, KeepsAConnectionAsLongAsItsPageIsThere) {
   EXPECT_EQ(Sent([&] { host.AnnounceEnd(); }), Parse("[]")) << "the client's delegate may be gone, or the next user there";
 }
 
+// The app's server was away when its page was loaded again.
+TEST_F(ServingTheMeeting, ConnectsToAPageThatIsThereOnly) {
+  VexaUserRecord record = *platform::MainClient::Lock()->userRecords[0];
+  record.launcherHomeUrl = "https://launcher.example.com/";
+  platform::MainClient::SetUserRecord(0, record);
+  Page page = host.OpenApp("app-1");
+  EXPECT_EQ(page.Call("config", Parse(R"({"js_api_lists": ["onMessage"]})")).error(), "");
+  host.ui->On(&IVexaServiceUISink::PrepareOpenInWebview,
+              [&](const Text&, const VexaContext&, Text& webviewId, Text&) { webviewId = page.id(); });
+  host.ui->On(&IVexaServiceUISink::GetAppInstanceList, [&](std::vector<VexaAppInstanceInfo>& pages) {
+    pages = {{"app-1", page.url(), 0, page.id(), 1}};
+  });
+  const auto connect = [&] {
+    host.service().OnConfMessageReceived(8, R"({"appId": "app-1", "srcWebviewId": "w"})");
+    host.Run();
+  };
+  connect();
+  EXPECT_TRUE(host.service().IsAppConnected("app-1"));
+  page.recorded().HoldLoads();
+  page.PressReload();
+  host.Run();
+  page.FailLoad();
+  const size_t loads = page.recorded().Loads().size();
+  connect();
+  EXPECT_EQ(page.recorded().Loads().size(), loads + 1);
+}
+
 TEST_F(ServingTheMeeting, TellsItWhenAnAppIsNotInstalledAfterAllOrTheClientIsClosedToApps) {
   VexaUserRecord record = *platform::MainClient::Lock()->userRecords[0];
   record.launcherHomeUrl = "https://launcher.example.com/";

@@ -252,7 +252,6 @@ TEST_F(WhatAnOpenBrought, EndsWithItsUser) {
   EXPECT_EQ(Known(next), ", , ");
 }
 
-// The client's own text for an app waits for the open that brings a page.
 // The client keeps the web view, and the next user follows a link there.
 TEST_F(WhatAnOpenBrought, SignsNobodyElseIn) {
   const tests::Page page = host.OpenApp("app-1");
@@ -263,6 +262,7 @@ TEST_F(WhatAnOpenBrought, SignsNobodyElseIn) {
   EXPECT_EQ(page.recorded().Loads().back().headers.count("x-quol-app-context"), 0u);
 }
 
+// The client's own text for an app waits for the open that brings a page.
 TEST_F(WhatAnOpenBrought, HasTheClientsTextOnce) {
   host.core().SetDataCacheText("app-1", kChatEnv, "of the client");
   status = 500;

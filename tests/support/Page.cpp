@@ -101,4 +101,9 @@ platform::RecordingPage& Page::recorded() const {
   return dynamic_cast<platform::RecordingPage&>(*mView->GetPage());
 }
 
+void Page::FailLoad() const {
+  mView->OnDocumentGone();
+  recorded().EndLoad(-1);
+}
+
 }  // namespace tests

@@ -66,6 +66,8 @@ class Page {
   Text id() const { return mView->GetWebviewId(); }
   platform::WebView& view() const { return *mView; }
   platform::RecordingPage& recorded() const;
+  void PressReload() const { mView->SendEvent(4001); }  // the client's own button
+  void FailLoad() const;                                // and the engine shows its page for errors
 
  private:
   platform::WebView* mView;

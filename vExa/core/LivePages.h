@@ -23,12 +23,9 @@ struct PageRef {
   PageSerial serial = kAnyStay;
   Text url = {};  // where it stood when it asked; it is the same page elsewhere
 
-  friend bool operator==(const PageRef& a, const PageRef& b) {
-    return a.serial == b.serial && a.webviewId == b.webviewId && a.appId == b.appId;
-  }
-  friend bool operator<(const PageRef& a, const PageRef& b) {
-    return std::tie(a.serial, a.webviewId, a.appId) < std::tie(b.serial, b.webviewId, b.appId);
-  }
+  auto Key() const { return std::tie(serial, webviewId, appId); }
+  friend bool operator==(const PageRef& a, const PageRef& b) { return a.Key() == b.Key(); }
+  friend bool operator<(const PageRef& a, const PageRef& b) { return a.Key() < b.Key(); }
 };
 
 class LivePages {

@@ -162,9 +162,9 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   void PumpMsg_OnTriggerJsEventToLauncherApp(const Text& appId, const Text& eventName, const Text& eventData,
                                              VExaRunningEnv env);
   int TriggerJsEventByWebviewId(const Text& webviewId, const Text& eventName, const Text& eventData);
-  // For what one page has asked for: no other app in its web view hears it.
+  // For one page: no other app in its web view hears it.
   void TriggerJsEventToPage(const PageRef& page, const Text& eventName, const Text& eventData);
-  // The same with what the page has asked for, which is for no other site that it has led to since.
+  // For what it has asked for at `page.url`: nor does another site hear it to which the page has led since.
   void TriggerJsEventToAsker(const PageRef& page, const Text& eventName, const Text& eventData);
   void TriggerJsEventByAppId(const Text& appId, const Text& eventName, const Text& eventData);
   int TriggerJsEventToAnApp(const VexaAppInstanceInfo& target, const Text& eventName, const Text& eventData);

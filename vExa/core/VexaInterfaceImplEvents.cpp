@@ -166,7 +166,7 @@ void VexaInterfaceImpl::TriggerJsEventToPage(const PageRef& page, const Text& ev
 
 void VexaInterfaceImpl::TriggerJsEventToAsker(const PageRef& page, const Text& eventName, const Text& eventData) {
   if (!HasMovedAbroad(page.appId, page.webviewId, page.url)) return TriggerJsEventToPage(page, eventName, eventData);
-  Log(kLogInfo, "TriggerJsEventToPage") << ", it is elsewhere, appId:" << page.appId << ", eventName:" << eventName;
+  Log(kLogInfo, "TriggerJsEventToAsker") << ", it is elsewhere, appId:" << page.appId << ", eventName:" << eventName;
 }
 
 void VexaInterfaceImpl::TriggerJsEventByAppId(const Text& appId, const Text& eventName, const Text& eventData) {

@@ -68,10 +68,9 @@ VexaAppInstanceInfo AppCommonInst::Target() const {
 // --- the opens that are on their way
 
 AppCommonInst::OpeningPtr AppCommonInst::FindAsked(const Text& requestId) const {
-  const auto found = std::ranges::find_if(mOpenings, [&](const OpeningPtr& opening) {
+  return FindOpening([&](const OpeningPtr& opening) {
     return opening->stage == Stage::Asked && !requestId.IsEmpty() && opening->requestId == requestId;
   });
-  return found == mOpenings.end() ? nullptr : *found;
 }
 
 bool AppCommonInst::IsOpening() const {
@@ -395,11 +394,10 @@ void AppCommonInst::OnOpenHybridApp(const TolvaHybridOpenResult& opened) {
   if (!mWebview) return;
   OpenAppResult result;
   result.appId = opened.appId;
-  const auto asked = std::ranges::find_if(mOpenings, [&](const OpeningPtr& opening) {
+  OpeningPtr opening = FindOpening([&](const OpeningPtr& opening) {
     const AppOpen& open = opening->page->Open();
     return opening->stage == Stage::HandedOver && open.isHybrid && open.labIndex == opened.index;
   });
-  OpeningPtr opening = asked == mOpenings.end() ? nullptr : *asked;
   if (opened.success) {
     if (!opening) {  // by the client or the user, or another open has taken its place: that one's load is still to begin
       opening = std::make_shared<Opening>();
@@ -441,7 +439,7 @@ void AppCommonInst::OnOpenHybridApp(const TolvaHybridOpenResult& opened) {
 
 // --- refresh and close
 
-bool AppCommonInst::RefreshApp(int32_t type, const Text& openParamJson, bool reload) {
+bool AppCommonInst::RefreshApp(int32_t type, const Text& openParamJson) {
   Log(kLogInfo, "RefreshApp") << ", type:" << type;
   if (!mWebview) return false;
   NoticeRefusedLoads();
@@ -458,7 +456,7 @@ bool AppCommonInst::RefreshApp(int32_t type, const Text& openParamJson, bool rel
   OpenAppParam param = open.param;
   param.openParamJson = openParamJson;
   if (param.openPurpose != kOpenSidecar) {
-    param.openPurpose = reload ? kOpenToReload : type == kRefreshContext ? kOpenToRefresh : kOpenByHost;
+    param.openPurpose = type == kRefreshContext ? kOpenToRefresh : kOpenByHost;
     if (IsMeetingEnv(env)) {
       HostPtr<IVexaServiceUISink> host = Facade().GetRenderingContextHandler(env);
       if (host.Call(&IVexaServiceUISink::CanOpenAgain, open.param, mWebviewId)) param.openPurpose = kOpenForCollaboration;
@@ -471,12 +469,11 @@ bool AppCommonInst::RefreshApp(int32_t type, const Text& openParamJson, bool rel
 
 bool AppCommonInst::ReloadApp(int32_t type) {
   NoticeNextPage();
-  if (!mHasErrorPage && !IsOpening() && Facade().ShowsClientsOwnPage(mWebviewId)) return false;
+  if (!mShowsEngineError && !IsOpening() && Facade().ShowsClientsOwnPage(mWebviewId)) return false;
   return RefreshApp(type);
 }
 
-// The app stays in its web view, and its page is loaded again when that is restored: what waits for it goes on waiting.
-void AppCommonInst::RemoveRunningAppRecord() {
+void AppCommonInst::OnRecycled() {
   ForgetLauncherHeaders();
   VexaInterfaceImpl::GetInstance()->GetRunningApps().RemoveByWebviewId(mWebviewId);
 }

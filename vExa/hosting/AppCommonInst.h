@@ -57,14 +57,14 @@ class AppCommonInst {
   std::vector<std::shared_ptr<const AppPage>> Pages() const;
   // What the client asks about: the page that it is just being told of; else the latest one that the web view was told to
   // show, and before the first one its open.
-  std::shared_ptr<const AppPage> OpenedPage() const;
+  std::shared_ptr<const AppPage> OpenedPage();
   // Nothing is shown, and nothing is there to be loaded. An open may still wait for its context.
-  bool IsEmpty() const;
+  bool IsEmpty();
   // An app's page is shown or may come yet: it loads, the host is to load it, or the user loads again what has failed.
   bool HasApp() const;
   // The app's page is shown, and no other app's has been handed to the web view.
   bool Stays(const Text& appId) const;
-  // And no page for errors is there instead, the engine's or the marketplace's.
+  // And it is there for this user: no page for errors instead, the engine's or the marketplace's, and none that was closed.
   bool Shows(const Text& appId) const;
   const VexaContext& Context() const { return mShown->Context(); }
   bool IsLauncherApp() const { return ShownPage()->IsLauncherApp(); }
@@ -139,11 +139,12 @@ class AppCommonInst {
   void TriggerOpenLinkEvent(const Text& url, const Text& type);
   void Log403ErrorToDevToolsConsole(const Text& url);
 
-  bool RefreshApp(int32_t type, const Text& openParamJson = {}, bool reload = false);
+  bool RefreshApp(int32_t type, const Text& openParamJson = {});
   // What the user reloads, or the web view restores. The client's own page is the engine's to load.
   bool ReloadApp(int32_t type);
 
-  void RemoveRunningAppRecord();
+  // The app stays in its web view, and its page is loaded again when that is restored: what waits for it goes on waiting.
+  void OnRecycled();
   void OnReportedClosed(const Text& appId);  // by the client, which may keep the web view
   // The app has left the web view.
   void Close();
@@ -158,7 +159,7 @@ class AppCommonInst {
     HandedOver,  // the web view was told to load it
     PassedOver,  // but goes nowhere: another sink of the client may have refused it. A slow web view may still come to it
     Loading,     // it does, and the former document is still there
-    Over,        // no page came of it. The latest open stays on the list like that, and what MayLoadAgain
+    Over,        // no page came of it. Only the latest open stays on the list like that, and what MayLoadAgain
   };
   struct Opening {
     PagePtr page;  // without a context until that has come
@@ -169,8 +170,9 @@ class AppCommonInst {
     std::map<Text, Text> headers;        // that go with it
     Text redirectedTo;
     Text startedFrom;  // what the web view showed when it was told of this, and then when it began to load it
-    // The address that got the signed context last. It goes where the app's own server leads, but a foreign one does not
-    // pass it on. Empty for a load without the headers that are for it: its redirect can't be told from a link.
+    // The address that got the signed context last. The app's own server may send the context on anywhere, a foreign one
+    // only within its host or back. Empty: this load gets none away from home, because it began without the app's headers,
+    // and its redirects can't be told from links.
     Text contextAt;
     bool isOvertaken = false;  // a later one has reached the web view
     bool isDue = false;        // the web view has had time to begin it
@@ -180,6 +182,11 @@ class AppCommonInst {
   // Whatever calls out may find its opening gone afterwards: an older one ends when a later one has its page.
   bool IsListed(const OpeningPtr& opening) const { return std::ranges::count(mOpenings, opening) > 0; }
   std::vector<PagePtr> AllPages() const;  // the shown one, and each opening's
+  template <class Condition>
+  OpeningPtr FindOpening(Condition&& isIt) const {  // the first one, or null
+    const auto found = std::ranges::find_if(mOpenings, isIt);
+    return found == mOpenings.end() ? nullptr : *found;
+  }
   OpeningPtr FindAsked(const Text& requestId) const;
   static bool Loads(const Opening& opening, const Text& url);
   OpeningPtr FindLoad(const Text& url) const;
@@ -188,7 +195,7 @@ class AppCommonInst {
   OpeningPtr FindLoading() const;
   // Where no page is shown, the engine's page for errors offers to load again what has failed.
   bool MayLoadAgain(const Opening& failed) const { return HasNoPage() && !failed.url.IsEmpty(); }
-  bool HasNoPage() const { return mShown->IsNobodys() || mHasErrorPage; }
+  bool HasNoPage() const { return mShown->IsNobodys() || mShowsEngineError; }
   // Its document is there, `url` says, though not all of it may be. The page can have changed its address since.
   static bool HasArrived(Opening& loading, const Text& url);
   // Who speaks at `url` is the next page, not the shown one.
@@ -232,8 +239,8 @@ class AppCommonInst {
 
   bool HandOver(const OpeningPtr& opening, const Text& url);               // false: a later open has taken its place
   bool LoadAppPage(const OpeningPtr& opening, Text targetRemoteUrl = {});  // false: the web view does not load it
-  void ExpectLoad(const OpeningPtr& opening) const;
-  void NoticeRefusedLoads() const;
+  void ExpectLoad(const OpeningPtr& opening);
+  void NoticeRefusedLoads();
   void ReloadPage(const OpeningPtr& opening);
   enum class Use { Load, Take, Nothing };  // of the page that the marketplace's answer brings
   Use UseOf(const Opening& opening) const;
@@ -256,7 +263,8 @@ class AppCommonInst {
   // order in which it loads them. So a load that begins ends those before it.
   std::vector<OpeningPtr> mOpenings;
   PagePtr mShown = std::make_shared<AppPage>();
-  bool mHasErrorPage = false;  // the engine's, in place of the shown document. The user may go back to that
+  // The engine shows its own page for errors in place of the shown document. The user may go back to that.
+  bool mShowsEngineError = false;
   mutable std::vector<std::pair<std::thread::id, std::shared_ptr<const AppPage>>> mTold;  // of whom the client is being told
   uint64_t mArrival = 0;                                                                  // of the shown page's document
   int32_t mLaunchMode = kLaunchModeUnknown;  // of the latest context that counted

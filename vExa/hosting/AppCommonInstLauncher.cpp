@@ -177,7 +177,7 @@ bool AppCommonInst::SendUserActionToLauncher(const OpeningPtr& opening) {
   if (!helper) return false;
 
   // Its web view may show a page for an installation, or another site, that would not know what to do.
-  const bool isThere = !opening->refreshType && Stays(page->AppId()) &&
+  const bool isThere = !opening->refreshType && Stays(page->AppId()) && Pages().size() == 1 &&
                        mShown->Open().launcherParam.purpose != kLauncherOauth &&
                        mShown->IsOwnAddress(mWebview.Call(&ITolvaWebView::GetUrl));
   if (isThere) TakeContext(page);

@@ -12,6 +12,7 @@
 #include "vExa/hosting/AppCommonInst.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/hosting/WebViews.h"
+#include "vExa/launcher/OpenData.h"
 #include "vExa/launcher/QuolAppDataCache.h"
 
 namespace quol_apps {
@@ -53,9 +54,9 @@ bool AppCommonInst::IsNextAt(const Opening& next, const Text& url) const {
 void AppCommonInst::NoticeNextPage() {
   NoticeRefusedLoads();
   const OpeningPtr next = FindLoading();
-  if (!next && !mHasErrorPage) return;
+  if (!next && !mShowsEngineError) return;
   const Text url = mWebview.Call(&ITolvaWebView::GetUrl);
-  if (!IsBlank(url)) mHasErrorPage = false;  // its user has gone back
+  if (!IsBlank(url)) mShowsEngineError = false;  // its user has gone back
   if (!next) return;
   const PagePtr shown = mShown;  // another may take its place while the host is asked about it
   // The former document can write any address of its own site for itself.
@@ -76,7 +77,7 @@ std::vector<std::shared_ptr<const AppPage>> AppCommonInst::Pages() const {
   return pages;
 }
 
-std::shared_ptr<const AppPage> AppCommonInst::OpenedPage() const {
+std::shared_ptr<const AppPage> AppCommonInst::OpenedPage() {
   for (const auto& [thread, told] : std::views::reverse(mTold))
     if (thread == std::this_thread::get_id()) return told;
   if (!mTold.empty()) return mTold.back().second;
@@ -88,7 +89,7 @@ std::shared_ptr<const AppPage> AppCommonInst::OpenedPage() const {
   return IsBlank(url) ? opened : page;
 }
 
-bool AppCommonInst::IsEmpty() const {
+bool AppCommonInst::IsEmpty() {
   NoticeRefusedLoads();
   const bool hasPage = !Pages().back()->IsNobodys() || HasPrepared();
   return !hasPage && IsBlank(mWebview.Call(&ITolvaWebView::GetUrl));
@@ -104,7 +105,8 @@ bool AppCommonInst::Stays(const Text& appId) const {
 }
 
 bool AppCommonInst::Shows(const Text& appId) const {
-  return Stays(appId) && !Context().IsErrorPage() && !IsBlank(mWebview.Call(&ITolvaWebView::GetUrl));
+  const bool isOver = mShown->IsReportedClosed() || (Context().openData && Context().openData->IsOver());
+  return Stays(appId) && !isOver && !Context().IsErrorPage() && !IsBlank(mWebview.Call(&ITolvaWebView::GetUrl));
 }
 
 void AppCommonInst::SetRunningEnv(VExaRunningEnv env) {
@@ -121,7 +123,7 @@ void AppCommonInst::Show(const OpeningPtr& opening) {
   EndOlder(opening);
   std::erase(mOpenings, opening);
   const PagePtr former = std::exchange(mShown, page);
-  mHasErrorPage = false;
+  mShowsEngineError = false;
   mArrival = ++g_arrivals;
   VexaInterfaceImplV2& facade = VexaInterfaceImplV2::GetInstance();
   // Nobody's page ends too: it may have held apps of its own. An off-screen web view was made for its first page.
@@ -152,9 +154,10 @@ void AppCommonInst::TakeWithoutLoading(const OpeningPtr& opening) {
   const Text url = mWebview.Call(&ITolvaWebView::GetUrl);
   if (!IsListed(opening)) return;
   const bool isRefresh = opening->refreshType.has_value();
-  // Behind the engine's page for errors may still be the client's own.
+  // The host may load it already. Otherwise the client's own page may still be there, behind the engine's page for errors.
+  const Text nextUrl = IsBlank(url) ? mWebview.Call(&ITolvaWebView::GetCurrentUrl) : url;
   const bool isEmpty = IsBlank(url) && !VexaInterfaceImplV2::GetInstance().ShowsClientsOwnPage(mWebviewId);
-  const bool isFirst = mShown->IsNobodys() && Pages().size() == 1 && (isEmpty || page->IsSameHostAsApp(url));
+  const bool isFirst = mShown->IsNobodys() && Pages().size() == 1 && (isEmpty || page->IsSameHostAsApp(nextUrl));
   const bool isItsOwn = isFirst || (isRefresh && mShown->AppId() == page->AppId()) || Stays(page->AppId());
   bool isLeftToHost = !isItsOwn;
   if (isItsOwn && !isRefresh) {  // for a refresh the host loads nothing
@@ -175,7 +178,7 @@ void AppCommonInst::TakeWithoutLoading(const OpeningPtr& opening) {
     opening->stage = Stage::Over;
   }
   if (isItsOwn) TakeContext(page);
-  if (isItsOwn && !isRefresh) mHasErrorPage = false;  // what failed comes no more: the host loads the page anew
+  if (isItsOwn && !isRefresh) mShowsEngineError = false;  // what failed comes no more: the host loads the page anew
 }
 
 void AppCommonInst::TakeContext(const PagePtr& page) {
@@ -184,7 +187,9 @@ void AppCommonInst::TakeContext(const PagePtr& page) {
   // of the other.
   const bool isOtherForm = Context().HasPage() && (Context().IsLocalResource() != page->Context().IsLocalResource() ||
                                                    !page->IsOwnAddress(Context().homeUrl));
-  mShown = isOtherForm ? std::make_shared<AppPage>(page->Open(), Context()) : page;
+  // The marketplace's error page is none of the app's.
+  const bool isErrorPage = !former->IsNobodys() && Context().IsErrorPage() != page->Context().IsErrorPage();
+  mShown = isOtherForm || isErrorPage ? std::make_shared<AppPage>(page->Open(), Context()) : page;
   mShown->SetLocalUrl(former->LocalUrl());
   if (!former->IsNobodys())
     VexaInterfaceImplV2::GetInstance().MovePage(mWebviewId, page->AppId(), former->RunningEnv(), page->RunningEnv());
@@ -194,8 +199,7 @@ void AppCommonInst::TakeContext(const PagePtr& page) {
 // --- navigations
 
 AppCommonInst::OpeningPtr AppCommonInst::FindLoading() const {
-  const auto found = std::ranges::find(mOpenings, Stage::Loading, &Opening::stage);
-  return found == mOpenings.end() ? nullptr : *found;
+  return FindOpening([](const OpeningPtr& opening) { return opening->stage == Stage::Loading; });
 }
 
 bool AppCommonInst::Loads(const Opening& opening, const Text& url) {
@@ -210,12 +214,12 @@ AppCommonInst::OpeningPtr AppCommonInst::FindLoad(const Text& url) const {
   const auto isNew = [&](const OpeningPtr& opening) {
     return opening->stage == Stage::HandedOver && !opening->isDue && Loads(*opening, url);
   };
-  if (const auto found = std::ranges::find_if(mOpenings, isNew); found != mOpenings.end()) return *found;
+  if (OpeningPtr load = FindOpening(isNew)) return load;
   for (const Stage stage : {Stage::HandedOver, Stage::LeftToHost, Stage::Loading, Stage::PassedOver, Stage::Over}) {
     const auto isIt = [&](const OpeningPtr& opening) {
       return opening->stage == stage && Loads(*opening, url) && (stage != Stage::Over || MayLoadAgain(*opening));
     };
-    if (const auto found = std::ranges::find_if(mOpenings, isIt); found != mOpenings.end()) return *found;
+    if (OpeningPtr load = FindOpening(isIt)) return load;
   }
   return nullptr;
 }
@@ -261,12 +265,10 @@ AppCommonInst::OpeningPtr AppCommonInst::FindLedElsewhere(const Text& url, const
   // Several apps of the user's own load with one key, and the shown page had an older one.
   const bool isShownOnes = has(Context().headers) || !headers.contains(kSignedContext);
   if (AppPage::IsSameDocument(url, shownUrl) && isShownOnes) return nullptr;
-  const auto isIt = [&](const OpeningPtr& opening) {
+  return FindOpening([&](const OpeningPtr& opening) {
     return (mayBegin(opening->stage) || opening->stage == Stage::PassedOver) && !opening->headers.empty() &&
            has(opening->headers);
-  };
-  const auto found = std::ranges::find_if(mOpenings, isIt);
-  return found == mOpenings.end() ? nullptr : *found;
+  });
 }
 
 AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url, const std::map<Text, Text>& headers) {
@@ -278,7 +280,7 @@ AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url, const std
   const Navigation navigation = led ? Navigation{led->page, led->url, led} : NavigationTo(url);
   const OpeningPtr& load = navigation.load;
   if (!load) {
-    mHasErrorPage = false;  // what comes now is not the app that failed
+    mShowsEngineError = false;  // what comes now is not the app that failed
     // The shown page goes on, and nowhere else that still waited for headers. When it loads itself again, it needs them.
     if (!AppPage::IsSameDocument(url, mWebview.Call(&ITolvaWebView::GetUrl)))
       std::erase_if(mOpenings, [&](const auto& other) { return other->stage == Stage::Asked && other->page == mShown; });
@@ -333,21 +335,22 @@ AppCommonInst::PagePtr AppCommonInst::BeginNextDocument() {
 
 void AppCommonInst::OnLoadEnds(const Text& url, bool hasFailed) {
   const Text shownUrl = mWebview.Call(&ITolvaWebView::GetUrl);
-  const bool hasErrorPage = hasFailed && IsBlank(shownUrl);
+  const bool showsEngineError = hasFailed && IsBlank(shownUrl);
   // Events wait until the page is there again. What the client's own has configured ends with that.
-  if (hasErrorPage && !mShown->IsNobodys()) VexaInterfaceImpl::GetInstance()->GetRunningApps().RemoveByWebviewId(mWebviewId);
+  if (showsEngineError && !mShown->IsNobodys())
+    VexaInterfaceImpl::GetInstance()->GetRunningApps().RemoveByWebviewId(mWebviewId);
   OpeningPtr load = FindLoading();
-  const bool isTold = load && (load->url.IsEmpty() || Loads(*load, url));
-  if (!isTold) {
+  const bool isOfLoad = load && (load->url.IsEmpty() || Loads(*load, url));
+  if (!isOfLoad) {  // or nothing has told that it began
     if (hasFailed || IsBlank(shownUrl)) return;
     const bool hadNoPage = HasNoPage();
-    mHasErrorPage = false;
+    mShowsEngineError = false;
     if (shownUrl != url) return;
     load = hadNoPage ? FindLoad(url) : FindUntold(url);
     if (!load) return;
   }
   if (hasFailed) {
-    mHasErrorPage = hasErrorPage;
+    mShowsEngineError = showsEngineError;
     return End(load);
   }
   Locate(*load, url);
@@ -403,14 +406,14 @@ bool AppCommonInst::LoadAppPage(const OpeningPtr& opening, Text targetRemoteUrl)
 }
 
 // Another sink of the client may refuse the page, and nobody tells of that.
-void AppCommonInst::ExpectLoad(const OpeningPtr& opening) const {
+void AppCommonInst::ExpectLoad(const OpeningPtr& opening) {
   PostNamedTask("LoadIsDueOnce", 0, kOnce, 0, [webviewId = mWebviewId, opening] {
     opening->isDue = true;
     if (const auto instance = VexaInterfaceImplV2::GetInstance().GetAppCommonInst(webviewId)) instance->NoticeRefusedLoads();
   });
 }
 
-void AppCommonInst::NoticeRefusedLoads() const {
+void AppCommonInst::NoticeRefusedLoads() {
   std::vector<OpeningPtr> due;
   std::ranges::copy_if(mOpenings, std::back_inserter(due), [](const OpeningPtr& opening) {
     return opening->stage == Stage::HandedOver && opening->isDue && !opening->url.IsEmpty();
@@ -431,8 +434,7 @@ void AppCommonInst::ReloadPage(const OpeningPtr& opening) {
   const PagePtr page = opening->page;
   const Text url = mWebview.Call(&ITolvaWebView::GetUrl);
   const bool isLocal = page->Context().IsLocalResource();
-  const bool isErrorPage = Context().IsErrorPage();
-  if (!Stays(page->AppId()) || isErrorPage || isLocal != Context().IsLocalResource()) {
+  if (!Stays(page->AppId()) || Context().IsErrorPage() || isLocal != Context().IsLocalResource()) {
     LoadAppPage(opening);
   } else if (!isLocal) {
     LoadAppPage(opening, url);

@@ -35,8 +35,8 @@ std::string Canonical(const Text& url, bool withQuery) {
   return Unescaped(parts.Compose().Str());
 }
 
-// A page that comes with the client may have a scheme of the client's own.
-bool IsSameOrigin(const Text& url, const Text& local) {
+// A page that comes with the client may have a scheme of the client's own. Plain http is never safe enough.
+bool IsAtLocalOrigin(const Text& url, const Text& local) {
   return VexaUtil::SameOrigin(url, local) && !VexaUtil::OriginOf(url).Str().starts_with("http:");
 }
 
@@ -65,12 +65,12 @@ bool AppPage::IsSameDocument(const Text& url, const Text& other, bool withAnyQue
 bool AppPage::IsSameHostAsApp(const Text& url) const {
   const Text& home = mContext.IsErrorPage() ? mContext.errorPage : mContext.homeUrl;
   return VexaUtil::SameHttpsHost(url, home) || VexaUtil::SameHttpsHost(url, mContext.HtmlUrl) ||
-         (!mOpen.isHybrid && IsSameOrigin(url, mLocalUrl));
+         (!mOpen.isHybrid && IsAtLocalOrigin(url, mLocalUrl));
 }
 
 bool AppPage::IsOwnAddress(const Text& url) const {
   if (IsNobodys() || mContext.IsErrorPage()) return false;  // what the marketplace shows instead
-  if (IsSameHostAsApp(url) || IsSameOrigin(url, mLocalUrl)) return true;
+  if (IsSameHostAsApp(url) || IsAtLocalOrigin(url, mLocalUrl)) return true;
   if (!IsLauncherApp()) return false;
   if (VexaUtil::SameHttpsHost(url, QuolAppDataCache::GetInstance()->GetEnvLauncherContext(RunningEnv()).homeUrl))
     return true;

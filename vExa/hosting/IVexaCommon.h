@@ -49,7 +49,7 @@ class IVexaCommon {
   // Waits for the calls of other threads, two seconds at most; none begins afterwards (IVexaServiceUISink.h).
   virtual void RemoveVexaGlobalSink(IVexaServiceGlobalSink* sink) = 0;
 
-  // Messages of pages in web views that show no app of ours.
+  // A message of the client's own page, whose calls nobody checks. False in a web view that has shown an app.
   virtual bool HandleNonAppWebMessage(const Text& webviewId, const Text& message, VExaRunningEnv env) = 0;
   virtual bool JsSdkCall(const JsSdkCallParam& call, Text& requestId) = 0;
 

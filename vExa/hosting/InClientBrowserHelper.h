@@ -48,8 +48,8 @@ class InClientBrowserHelper : public ITolvaWebViewInstSink {
     std::optional<PageRef> opener;  // hears once how it ended; the window is the user's, and stays when that page goes
     Text runningContext;            // JSON text for its page
     Text url;                       // where its page is
-    // Its page can speak for it at all of these: where the marketplace let it begin, and the opener's own, where a sign-in
-    // may end; and where it was redirected to, as to sign in.
+    // Its page can speak for it at all of these: where the marketplace let it begin, which is the first site, and the
+    // opener's own, where a sign-in may end; and where it was redirected to, as to sign in.
     std::vector<Text> sites;
     std::vector<Text> redirects;
     Text startedFrom;  // what the window showed when it began to load that

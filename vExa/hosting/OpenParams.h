@@ -106,8 +106,9 @@ struct OpenAppParam {
   bool auxFlag = false;            // the app was transferred from a room system
   bool isAllowWhiteList = false;   // the page may load every domain
   int32_t appLocation = 0;         // where in the host's user interface the app shows
-  bool needLoadPage = true;        // false: an open from a known context only stores it
-  Text auxText3;                   // launch-source word
+  // False: the web view is not told to load the page. It shows the app already, or the host loads it by itself.
+  bool needLoadPage = true;
+  Text auxText3;  // launch-source word
   // Goes to the marketplace as it is, and comes back in the app's context. An open of the sidecar carries the request id of
   // the page's call here: the open's result answers that call.
   Text auxText4;

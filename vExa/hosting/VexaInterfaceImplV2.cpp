@@ -91,7 +91,7 @@ bool VexaInterfaceImplV2::OpenInNewInst(HostPtr<ITolvaWebView> webview, const Te
   webview.Call(&ITolvaWebView::AddWebViewInstSink, this);
   SetTolvaWebViewAppStage(webview, kStageInstance);
   // The client's page may be there already, or on its way, and speak for the first time after an open that has failed.
-  if (isClientsOwn && !IsBlank(webview.Call(&ITolvaWebView::GetCurrentUrl))) mNonAppWebviews.try_emplace(webviewId);
+  if (isClientsOwn && !IsBlank(webview.Call(&ITolvaWebView::GetCurrentUrl))) mClientsPages.try_emplace(webviewId);
   // A web view that was closed until now will not tell us any more.
   if (GetTolvaWebViewById(webviewId) && open(*instance)) return true;
   if (GetAppCommonInst(webviewId) == instance) RemoveAppCommonInst(webviewId);
@@ -104,7 +104,7 @@ void VexaInterfaceImplV2::RemoveAppCommonInst(const Text& webviewId) {
   if (removed.empty()) return;
   const HostPtr<ITolvaWebView> webview = removed.mapped()->Webview();
   removed.mapped()->Detach();
-  if (!mNonAppWebviews.contains(webviewId) && !mFormerAppWebviews.contains(webviewId))
+  if (!mClientsPages.contains(webviewId) && !mFormerAppWebviews.contains(webviewId))
     webview.Call(&ITolvaWebView::RemoveWebViewInstSink, this);
 }
 
@@ -308,13 +308,13 @@ bool VexaInterfaceImplV2::ShowsClientsOwnPage(const Text& webviewId) const {
 }
 
 bool VexaInterfaceImplV2::HasClientsPageLeft(const Text& webviewId, const Text& url) const {
-  const auto own = mNonAppWebviews.find(webviewId);
-  if (own == mNonAppWebviews.end() || own->second.IsEmpty() || !ShowsClientsOwnPage(webviewId)) return false;
+  const auto own = mClientsPages.find(webviewId);
+  if (own == mClientsPages.end() || own->second.IsEmpty() || !ShowsClientsOwnPage(webviewId)) return false;
   return url != own->second && !VexaUtil::SameOrigin(url, own->second);
 }
 
 bool VexaInterfaceImplV2::IsClientsOwn(const AppPage& page, const Text& webviewId) const {
-  return page.IsNobodys() && mNonAppWebviews.contains(webviewId);
+  return page.IsNobodys() && mClientsPages.contains(webviewId);
 }
 
 bool VexaInterfaceImplV2::HandleNonAppWebMessage(const Text& webviewId, const Text& message, VExaRunningEnv env) {
@@ -322,6 +322,7 @@ bool VexaInterfaceImplV2::HandleNonAppWebMessage(const Text& webviewId, const Te
   Log(kLogInfo, "HandleNonAppWebMessage") << ", webviewGuid:" << webviewId << ", message:" << LengthForLog(message)
                                           << ", runningEnv:" << env;
   Text url;
+  // Should an app's page be speaking for the first time, it is the shown one from now on.
   if (const auto instance = GetAppCommonInst(webviewId)) instance->SpeakingPage(AppCommonInst::LatestArrival(), url);
   if (!ShowsClientsOwnPage(webviewId)) {
     Log(kLogInfo, "HandleNonAppWebMessage") << ", the page is not the client's own";
@@ -339,7 +340,7 @@ bool VexaInterfaceImplV2::HandleNonAppWebMessage(const Text& webviewId, const Te
 
 void VexaInterfaceImplV2::NoteClientsPage(const Text& webviewId, const Text& url) {
   const HostPtr<ITolvaWebView> webview = GetTolvaWebViewById(webviewId);
-  if (webview && mNonAppWebviews.insert_or_assign(webviewId, url).second)
+  if (webview && mClientsPages.insert_or_assign(webviewId, url).second)
     webview.Call(&ITolvaWebView::AddWebViewInstSink, this);
 }
 

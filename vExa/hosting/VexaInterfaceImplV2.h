@@ -250,7 +250,7 @@ class VexaInterfaceImplV2 : public IVexaCommon, public ITolvaWebViewInstSink, pu
   std::map<Text, OpenAppParam> mPreOpenParams;                     // by request id
   bool mLauncherTokenDone = false;
   std::map<Text, Text> mRenderingContexts;  // app web view -> off-screen one
-  std::map<Text, Text> mNonAppWebviews;     // the client's own page is there -> where it spoke last
+  std::map<Text, Text> mClientsPages;       // web view that shows the client's own -> where it spoke last; empty: not yet
   std::set<Text> mFormerAppWebviews;        // an app was closed there, and its page may have stayed
   std::shared_ptr<VideoTransferSender> mVideoSender;
 };

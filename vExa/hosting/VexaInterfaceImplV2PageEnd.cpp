@@ -19,7 +19,7 @@ void VexaInterfaceImplV2::EndPage(const Text& webviewId, const AppPage& page) {
   std::set<std::pair<Text, VExaRunningEnv>> apps = {{page.AppId(), page.RunningEnv()}};
   for (const auto& [key, record] : core->GetRunningApps().Records())
     if (key.webviewId == webviewId) apps.emplace(key.appId, key.runningEnv);
-  mNonAppWebviews.erase(webviewId);
+  mClientsPages.erase(webviewId);
   core->RemoveRunningAppsByWebviewId(webviewId);
   ForgetJsCalls(webviewId);
   std::vector<Text> bridgeCalls;

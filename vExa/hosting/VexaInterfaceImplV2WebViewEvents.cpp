@@ -101,8 +101,8 @@ void VexaInterfaceImplV2::OnNavigateStart(ITolvaWebView* webview, const Text& ur
   if (!instance || instance->AppId().IsEmpty()) return;
   const AppCommonInst::Navigation navigation = instance->NavigationTo(url);
   const AppPage& page = *navigation.page;
-  // Only the client leads it anywhere else now.
-  if (!navigation.load && instance->IsEmpty()) mNonAppWebviews.try_emplace(webviewId);
+  // No app's page is there or coming, so this is the client's own.
+  if (!navigation.load && instance->IsEmpty()) mClientsPages.try_emplace(webviewId);
   if (IsClientsOwn(page, webviewId)) return;  // the client's own page goes where it likes
   handled = true;
   if (HandOverJoinMeetingLink(url, page.IsNobodys() ? instance->RunningEnv() : page.RunningEnv())) {
@@ -256,10 +256,11 @@ void VexaInterfaceImplV2::OnGetRequestHeaderMap(ITolvaWebView* webview, const Te
   const AppCommonInst::Navigation navigation = instance->OnLoadBegins(url, headers);
   if (IsClientsOwn(*navigation.page, webviewId)) return;  // the client has given its own page's
   instance->ComposeHttpRequestHeaderMap(navigation, url, headers);
-  // No navigation tells that the launcher loads itself again, so that nobody has fetched fresh ones. From a package it has
-  // none.
+  // No navigation tells that the launcher loads itself again, so that nobody has fetched fresh ones. The host that serves
+  // its package gets none.
   const AppPage& page = *navigation.page;
-  const bool lacksHeaders = page.Context().headers.empty() && !page.Context().IsLocalResource();
+  const bool isFromPackage = page.Context().IsLocalResource() && page.IsSameHostAsApp(url);
+  const bool lacksHeaders = page.Context().headers.empty() && !isFromPackage;
   if (lacksHeaders && page.IsLauncherApp() && page.IsOwnAddress(url))
     headers.merge(
         QuolAppDataCache::GetInstance()->ComposeLauncherContextWithToken(page.RunningEnv(), page.AppId(), {}).headers);
@@ -319,7 +320,7 @@ void VexaInterfaceImplV2::OnWebviewRecycled(ITolvaWebView* webview) {
   if (webviewId.IsEmpty()) return;
   auto instance = GetAppCommonInst(webviewId);
   if (!instance) return VexaInterfaceImpl::GetInstance()->RemoveRunningAppsByWebviewId(webviewId);
-  instance->RemoveRunningAppRecord();
+  instance->OnRecycled();
   Log(kLogInfo, "OnWebviewRecycled") << ", webviewId:" << webviewId;
 }
 

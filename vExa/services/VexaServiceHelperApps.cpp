@@ -21,8 +21,15 @@ namespace {
 constexpr int32_t kPurposeWithoutWebview = 22;  // its context alone is wanted
 constexpr int32_t kDefaultAppLocation = 1;
 
-// What the caller's variable still holds may be the id of a request that is under way.
-void GiveId(Text& requestId) { requestId = Kor::KorGUID().ToText(); }
+// The caller knows the id before the answer comes, and gets none when there will be no answer.
+template <class Ask>
+bool AskUnderNewId(Text& requestId, Ask&& ask) {
+  const Text id = Kor::KorGUID().ToText();  // what the variable still holds may be a request that is under way
+  requestId = id;
+  if (ask(id)) return true;
+  requestId = {};
+  return false;
+}
 
 bool IsPushOrCollaborateLink(const VexaCollaborationData& data, const Text& appId) {
   return !data.appId.IsEmpty() && data.appId == appId &&
@@ -66,10 +73,7 @@ OpenRoad RoadOf(const VexaContext& context, bool isAwaited) {
 
 int32_t VexaServiceHelper::OpenApp(const OpenAppParam& param, Text& requestId) {
   ModuleLock::Hold hold;
-  GiveId(requestId);
-  if (StartOpen(param, Text(requestId))) return 1;
-  requestId = {};
-  return 0;
+  return AskUnderNewId(requestId, [&](const Text& id) { return StartOpen(param, id); });
 }
 
 void VexaServiceHelper::OpenAppUnasked(const OpenAppParam& param) {
@@ -93,20 +97,15 @@ int32_t VexaServiceHelper::OpenAppById(const Text& appId, const Text& invitation
   ModuleLock::Hold hold;
   const OpenAppParam param(appId, kOpenById, mRunningEnv, invitationId, {}, {}, {}, {}, auxText);
   if (!auxText.IsEmpty()) return OpenApp(param, requestId);
-  GiveId(requestId);
-  if (Core()->OpenApp(param, Text(requestId))) return 1;
-  requestId = {};
-  return 0;
+  return AskUnderNewId(requestId, [&](const Text& id) { return Core()->OpenApp(param, id); });
 }
 
 int32_t VexaServiceHelper::OpenAppForPurpose12(const Text& appId, Text& requestId) {
   ModuleLock::Hold hold;
   if (!IsRunningEnvReady()) return 0;
   if (mVexaServiceEnv == kMeetingService && Cache()->IsWebinarAttendee()) return 0;
-  GiveId(requestId);
-  if (Core()->OpenApp(OpenAppParam(appId, kOpenToRefresh, mRunningEnv), Text(requestId))) return 1;
-  requestId = {};
-  return 0;
+  const OpenAppParam param(appId, kOpenToRefresh, mRunningEnv);
+  return AskUnderNewId(requestId, [&](const Text& id) { return Core()->OpenApp(param, id); });
 }
 
 void VexaServiceHelper::SetQHAccessInfo(const QHAccessInfo& info) {
@@ -137,9 +136,11 @@ bool VexaServiceHelper::GetLauncherContextForEnv(VExaRunningEnv runningEnv, Vexa
 
 bool VexaServiceHelper::RefreshWux(const Text& appId, VexaContext& context, Text& requestId, bool refresh) {
   ModuleLock::Hold hold;
-  GiveId(requestId);
-  const auto answer = Core()->PrepareLauncherContext(mRunningEnv, Text(appId), context, Text(requestId), refresh);
-  if (answer != LauncherContextAnswer::Follows) requestId = {};
+  auto answer = LauncherContextAnswer::None;
+  AskUnderNewId(requestId, [&](const Text& id) {
+    answer = Core()->PrepareLauncherContext(mRunningEnv, Text(appId), context, id, refresh);
+    return answer == LauncherContextAnswer::Follows;
+  });
   return answer != LauncherContextAnswer::None;
 }
 
@@ -296,7 +297,13 @@ bool VexaServiceHelper::OpenInPreparedWebview(const Text& requestId, const VexaC
                                                 kOpenByInvitation};
   const auto instance = VexaInterfaceImplV2::GetInstance().GetAppCommonInst(webviewId);
   const bool isShown = instance && instance->Shows(param.appId);
-  param.needLoadPage = !isShown || kLoadsAgain.contains(context.openPurpose);
+  param.needLoadPage = true;
+  if (isShown && !kLoadsAgain.contains(context.openPurpose)) {  // and what it was opened with
+    const VExaRunningEnv env = param.runningEnv;
+    param = instance->ShownPage()->Open().param;
+    param.runningEnv = env;
+    param.needLoadPage = false;
+  }
   if (param.appLocation == 0) param.appLocation = kDefaultAppLocation;
   VexaInterfaceImplV2::GetInstance().OpenAppByContext(webviewId, param, context, nullptr);
   // The web view may be gone. An app that has to be installed first gets its instance later.
@@ -357,21 +364,18 @@ void VexaServiceHelper::OnRefreshWUX(uint32_t result) {
 bool VexaServiceHelper::GetVexaHead(const Text& appId, VexaHead& head, Text& requestId) {
   ModuleLock::Hold hold;
   QuolAppWebService* webService = QuolAppWebService::GetInstance();
-  GiveId(requestId);
-  const Text id = requestId;
-  if (mVexaServiceEnv != kMeetingService || IsDelegateStateReady(kMeetingEnv)) {
-    const auto answer = webService->GetVexaHead(appId, mRunningEnv, head, id);
-    if (answer != QuolAppWebService::kHeadComesLater) requestId = {};
-    return answer != QuolAppWebService::kNoHead;
-  }
-  // Before the meeting has begun only the main client can ask the marketplace.
-  if (webService->GetCachedVexaHead(appId, head, true)) {
-    requestId = {};
-    return true;
-  }
-  if (SendToPt(ProcessMessage::GetUserData, ComposeVexaUserDataJson({id, UserData::kGetHead, appId}))) return true;
-  requestId = {};
-  return false;
+  bool isAtHand = false;
+  const bool comesLater = AskUnderNewId(requestId, [&](const Text& id) {
+    if (mVexaServiceEnv != kMeetingService || IsDelegateStateReady(kMeetingEnv)) {
+      const auto answer = webService->GetVexaHead(appId, mRunningEnv, head, id);
+      isAtHand = answer == QuolAppWebService::kHeadAtHand;
+      return answer == QuolAppWebService::kHeadComesLater;
+    }
+    // Before the meeting has begun only the main client can ask the marketplace.
+    isAtHand = webService->GetCachedVexaHead(appId, head, true);
+    return !isAtHand && SendToPt(ProcessMessage::GetUserData, ComposeVexaUserDataJson({id, UserData::kGetHead, appId}));
+  });
+  return isAtHand || comesLater;
 }
 
 void VexaServiceHelper::OnGetVexaHead(const Text& requestId, const VexaHead& head) {
@@ -394,10 +398,9 @@ bool VexaServiceHelper::GetCachedVexaHead(const Text& appId, VexaHead& head) {
 
 bool VexaServiceHelper::GetVexaAuthInfo(const VexaStartAuthParam& param, Text& requestId) {
   ModuleLock::Hold hold;
-  GiveId(requestId);
-  if (IsRunningEnvReady() && QuolAppWebService::GetInstance()->GetVexaAuthInfo(param, Text(requestId))) return true;
-  requestId = {};
-  return false;
+  return AskUnderNewId(requestId, [&](const Text& id) {
+    return IsRunningEnvReady() && QuolAppWebService::GetInstance()->GetVexaAuthInfo(param, id);
+  });
 }
 
 void VexaServiceHelper::DownloadVexaIcon(const VexaHead& head) {
@@ -441,18 +444,14 @@ void VexaServiceHelper::OnUpdateGlobalNavAppsList(const std::vector<VexaNavAppIt
 
 bool VexaServiceHelper::CheckAppInstallState(const Text& appId, Text& requestId) {
   ModuleLock::Hold hold;
-  GiveId(requestId);
-  const Text id = requestId, app = appId;
-  bool isAsked = false;
-  if (mRunningEnv == kMeetingEnv) {
-    isAsked = Core()->GetMyMeetingUserToken(kMeetingEnv, kTokenForInstallState, [id, app](const Text& token, uint32_t) {
-      Core()->CheckAppInstallState(token, id, app, kMeetingEnv);
-    });
-  } else if (VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor()) {
-    isAsked = accessor->CheckAppInstallState({}, id, app, mRunningEnv, Kor::KorGUID().ToText());
-  }
-  if (!isAsked) requestId = {};
-  return isAsked;
+  return AskUnderNewId(requestId, [&, app = appId](const Text& id) {
+    if (mRunningEnv == kMeetingEnv)
+      return Core()->GetMyMeetingUserToken(kMeetingEnv, kTokenForInstallState, [id, app](const Text& token, uint32_t) {
+        Core()->CheckAppInstallState(token, id, app, kMeetingEnv);
+      });
+    VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor();
+    return accessor && accessor->CheckAppInstallState({}, id, app, mRunningEnv, Kor::KorGUID().ToText());
+  });
 }
 
 uint32_t VexaServiceHelper::GetWPXAppsListInfoInQueue(const Text& reference, const Text& queue,

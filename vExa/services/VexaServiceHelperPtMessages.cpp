@@ -221,7 +221,9 @@ void VexaServiceHelperPt::HandleConnectAppFromConf(const Text& text) {
   const bool isReady = IsRunningEnvReady() && IsPresentUser(userId);
   // A connection lasts as long as its page here, so the next page of the meeting joins in.
   VexaConnectStatus connection = Cache()->mConnectStatus.Get(appId, Env());
-  const bool joins = connection.state == VexaConnectStatus::kConnected;
+  const VExaRunningEnv pageEnv = EnvOfPage(appId, connection.targetId, Env());
+  const bool joins = connection.state == VexaConnectStatus::kConnected &&
+                     Core()->GetRunningApps().Find({appId, pageEnv, connection.targetId});
   if (!isReady || (!joins && Cache()->GetUserRecord(kMainClientEnv)->launcherHomeUrl.IsEmpty())) {
     Log(kLogFailure, "HandleConnectAppFromConf")
         << (isReady ? ", vexa index url is empty!" : ", not ready, or for a former user");
