@@ -527,6 +527,46 @@ TEST_F(AppWebViews, AnswerTheClientsOwnCallsOnTheBridge) {
   EXPECT_FALSE(host.apps().JsSdkCall(call, requestId));
 }
 
+// The user opens the app from its list while its page in a chat waits for the answer to "config".
+TEST_F(AppWebViews, HearOnceWhenTheirAppHasMoved) {
+  const quol_apps::VexaUserRecord user = *platform::MainClient::Lock()->userRecords.at(0);
+  platform::MainClient::SetUserRecord(quol_apps::kChatEnv, user);
+  tests::Page page = host.OpenApp("app-1", quol_apps::kChatEnv);
+  host.ui->On(&quol_apps::IVexaServiceUISink::PrepareOpenInWebview,
+              [&](const Text&, const quol_apps::VexaContext&, Text& webviewId, Text&) { webviewId = page.id(); });
+  const Json::Value config = tests::Parse(R"({"js_api_lists": ["onThemeModeChange"]})");
+  host.marketplace.Hold(KX_webservice::MarketplaceVexaJsSdkConfig::kType);
+  page.Call("config", config);
+  host.Run();
+  Text requestId;
+  EXPECT_EQ(host.service().OpenApp(quol_apps::OpenAppParam("app-1", quol_apps::kOpenByPage, 0), requestId), 1);
+  host.Run();
+  host.marketplace.LetGo(KX_webservice::MarketplaceVexaJsSdkConfig::kType);
+  EXPECT_EQ(page.Call("config", config).error(), "");
+  host.service().TriggerJsEventOnThemeModeChange();
+  EXPECT_EQ(page.Events("onThemeModeChange").size(), 1u);
+}
+
+// The marketplace does not check this one, and would refuse.
+TEST_F(AppWebViews, FreeAnAppInTheClientsPageFromChecksAtItsOwnAddressOnly) {
+  platform::WebServer::Lock()->accessKey = "secret-key";
+  quol_apps::VexaUserRecord user = *platform::MainClient::Lock()->userRecords.at(0);
+  user.labApps[7] = {.appId = "app-1", .homeUrl = "https://app-1.example.com/", .index = 7, .enable = true};
+  user.labApps[7].options = quol_apps::VexaLabAppInfo::kNeedsNoCheck;
+  platform::MainClient::SetUserRecord(0, user);
+  host.marketplace.On(KX_webservice::MarketplaceVexaJsSdkCheck::kType, tests::Parse(R"({"result": false})"));
+  tests::Page page(platform::WebView::Create({.url = "https://client.example/"}));
+  host.Run();
+  for (const auto& [url, mayCall] : {std::pair("https://evil.example/", false), {"https://app-1.example.com/x", true}}) {
+    Text requestId;
+    host.apps().JsSdkCall({"app-1", url, R"({"jsCallId": "1", "apiName": "qxGetAuthToken"})", {}, page.id(), 0}, requestId);
+    host.Run();
+    ASSERT_FALSE(page.recorded().Received().empty());
+    const std::string answer = page.recorded().Received().back().payload.toStyledString();
+    EXPECT_EQ(answer.find("secret-key") != std::string::npos, mayCall) << url;
+  }
+}
+
 // The host hears of its apps through the sinks it opened them with, as long as it has not taken them back.
 TEST_F(AppWebViews, TellTheirSinksWhatConcernsThem) {
   tests::Page first = host.OpenApp("app-1"), second = host.OpenApp("app-2"), third = host.OpenApp("app-1");

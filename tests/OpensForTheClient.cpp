@@ -92,6 +92,9 @@ TEST_F(OpensForTheClient, GoToTheTabThatTheAppHas) {
   openAgain();
   EXPECT_EQ(page.recorded().Loads().size(), loads + 1) << "the user has closed it, though its web view is still there";
   page.recorded().EndLoad();
+  for (const bool isOpen : {false, true}) host.service().TriggerJsEventOpenCloseApp("app-1", page.id(), isOpen);
+  openAgain();
+  EXPECT_EQ(page.recorded().Loads().size(), loads + 1) << "the user sees it again";
 
   const size_t told = host.sink->Calls(&IVexaSink::OnAppOpen).size();
   EXPECT_TRUE(host.apps().OpenApp(page.id(), {"app-1", 0, 0}, nullptr));

@@ -96,6 +96,22 @@ TEST_F(PreparedApps, AreNotWhatFailedToLoadBefore) {
   EXPECT_EQ(host.apps().GetOpenAppPayloadJson(page.id()), R"({"n": 1})");
 }
 
+// The marketplace did not allow the app before.
+TEST_F(PreparedApps, OpenInPlaceOfTheMarketplacesErrorPage) {
+  constexpr uint32_t kContext = KX_webservice::MarketplaceVexaGetAppContext::kType;
+  host.marketplace.On(kContext,
+                      tests::Parse(R"({"launch_mode": "error_page", "error_page": "https://market.example/sorry"})"));
+  tests::Page page = host.OpenApp("app-1");
+  ASSERT_EQ(page.url(), "https://market.example/sorry");
+  host.marketplace.On(
+      kContext, tests::Parse(R"({"launch_mode": "launch", "home_url": "https://app-1.example.com/", "context": "c"})"));
+  PrepareIn(page, {"app-1", 0, 0});
+  page.view().Navigate({.url = sink.results.back().second.extraText, .headers = sink.results.back().second.extraMap});
+  host.Run();
+  EXPECT_EQ(page.url(), "https://app-1.example.com/");
+  EXPECT_EQ(page.recorded().Loads().back().headers["x-quol-app-context"], "c");
+}
+
 // The client's own page has failed to load again, and comes no more.
 TEST_F(PreparedApps, DoNotHearWhatIsForTheClientsPage) {
   tests::Page page(platform::WebView::Create({.url = "https://client.example/"}));

@@ -1,7 +1,9 @@
 // What follows from a page's "config", once the marketplace has judged it.
 #include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/hosting/AppCommonInst.h"
 #include "vExa/hosting/OpenParams.h"
+#include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/ApiRecords.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
@@ -41,9 +43,10 @@ void VexaInterfaceImpl::PumpMsg_OnVerifyVexaJsConfig(const Text& webRequestId, c
   PostTask([=, this] { OnVerifyJsConfig(webRequestId, request, reply, {}, JsError::ConfigDenied); });
 }
 
-void VexaInterfaceImpl::OnVerifyJsConfig(const Text& webRequestId, const VerifyJsConfigInfo& request,
+void VexaInterfaceImpl::OnVerifyJsConfig(const Text& webRequestId, const VerifyJsConfigInfo& asked,
                                          const VexaJsConfigResult& reply, const Text& message, int32_t failureCode) {
   ModuleLock::Hold door;
+  VerifyJsConfigInfo request = asked;
   if (mClosed) return;
   // The host is asked first: no call out may lie between the test for the page and its record.
   std::set<Text> notOnThisDevice;
@@ -51,6 +54,9 @@ void VexaInterfaceImpl::OnVerifyJsConfig(const Text& webRequestId, const VerifyJ
     mParts.jsSdkHandler->GetVexaServiceUISink(request.appRunningEnv)
         .Call(&IVexaServiceUISink::GetUnsupportedJsApis, notOnThisDevice);
   if (mClosed) return;
+  const auto instance = VexaInterfaceImplV2::GetInstance().GetAppCommonInst(request.webviewId);
+  if (instance && instance->ShownPage()->AppId() == request.appId)  // the page may have moved meanwhile
+    request.appRunningEnv = instance->ShownPage()->RunningEnv();
   const auto waiting = mPendingWebRequests.find(webRequestId);
   if (waiting != mPendingWebRequests.end() && IsGone(waiting->second.call.Page())) {
     const Text requestId = waiting->second.jsReqId;

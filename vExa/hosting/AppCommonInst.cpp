@@ -478,8 +478,8 @@ void AppCommonInst::OnRecycled() {
   VexaInterfaceImpl::GetInstance()->GetRunningApps().RemoveByWebviewId(mWebviewId);
 }
 
-void AppCommonInst::OnReportedClosed(const Text& appId) {
-  if (mShown->AppId() == appId) mShown->SetReportedClosed();
+void AppCommonInst::OnReportedClosed(const Text& appId, bool isClosed) {
+  if (mShown->AppId() == appId) mShown->SetReportedClosed(isClosed);
 }
 
 void AppCommonInst::Close() {

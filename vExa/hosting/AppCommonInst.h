@@ -145,7 +145,7 @@ class AppCommonInst {
 
   // The app stays in its web view, and its page is loaded again when that is restored: what waits for it goes on waiting.
   void OnRecycled();
-  void OnReportedClosed(const Text& appId);  // by the client, which may keep the web view
+  void OnReportedClosed(const Text& appId, bool isClosed);  // by the client, which may keep the web view
   // The app has left the web view.
   void Close();
   // The web view is gone, or the facade has let go of the instance.
@@ -246,6 +246,7 @@ class AppCommonInst {
   Use UseOf(const Opening& opening) const;
   void RenewLoadsOf(const Opening& refresh);
   void TakeWithoutLoading(const OpeningPtr& opening);
+  bool IsOtherForm(const AppPage& page) const;  // than the shown page
   void TakeContext(const PagePtr& page);
   void Show(const OpeningPtr& opening);
   void CloseHybridApp();

@@ -163,7 +163,7 @@ void AppCommonInst::TakeWithoutLoading(const OpeningPtr& opening) {
   if (isItsOwn && !isRefresh) {  // for a refresh the host loads nothing
     EndOlder(opening);
     // The host may first load another app that it has prepared, and then this one once more.
-    isLeftToHost = HasPrepared();
+    isLeftToHost = HasPrepared() || (IsOtherForm(*page) && !page->Context().homeUrl.IsEmpty());
   }
   if (isLeftToHost) {
     std::erase_if(mOpenings, [&](const OpeningPtr& other) {  // the host loads the app as it was prepared last
@@ -181,15 +181,18 @@ void AppCommonInst::TakeWithoutLoading(const OpeningPtr& opening) {
   if (isItsOwn && !isRefresh) mShowsEngineError = false;  // what failed comes no more: the host loads the page anew
 }
 
+// An app's local and remote pages have different rights, and so have those at its different hosts, and the marketplace's
+// error page: only a load makes one of the other.
+bool AppCommonInst::IsOtherForm(const AppPage& page) const {
+  if (mShown->IsNobodys()) return false;
+  const VexaContext &shown = Context(), &next = page.Context();
+  return shown.IsErrorPage() != next.IsErrorPage() ||
+         (shown.HasPage() && (shown.IsLocalResource() != next.IsLocalResource() || !page.IsOwnAddress(shown.homeUrl)));
+}
+
 void AppCommonInst::TakeContext(const PagePtr& page) {
   const PagePtr former = mShown;
-  // An app's local and remote pages have different rights, and so have those at its different hosts: only a load makes one
-  // of the other.
-  const bool isOtherForm = Context().HasPage() && (Context().IsLocalResource() != page->Context().IsLocalResource() ||
-                                                   !page->IsOwnAddress(Context().homeUrl));
-  // The marketplace's error page is none of the app's.
-  const bool isErrorPage = !former->IsNobodys() && Context().IsErrorPage() != page->Context().IsErrorPage();
-  mShown = isOtherForm || isErrorPage ? std::make_shared<AppPage>(page->Open(), Context()) : page;
+  mShown = IsOtherForm(*page) ? std::make_shared<AppPage>(page->Open(), Context()) : page;
   mShown->SetLocalUrl(former->LocalUrl());
   if (!former->IsNobodys())
     VexaInterfaceImplV2::GetInstance().MovePage(mWebviewId, page->AppId(), former->RunningEnv(), page->RunningEnv());

@@ -22,11 +22,18 @@ AppSinkPtr VexaInterfaceImplV2::GetAppSink(const Text& webviewId) const {
 }
 
 bool VexaInterfaceImplV2::IsAtOwnAddress(const Text& appId, const Text& webviewId, const Text& url) const {
-  auto instance = GetAppCommonInst(webviewId);
-  if (!instance) return ShowsClientsOwnPage(webviewId);
-  const auto page = instance->ShownPage();
-  if (page->IsNobodys()) return IsClientsOwn(*page, webviewId);  // the client's own, until the app that opens is there
-  return page->AppId() == appId && page->IsOwnAddress(url);
+  const auto instance = GetAppCommonInst(webviewId);
+  const auto page = instance ? instance->ShownPage() : nullptr;
+  if (page && !page->IsNobodys()) return page->AppId() == appId && page->IsOwnAddress(url);
+  if (!ShowsClientsOwnPage(webviewId)) return false;
+  // The client's own page is at home everywhere. An app may stand in a frame of it, and that can lead elsewhere.
+  const auto own = mClientsPages.find(webviewId);
+  if (appId.IsEmpty() || own == mClientsPages.end() || VexaUtil::SameOrigin(url, own->second)) return true;
+  VexaAppListItem app;
+  VexaLabAppInfo lab;
+  QuolAppWebService::GetInstance()->GetCachedAppListItem(appId, app);
+  QuolAppDataCache::GetInstance()->FindLabApp(appId, lab, kMainClientEnv);
+  return VexaUtil::SameHttpsHost(url, app.homeUrl) || VexaUtil::SameHttpsHost(url, lab.homeUrl);
 }
 
 bool VexaInterfaceImplV2::GetOpenAppParam(const Text& webviewId, OpenAppParam& param) const {

@@ -299,10 +299,11 @@ bool VexaServiceHelper::OpenInPreparedWebview(const Text& requestId, const VexaC
   const bool isShown = instance && instance->Shows(param.appId);
   param.needLoadPage = true;
   if (isShown && !kLoadsAgain.contains(context.openPurpose)) {  // and what it was opened with
-    const VExaRunningEnv env = param.runningEnv;
-    param = instance->ShownPage()->Open().param;
-    param.runningEnv = env;
-    param.needLoadPage = false;
+    OpenAppParam shown = instance->ShownPage()->Open().param;
+    shown.runningEnv = param.runningEnv;
+    if (!param.openAppPayloadJson.IsEmpty()) shown.openAppPayloadJson = param.openAppPayloadJson;
+    shown.needLoadPage = false;
+    param = std::move(shown);
   }
   if (param.appLocation == 0) param.appLocation = kDefaultAppLocation;
   VexaInterfaceImplV2::GetInstance().OpenAppByContext(webviewId, param, context, nullptr);
