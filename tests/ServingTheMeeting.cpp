@@ -24,6 +24,13 @@ struct ServingTheMeeting : HostTest {
     platform::MainClient::Lock()->meetingState = 2;
   }
 
+  // The main client opens apps for the meeting only when it has a launcher.
+  void LetAppsConnect() {
+    VexaUserRecord record = *platform::MainClient::Lock()->userRecords[0];
+    record.launcherHomeUrl = "https://launcher.example.com/";
+    platform::MainClient::SetUserRecord(0, record);
+  }
+
   // Texts that hold JSON are read, too.
   static Json::Value Read(const std::string& text) {
     if (text.empty() || text[0] != '{') return text;
@@ -106,9 +113,7 @@ TEST_F(ServingTheMeeting, AnswersItsQuestions) {
 
 // The meeting's page waits for "onConnect".
 TEST_F(ServingTheMeeting, TellsItWhenAnAppCannotBeOpenedToConnect) {
-  VexaUserRecord record = *platform::MainClient::Lock()->userRecords[0];
-  record.launcherHomeUrl = "https://launcher.example.com/";
-  platform::MainClient::SetUserRecord(0, record);
+  LetAppsConnect();
   host.marketplace.On(3502, 500);
   const auto connect = [&] { host.service().OnConfMessageReceived(8, R"({"appId": "app-1", "srcWebviewId": "w"})"); };
   EXPECT_EQ(Sent(connect), Parse(R"([[9, {"appId": "app-1", "connected": false, "targetWebviewId": "w"}]])"));
@@ -116,9 +121,7 @@ TEST_F(ServingTheMeeting, TellsItWhenAnAppCannotBeOpenedToConnect) {
 }
 
 TEST_F(ServingTheMeeting, TellsItWhenTheAppIsClosedOrGetsNoWebViewBeforeItIsConnected) {
-  VexaUserRecord record = *platform::MainClient::Lock()->userRecords[0];
-  record.launcherHomeUrl = "https://launcher.example.com/";
-  platform::MainClient::SetUserRecord(0, record);
+  LetAppsConnect();
   const auto connectIn = [&](const Text& given) {
     host.ui->On(&IVexaServiceUISink::PrepareOpenInWebview,
                 [=](const Text&, const VexaContext&, Text& webviewId, Text&) { webviewId = given; });
@@ -144,9 +147,7 @@ TEST_F(ServingTheMeeting, TellsItWhenTheAppIsClosedOrGetsNoWebViewBeforeItIsConn
 }
 
 TEST_F(ServingTheMeeting, TellsItWhenAnotherAppOrASignOffComesBeforeTheConnection) {
-  VexaUserRecord record = *platform::MainClient::Lock()->userRecords[0];
-  record.launcherHomeUrl = "https://launcher.example.com/";
-  platform::MainClient::SetUserRecord(0, record);
+  LetAppsConnect();
   Page page(platform::WebView::Create());
   host.ui->On(&IVexaServiceUISink::PrepareOpenInWebview,
               [id = page.id()](const Text&, const VexaContext&, Text& webviewId, Text&) { webviewId = id; });
@@ -167,9 +168,7 @@ TEST_F(ServingTheMeeting, TellsItWhenAnotherAppOrASignOffComesBeforeTheConnectio
 
 // The page in the meeting has to know when there is nobody left to speak to. It may connect to the app's next page.
 TEST_F(ServingTheMeeting, KeepsAConnectionAsLongAsItsPageIsThere) {
-  VexaUserRecord record = *platform::MainClient::Lock()->userRecords[0];
-  record.launcherHomeUrl = "https://launcher.example.com/";
-  platform::MainClient::SetUserRecord(0, record);
+  LetAppsConnect();
   const Json::Value closed = Parse(R"([[11, {"appId": "app-1"}]])");
   const Json::Value signedOff =
       Parse(R"([[6, {"reqId": "", "type": "signedOff", "settingValue": ""}], [11, {"appId": "app-1"}]])");
@@ -212,9 +211,7 @@ TEST_F(ServingTheMeeting, KeepsAConnectionAsLongAsItsPageIsThere) {
 
 // The app's server was away when its page was loaded again.
 TEST_F(ServingTheMeeting, ConnectsToAPageThatIsThereOnly) {
-  VexaUserRecord record = *platform::MainClient::Lock()->userRecords[0];
-  record.launcherHomeUrl = "https://launcher.example.com/";
-  platform::MainClient::SetUserRecord(0, record);
+  LetAppsConnect();
   Page page = host.OpenApp("app-1");
   EXPECT_EQ(page.Call("config", Parse(R"({"js_api_lists": ["onMessage"]})")).error(), "");
   host.ui->On(&IVexaServiceUISink::PrepareOpenInWebview,
@@ -238,9 +235,7 @@ TEST_F(ServingTheMeeting, ConnectsToAPageThatIsThereOnly) {
 }
 
 TEST_F(ServingTheMeeting, TellsItWhenAnAppIsNotInstalledAfterAllOrTheClientIsClosedToApps) {
-  VexaUserRecord record = *platform::MainClient::Lock()->userRecords[0];
-  record.launcherHomeUrl = "https://launcher.example.com/";
-  platform::MainClient::SetUserRecord(0, record);
+  LetAppsConnect();
   host.marketplace.Add({.id = "new",
                         .name = "New",
                         .domains = {"new.example.com"},
@@ -257,9 +252,7 @@ TEST_F(ServingTheMeeting, TellsItWhenAnAppIsNotInstalledAfterAllOrTheClientIsClo
 }
 
 TEST_F(ServingTheMeeting, ConnectsAnAppThatStillLoadsWhenASecondRequestGetsNoWebView) {
-  VexaUserRecord record = *platform::MainClient::Lock()->userRecords[0];
-  record.launcherHomeUrl = "https://launcher.example.com/";
-  platform::MainClient::SetUserRecord(0, record);
+  LetAppsConnect();
   Page page(platform::WebView::Create());
   for (const Text& given : {page.id(), Text()}) {
     host.ui->On(&IVexaServiceUISink::PrepareOpenInWebview,
@@ -272,9 +265,7 @@ TEST_F(ServingTheMeeting, ConnectsAnAppThatStillLoadsWhenASecondRequestGetsNoWeb
 
 // The meeting goes by what it has sent, and is not told that the client is closed to apps for a while.
 TEST_F(ServingTheMeeting, TakesWhatChangesThereWhileItServesNoApps) {
-  VexaUserRecord record = *platform::MainClient::Lock()->userRecords[0];
-  record.launcherHomeUrl = "https://launcher.example.com/";
-  platform::MainClient::SetUserRecord(0, record);
+  LetAppsConnect();
   Page page = host.OpenApp("app-1");
   EXPECT_EQ(page.Call("config", Parse(R"({"js_api_lists": ["onMessage"]})")).error(), "");
   host.ui->On(&IVexaServiceUISink::GetAppInstanceList, [&](std::vector<VexaAppInstanceInfo>& pages) {
