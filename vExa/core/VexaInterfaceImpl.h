@@ -194,7 +194,7 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   void SetKeptAppId(const Text& appId) { mKeptAppId = appId; }
 
   // --- "config"
-  void OnVerifyJsConfig(const Text& webRequestId, const VerifyJsConfigInfo& request, const VexaJsConfigResult& reply,
+  void OnVerifyJsConfig(const Text& webRequestId, VerifyJsConfigInfo request, const VexaJsConfigResult& reply,
                         const Text& message, int32_t failureCode);
   void PumpMsg_OnVerifyVexaJsConfig(const Text& webRequestId, const VerifyJsConfigInfo& request,
                                     const VexaJsConfigResult& reply);

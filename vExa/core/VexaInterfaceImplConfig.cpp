@@ -43,10 +43,9 @@ void VexaInterfaceImpl::PumpMsg_OnVerifyVexaJsConfig(const Text& webRequestId, c
   PostTask([=, this] { OnVerifyJsConfig(webRequestId, request, reply, {}, JsError::ConfigDenied); });
 }
 
-void VexaInterfaceImpl::OnVerifyJsConfig(const Text& webRequestId, const VerifyJsConfigInfo& asked,
+void VexaInterfaceImpl::OnVerifyJsConfig(const Text& webRequestId, VerifyJsConfigInfo request,
                                          const VexaJsConfigResult& reply, const Text& message, int32_t failureCode) {
   ModuleLock::Hold door;
-  VerifyJsConfigInfo request = asked;
   if (mClosed) return;
   // The host is asked first: no call out may lie between the test for the page and its record.
   std::set<Text> notOnThisDevice;
