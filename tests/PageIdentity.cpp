@@ -263,6 +263,7 @@ TEST_F(PageIdentity, LeavesItsHeadersAtItsOwnAddress) {
     EXPECT_NE(own.find("x-quol-app-context"), std::string::npos);
     EXPECT_EQ(headersAt(page, "https://partner.example/", false), "");
     EXPECT_EQ(headersAt(page, home + "back", false), own);
+    EXPECT_EQ(headersAt(page, "https://fourth.example/", false), "");
     // The app's server sends the load on that was asked for here.
     page.recorded().HoldLoads();
     host.apps().RefreshApp(page.id(), kRefreshHome, {});
@@ -274,8 +275,9 @@ TEST_F(PageIdentity, LeavesItsHeadersAtItsOwnAddress) {
     EXPECT_EQ(headersAt(page, "https://front.example/", true), "x-quol-app-context ") << "the app's server again";
     page.recorded().EndLoad();
 
-    // The user follows a link before all pictures are there. The page may have written itself another address.
-    for (const Text route : {"index.html", "inbox"}) {
+    // The user follows a link before all pictures are there. The page may have written itself another address, or the one
+    // that the former document had.
+    for (const Text route : {"index.html", "inbox", "inbox"}) {
       host.apps().RefreshApp(page.id(), kRefreshHome, {});
       host.Run();
       page.view().OnCommit();

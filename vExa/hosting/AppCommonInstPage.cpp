@@ -306,6 +306,8 @@ AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url, const std
 void AppCommonInst::SendContextAlong(Opening& load, const Text& url) {
   const PagePtr page = load.page;
   const Text& last = load.contextAt;
+  // Where the former document stood at the same site, this may be a link: the new one can have taken up that one's address.
+  if (!page->IsOwnAddress(url) && VexaUtil::SameOrigin(load.startedFrom, last)) load.contextAt = {};
   if (!last.IsEmpty() && (page->IsOwnAddress(last) || page->IsOwnAddress(url) || VexaUtil::SameHttpsHost(last, url)))
     load.contextAt = url;
 }
