@@ -232,6 +232,9 @@ bool Client::OpenApp(const Text& appId, int32_t purpose) {
   if (const Text open = FindWebView(appId); !open.IsEmpty()) {
     const std::shared_ptr<BrowserPage> page = PageOf(open);
     if (page) gtk_notebook_set_current_page(mTabs, gtk_notebook_page_num(mTabs, page->Widget()));
+    const auto tab = mAppTabs.find(open);
+    const bool isEmpty = platform::WebView::Find(open)->GetCurrentUrl().IsEmpty();  // the app had yet to be installed
+    if (isEmpty && tab != mAppTabs.end()) tab->second->Open(purpose);
     return true;
   }
   AppTab& tab = NewAppTab(appId);

@@ -551,15 +551,16 @@ TEST_F(AppWebViews, HearOnceWhenTheirAppHasMoved) {
 TEST_F(AppWebViews, FreeAnAppInTheClientsPageFromChecksAtItsOwnAddressOnly) {
   platform::WebServer::Lock()->accessKey = "secret-key";
   quol_apps::VexaUserRecord user = *platform::MainClient::Lock()->userRecords.at(0);
-  user.labApps[7] = {.appId = "app-1", .homeUrl = "https://app-1.example.com/", .index = 7, .enable = true};
+  user.labApps[7] = {.appId = "lab-app", .homeUrl = "https://lab.example.com/", .index = 7, .enable = true};
   user.labApps[7].options = quol_apps::VexaLabAppInfo::kNeedsNoCheck;
-  platform::MainClient::SetUserRecord(0, user);
+  platform::MainClient::SetUserRecord(quol_apps::kChatEnv, user);
   host.marketplace.On(KX_webservice::MarketplaceVexaJsSdkCheck::kType, tests::Parse(R"({"result": false})"));
   tests::Page page(platform::WebView::Create({.url = "https://client.example/"}));
   host.Run();
-  for (const auto& [url, mayCall] : {std::pair("https://evil.example/", false), {"https://app-1.example.com/x", true}}) {
+  for (const auto& [url, mayCall] : {std::pair("https://evil.example/", false), {"https://lab.example.com/x", true}}) {
     Text requestId;
-    host.apps().JsSdkCall({"app-1", url, R"({"jsCallId": "1", "apiName": "qxGetAuthToken"})", {}, page.id(), 0}, requestId);
+    const Text message = R"({"jsCallId": "1", "apiName": "qxGetAuthToken"})";
+    host.apps().JsSdkCall({"lab-app", url, message, {}, page.id(), quol_apps::kChatEnv}, requestId);
     host.Run();
     ASSERT_FALSE(page.recorded().Received().empty());
     const std::string answer = page.recorded().Received().back().payload.toStyledString();

@@ -1,6 +1,7 @@
 // The client opens an app through its service helper: the app's context decides what happens, the client where it shows.
 #include "platform/PtApp.h"
 #include "tests/support/HostTest.h"
+#include "vExa/hosting/AppCommonInst.h"
 #include "vExa/webservice/VexaContext.h"
 
 using namespace quol_apps;
@@ -92,9 +93,18 @@ TEST_F(OpensForTheClient, GoToTheTabThatTheAppHas) {
   openAgain();
   EXPECT_EQ(page.recorded().Loads().size(), loads + 1) << "the user has closed it, though its web view is still there";
   page.recorded().EndLoad();
-  for (const bool isOpen : {false, true}) host.service().TriggerJsEventOpenCloseApp("app-1", page.id(), isOpen);
+  host.service().TriggerJsEventOpenCloseApp("app-1", page.id(), false);
+  host.apps().RefreshApp(page.id(), kRefreshContext, {});
+  host.Run();
   openAgain();
-  EXPECT_EQ(page.recorded().Loads().size(), loads + 1) << "the user sees it again";
+  EXPECT_EQ(page.recorded().Loads().size(), loads + 2) << "its context is new, but nobody sees it";
+  page.recorded().EndLoad();
+  for (const bool isOpen : {false, true}) host.service().TriggerJsEventOpenCloseApp("app-1", page.id(), isOpen);
+  host.Run();
+  EXPECT_EQ(page.recorded().Loads().size(), loads + 3) << "shown again: what it had configured ended with the close";
+  page.recorded().EndLoad();
+  openAgain();
+  EXPECT_EQ(page.recorded().Loads().size(), loads + 3) << "it is there";
 
   const size_t told = host.sink->Calls(&IVexaSink::OnAppOpen).size();
   EXPECT_TRUE(host.apps().OpenApp(page.id(), {"app-1", 0, 0}, nullptr));

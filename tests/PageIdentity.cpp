@@ -263,9 +263,14 @@ TEST_F(PageIdentity, LeavesItsHeadersAtItsOwnAddress) {
     EXPECT_NE(own.find("x-quol-app-context"), std::string::npos);
     EXPECT_EQ(headersAt(page, "https://partner.example/", false), "");
     EXPECT_EQ(headersAt(page, home + "back", false), own);
-    EXPECT_EQ(headersAt(page, "https://fourth.example/", false), "");
-    // The app's server sends the load on that was asked for here.
+    EXPECT_EQ(headersAt(page, "https://partner.example/", false), "");
     page.recorded().HoldLoads();
+    page.view().OnNavigate(home + "?refreshtoken=true");
+    host.Run();
+    EXPECT_EQ(headersAt(page, "https://partner.example/back", true), "")
+        << "the partner chose where the app's server sends it";
+    page.recorded().EndLoad();
+    // The app's server sends the load on that was asked for here.
     host.apps().RefreshApp(page.id(), kRefreshHome, {});
     host.Run();
     EXPECT_EQ(headersAt(page, "https://partner.example/", true), "x-quol-app-context ");

@@ -84,9 +84,7 @@ bool VexaInterfaceImpl::IsAtOwnAddress(const JsApiCallInfo& call) {
 
 Text VexaInterfaceImpl::VerdictPlaceOf(const Text& appId, const Text& webviewId, const Text& url) {
   if (VexaInterfaceImplV2::GetInstance().IsAtOwnAddress(appId, webviewId, url)) return {};
-  Text host;
-  VexaUtil::GetHttpsHostAndPort(url, host);
-  return "@" + host;
+  return "@" + VexaUtil::OriginOf(url);
 }
 
 Text VexaInterfaceImpl::VerdictNameOf(const J2CAPIInfo& call) {

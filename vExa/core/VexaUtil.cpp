@@ -135,8 +135,11 @@ bool SameHttpsHost(const Text& url, const Text& other) {
 }
 
 Text OriginOf(const Text& url) {
+  constexpr std::string_view kBlob = "blob:";  // of the site that made it
   UrlParser parser;
-  return parser.SetUrl(url) ? parser.GetScheme() + "://" + parser.GetHostAndPort() : Text();
+  return parser.SetUrl(url.Str().starts_with(kBlob) ? url.Str().substr(kBlob.size()) : url)
+             ? parser.GetScheme() + "://" + parser.GetHostAndPort()
+             : Text();
 }
 
 bool SameOrigin(const Text& url, const Text& other) {

@@ -479,7 +479,10 @@ void AppCommonInst::OnRecycled() {
 }
 
 void AppCommonInst::OnReportedClosed(const Text& appId, bool isClosed) {
-  if (mShown->AppId() == appId) mShown->SetReportedClosed(isClosed);
+  if (mShown->AppId() != appId) return;
+  const bool comesBack = mShown->IsReportedClosed() && !isClosed;
+  mShown->SetReportedClosed(isClosed);
+  if (comesBack && !IsOpening() && Stays(appId)) RefreshApp(kRefreshReload);  // what it had configured ended with the close
 }
 
 void AppCommonInst::Close() {

@@ -174,6 +174,7 @@ class AppCommonInst {
     // only within its host or back. Empty: this load gets none away from home, because it began without the app's headers,
     // and its redirects can't be told from links.
     Text contextAt;
+    bool isByPage = false;     // a page has named the address, and with it where the app's server may send the load on
     bool isOvertaken = false;  // a later one has reached the web view
     bool isDue = false;        // the web view has had time to begin it
     Text& LatestUrl() { return redirectedTo.IsEmpty() ? url : redirectedTo; }
@@ -201,7 +202,7 @@ class AppCommonInst {
   // Who speaks at `url` is the next page, not the shown one.
   bool IsNextAt(const Opening& next, const Text& url) const;
   // The load moves on to `url`, and its signed context with it as far as that may go.
-  static void SendContextAlong(Opening& load, const Text& url);
+  void SendContextAlong(Opening& load, const Text& url);
   void OnTakenUp(OpeningPtr load);  // by the web view, which loads it now
   // The web view tells where the page is that it has opened by itself. Its first word counts.
   static void Locate(Opening& opening, const Text& url);

@@ -41,6 +41,7 @@ bool AppCommonInst::ReplaceLauncherNavigation(const Text& url, const Text& newUr
   if (!opening) opening = FindLoading();  // its server sends it on
   if (!opening) opening = NavigateShownPage();
   const Opening before = *opening;
+  opening->isByPage = opening->contextAt.IsEmpty();
   if (AskForLauncherHeaders(opening, newUrl)) return true;
   // Without headers to be had the same URL would come back here for ever.
   if (url == newUrl && opening->page->Context().headers.empty()) {

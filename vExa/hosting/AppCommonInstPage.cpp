@@ -177,7 +177,9 @@ void AppCommonInst::TakeWithoutLoading(const OpeningPtr& opening) {
     std::erase(mOpenings, opening);
     opening->stage = Stage::Over;
   }
+  const bool isClosed = isRefresh && mShown->IsReportedClosed();  // an open shows the app again
   if (isItsOwn) TakeContext(page);
+  if (isClosed) mShown->SetReportedClosed(true);
   if (isItsOwn && !isRefresh) mShowsEngineError = false;  // what failed comes no more: the host loads the page anew
 }
 
@@ -306,8 +308,12 @@ AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url, const std
 void AppCommonInst::SendContextAlong(Opening& load, const Text& url) {
   const PagePtr page = load.page;
   const Text& last = load.contextAt;
-  // Where the former document stood at the same site, this may be a link: the new one can have taken up that one's address.
-  if (!page->IsOwnAddress(url) && VexaUtil::SameOrigin(load.startedFrom, last)) load.contextAt = {};
+  // Where the former document stood at the app's site, this may be a link: the new one can have taken up that one's address.
+  // It hardly takes that of another app which has its home there.
+  const bool isAnothersHome = mShown->AppId() != page->AppId() && mShown->IsOwnAddress(load.startedFrom);
+  const bool mayBeLink = page->IsOwnAddress(last) && !page->IsOwnAddress(url) && !isAnothersHome &&
+                         VexaUtil::SameOrigin(load.startedFrom, last);
+  if (mayBeLink) load.contextAt = {};
   if (!last.IsEmpty() && (page->IsOwnAddress(last) || page->IsOwnAddress(url) || VexaUtil::SameHttpsHost(last, url)))
     load.contextAt = url;
 }
@@ -378,7 +384,7 @@ bool AppCommonInst::HandOver(const OpeningPtr& opening, const Text& url) {
   }
   opening->stage = Stage::HandedOver;
   opening->isDue = false;
-  opening->contextAt = isAtHome ? url : Text();
+  opening->contextAt = isAtHome && !opening->isByPage ? url : Text();
   opening->url = url;
   opening->startedFrom = shownUrl;
   EndOlder(opening);

@@ -51,6 +51,7 @@ class IVexaCommon {
 
   // A message of the client's own page, whose calls nobody checks. False in a web view that has shown an app.
   virtual bool HandleNonAppWebMessage(const Text& webviewId, const Text& message, VExaRunningEnv env) = 0;
+  // A message that the client passes on for an app, such as one in a frame of its own page.
   virtual bool JsSdkCall(const JsSdkCallParam& call, Text& requestId) = 0;
 
   virtual bool ExtractVexaMtgParam(const std::map<Text, Text>& params, int32_t linkKind) = 0;

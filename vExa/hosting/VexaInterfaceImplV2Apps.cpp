@@ -30,10 +30,12 @@ bool VexaInterfaceImplV2::IsAtOwnAddress(const Text& appId, const Text& webviewI
   const auto own = mClientsPages.find(webviewId);
   if (appId.IsEmpty() || own == mClientsPages.end() || VexaUtil::SameOrigin(url, own->second)) return true;
   VexaAppListItem app;
-  VexaLabAppInfo lab;
   QuolAppWebService::GetInstance()->GetCachedAppListItem(appId, app);
-  QuolAppDataCache::GetInstance()->FindLabApp(appId, lab, kMainClientEnv);
-  return VexaUtil::SameHttpsHost(url, app.homeUrl) || VexaUtil::SameHttpsHost(url, lab.homeUrl);
+  const auto isLabAppsHome = [&](VExaRunningEnv env) {
+    VexaLabAppInfo lab;
+    return QuolAppDataCache::GetInstance()->FindLabApp(appId, lab, env) && VexaUtil::SameHttpsHost(url, lab.homeUrl);
+  };
+  return VexaUtil::SameHttpsHost(url, app.homeUrl) || std::ranges::any_of(kOwnLauncherTokenEnvs, isLabAppsHome);
 }
 
 bool VexaInterfaceImplV2::GetOpenAppParam(const Text& webviewId, OpenAppParam& param) const {
