@@ -172,7 +172,7 @@ void Client::ServeWindows() {
   // need not: in this client the worker loop and all replies run on the main thread.
   mUi->On(&IVexaServiceUISink::PrepareOpenInWebview, [this](const Text&, const VexaContext& app, Text& webviewId, Text&) {
     webviewId = FindWebView(app.appId);
-    if (webviewId.IsEmpty()) webviewId = NewAppTab(app.appId).WebviewId();
+    if (webviewId.IsEmpty() && app.HasSomethingToShow()) webviewId = NewAppTab(app.appId).WebviewId();
   });
   mUi->On(&IVexaServiceUISink::GetAppInstanceList, [this](std::vector<VexaAppInstanceInfo>& instances) {
     for (const auto& [webviewId, entry] : mShown.Copy())
@@ -253,12 +253,12 @@ AppTab& Client::NewAppTab(const Text& appId) {
 }
 
 void Client::OnAppOpen(const Text& appId, bool success) {
-  Say(TitleOf(appId) + (success ? " is open" : " could not be opened"));
-  if (success) return;
+  if (success) return Say(TitleOf(appId) + " is open");
   platform::Post([=, this] {  // an empty tab would pass for the app at the next try
     const Text webviewId = FindWebView(appId);
     platform::WebView* view = platform::WebView::Find(webviewId);
     if (view && view->GetUrl().IsEmpty()) Close(webviewId);
+    Say(TitleOf(appId) + " could not be opened");
   });
 }
 

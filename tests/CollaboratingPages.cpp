@@ -187,11 +187,36 @@ TEST_F(CollaboratingPages, ShareTheirMessagesWithThePageBesideThem) {
     for (const Json::Value& message : listener.Events("onMessage")) senders += message["payload"]["from"].asString() + " ";
     return senders;
   };
-  EXPECT_EQ(page->Call("sendMessage", Parse(R"({"payload": {"from": "page"}})")).error(), "");
-  EXPECT_EQ(beside.Call("sendMessage", Parse(R"({"payload": {"from": "beside"}})")).error(), "");
-  tests::WithLock([&] { meeting().OnVexaCmdDataReceived(adaId, {{"appId", "shared"}, {"data", R"({"from": "Ada"})"}}); });
+  const auto talk = [&] {
+    EXPECT_EQ(page->Call("sendMessage", Parse(R"({"payload": {"from": "page"}})")).error(), "");
+    EXPECT_EQ(beside.Call("sendMessage", Parse(R"({"payload": {"from": "beside"}})")).error(), "");
+    tests::WithLock([&] { meeting().OnVexaCmdDataReceived(adaId, {{"appId", "shared"}, {"data", R"({"from": "Ada"})"}}); });
+  };
+  talk();
   EXPECT_EQ(heard(*page), "beside Ada ");
   EXPECT_EQ(heard(beside), "page Ada ");
+  // A client may list all its pages, and the one beside the app's own among them.
+  const std::vector<VexaAppInstanceInfo> all = {{"shared", page->url(), 1, page->id(), 1},
+                                                {"shared", beside.url(), 1, beside.id(), 1}};
+  host.ui->On(&IVexaServiceUISink::GetAppInstanceList,
+              [=](std::vector<VexaAppInstanceInfo>& instances) { instances = all; });
+  talk();
+  EXPECT_EQ(heard(*page), "beside Ada beside Ada ");
+  EXPECT_EQ(heard(beside), "page Ada page Ada ");
+}
+
+// The participants use the app together, and the user follows a link into it.
+TEST_F(CollaboratingPages, KnowWhereALinkLeads) {
+  platform::WebView* view = platform::WebView::Create();
+  host.ui->On(&IVexaServiceUISink::PrepareOpenInWebview,
+              [=](const Text&, const VexaContext&, Text& webviewId, Text&) { webviewId = view->GetWebviewId(); });
+  host.marketplace.On(KX_webservice::MarketplaceVexaLaunchCollaborateOrPushApp::kType,
+                      Parse(R"({"home_url": "https://shared.example.com/", "context": "c"})"));
+  Meeting::Lock()->Here().collaboration[0].text = "shared 0;";
+  host.service().HandleMessageFromPt(0, R"({"clientId": "shared", "action": "board-7", "userId": "", "deeplink": 1})");
+  tests::AnswerTokenRequests(host);
+  tests::Page opened(view);
+  EXPECT_EQ(opened.Call("config", Parse(R"({"js_api_lists": ["onMessage"]})")).result()["action"], "board-7");
 }
 
 TEST_F(CollaboratingPages, LeaveFilesToTheClient) {

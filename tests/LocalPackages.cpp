@@ -65,12 +65,17 @@ struct LocalPackages : tests::HostTest {
     user.appRecords[app.clientId] = app;
     platform::MainClient::SetUserRecord(0, user);
   }
-  // As the client opens an app that has no web view yet.
-  tests::Page Open(const Text& hashRoute = {}) {
+  // For an app that has none yet.
+  platform::WebView* PrepareWebView() {
     platform::WebView* view = platform::WebView::Create();
     host.ui->On(
         &quol_apps::IVexaServiceUISink::PrepareOpenInWebview,
         [view](const Text&, const quol_apps::VexaContext&, Text& webviewId, Text&) { webviewId = view->GetWebviewId(); });
+    return view;
+  }
+  // As the client opens an app.
+  tests::Page Open(const Text& hashRoute = {}) {
+    platform::WebView* view = PrepareWebView();
     quol_apps::OpenAppParam param("local", 0, 0);
     param.SetExtra(quol_apps::OpenExtra::HashRoute, hashRoute);
     Text requestId;
@@ -104,6 +109,21 @@ struct LocalPackages : tests::HostTest {
   const Text path = quol_apps::VexaUtil::GetAppResourceZipPath("local");
   quol_apps::VexaInternalAppConf app;
 };
+
+// Its page in the meeting has asked for this one, and waits for "onConnect".
+TEST_F(LocalPackages, TellTheMeetingOnceTheyAreConnected) {
+  platform::WebView* view = PrepareWebView();
+  platform::MainClient::Lock()->meetingState = 2;
+  host.service().OnConfMessageReceived(8, R"({"appId": "local", "srcWebviewId": "w"})");
+  host.Run();
+  tests::Page page(view);
+  EXPECT_EQ(page.Call("config", tests::Parse(R"({"js_api_lists": ["onMessage"]})")).error(), "");
+  host.Run();
+  EXPECT_TRUE(host.service().IsAppConnected("local"));
+  const auto [type, text] = platform::MainClient::Lock()->messagesToConf.back();
+  EXPECT_EQ(type, 9);
+  EXPECT_TRUE(tests::Parse(text.Str())["connected"].asBool());
+}
 
 TEST_F(LocalPackages, AreFetchedOnceAndThenOpenFromTheDisk) {
   for (int i = 0; i < 2; ++i) {

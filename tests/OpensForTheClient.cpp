@@ -100,11 +100,9 @@ TEST_F(OpensForTheClient, GoToTheTabThatTheAppHas) {
   EXPECT_EQ(page.recorded().Loads().size(), loads + 2) << "its context is new, but nobody sees it";
   page.recorded().EndLoad();
   for (const bool isOpen : {false, true}) host.service().TriggerJsEventOpenCloseApp("app-1", page.id(), isOpen);
-  host.Run();
-  EXPECT_EQ(page.recorded().Loads().size(), loads + 3) << "shown again: what it had configured ended with the close";
-  page.recorded().EndLoad();
   openAgain();
-  EXPECT_EQ(page.recorded().Loads().size(), loads + 3) << "it is there";
+  EXPECT_EQ(page.recorded().Loads().size(), loads + 3) << "what it had configured ended with the close";
+  page.recorded().EndLoad();
 
   const size_t told = host.sink->Calls(&IVexaSink::OnAppOpen).size();
   EXPECT_TRUE(host.apps().OpenApp(page.id(), {"app-1", 0, 0}, nullptr));

@@ -15,6 +15,7 @@
 #include "vExa/jssdk/JsError.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/services/VexaServiceHelper.h"
 #include "vExa/webservice/QuolAppWebService.h"
 
 namespace quol_apps {
@@ -306,7 +307,11 @@ bool VexaInterfaceImpl::AnswerLocalConfig(const Text& requestId, const J2CAPIInf
   const Text context =
       mDataCache ? mDataCache->ComposeRunRenderingContextJson(call.runningEnv, call.appId, call.webviewId, {}) : Text();
   PumpMsg_OnJsCallDone(requestId, VexaUtil::ComposeJsApiRespJson(call.jsCallId, JsError::Ok, context, {}, {}));
-  if (!IsGone(call.Page())) SendAwaitedEvents(call.appId, call.webviewId);
+  if (IsGone(call.Page())) return true;
+  // The app's page in the meeting may wait for this one.
+  VexaServiceHelper* helper = mDataCache ? mDataCache->GetServiceHelperByEnv(call.runningEnv) : nullptr;
+  if (helper) helper->HandleConnectJsApi(call.appId, call.webviewId, call.curUrl);
+  SendAwaitedEvents(call.appId, call.webviewId);
   return true;
 }
 

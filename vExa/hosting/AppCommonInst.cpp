@@ -478,11 +478,8 @@ void AppCommonInst::OnRecycled() {
   VexaInterfaceImpl::GetInstance()->GetRunningApps().RemoveByWebviewId(mWebviewId);
 }
 
-void AppCommonInst::OnReportedClosed(const Text& appId, bool isClosed) {
-  if (mShown->AppId() != appId) return;
-  const bool comesBack = mShown->IsReportedClosed() && !isClosed;
-  mShown->SetReportedClosed(isClosed);
-  if (comesBack && !IsOpening() && Stays(appId)) RefreshApp(kRefreshReload);  // what it had configured ended with the close
+void AppCommonInst::OnReportedClosed(const Text& appId) {
+  if (mShown->AppId() == appId) mShown->SetReportedClosed();
 }
 
 void AppCommonInst::Close() {

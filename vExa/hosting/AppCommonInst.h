@@ -145,7 +145,7 @@ class AppCommonInst {
 
   // The app stays in its web view, and its page is loaded again when that is restored: what waits for it goes on waiting.
   void OnRecycled();
-  void OnReportedClosed(const Text& appId, bool isClosed);  // by the client, which may keep the web view
+  void OnReportedClosed(const Text& appId);  // by the client, which may keep the web view
   // The app has left the web view.
   void Close();
   // The web view is gone, or the facade has let go of the instance.
@@ -172,7 +172,7 @@ class AppCommonInst {
     Text startedFrom;  // what the web view showed when it was told of this, and then when it began to load it
     // The address that got the signed context last. The app's own server may send the context on anywhere, a foreign one
     // only within its host or back. Empty: this load gets none away from home, because it began without the app's headers,
-    // and its redirects can't be told from links.
+    // or its redirects can't be told from links.
     Text contextAt;
     bool isByPage = false;     // a page has named the address, and with it where the app's server may send the load on
     bool isOvertaken = false;  // a later one has reached the web view

@@ -179,7 +179,7 @@ void AppCommonInst::TakeWithoutLoading(const OpeningPtr& opening) {
   }
   const bool isClosed = isRefresh && mShown->IsReportedClosed();  // an open shows the app again
   if (isItsOwn) TakeContext(page);
-  if (isClosed) mShown->SetReportedClosed(true);
+  if (isClosed) mShown->SetReportedClosed();
   if (isItsOwn && !isRefresh) mShowsEngineError = false;  // what failed comes no more: the host loads the page anew
 }
 
@@ -308,11 +308,10 @@ AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url, const std
 void AppCommonInst::SendContextAlong(Opening& load, const Text& url) {
   const PagePtr page = load.page;
   const Text& last = load.contextAt;
-  // Where the former document stood at the app's site, this may be a link: the new one can have taken up that one's address.
-  // It hardly takes that of another app which has its home there.
-  const bool isAnothersHome = mShown->AppId() != page->AppId() && mShown->IsOwnAddress(load.startedFrom);
-  const bool mayBeLink = page->IsOwnAddress(last) && !page->IsOwnAddress(url) && !isAnothersHome &&
-                         VexaUtil::SameOrigin(load.startedFrom, last);
+  // Where the app's former document stood at home, this may be a link: the new one can have taken up that one's address.
+  const bool isReload = mShown->AppId() == page->AppId() && !Context().IsErrorPage();
+  const bool mayBeLink =
+      isReload && page->IsOwnAddress(last) && !page->IsOwnAddress(url) && VexaUtil::SameOrigin(load.startedFrom, last);
   if (mayBeLink) load.contextAt = {};
   if (!last.IsEmpty() && (page->IsOwnAddress(last) || page->IsOwnAddress(url) || VexaUtil::SameHttpsHost(last, url)))
     load.contextAt = url;

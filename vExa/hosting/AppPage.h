@@ -41,7 +41,7 @@ class AppPage {
   void SetLocalUrl(Text url) { mLocalUrl = std::move(url); }
   // The client has told that it closed the page, though its web view is still there.
   bool IsReportedClosed() const { return mIsReportedClosed; }
-  void SetReportedClosed(bool isClosed) { mIsReportedClosed = isClosed; }
+  void SetReportedClosed() { mIsReportedClosed = true; }
 
   bool IsLauncherApp() const;
   bool IsLabApp18() const;

@@ -275,7 +275,8 @@ int MeetingJsSdkHandler::j2cSendMessage(ApiCall& call) {
   message["participantUUID"] = ToJson(call.Meeting() ? call.Meeting()->GetMyParticipantUUID() : Text());
   message["payload"] = *payload;
   for (const VexaAppInstanceInfo& page : pages)
-    if (page.appId == call.appId) TriggerJsEventToApp(page, "onMessage", VexaUtil::JsonToString(message));
+    if (page.appId == call.appId && page.webviewId != call.webviewId)
+      TriggerJsEventToApp(page, "onMessage", VexaUtil::JsonToString(message));
   return isSent ? call.Ok() : call.Fail(JsError::Failed);
 }
 

@@ -93,8 +93,8 @@ void QuolAppLauncher::LaunchCollaborateOrPushApp(const Text& token, const Text& 
                                                  int flag, const Text& action) {
   Log(kLogInfo, "LaunchCollaborateOrPushApp")
       << ", appId=" << appId << ", type:" << type << ", action IsEmpty:" << action.IsEmpty();
+  const int32_t openPurpose = type == kAttrPushed ? kOpenForPush : kOpenForCollaboration;
   const auto fail = [&] {
-    const int32_t openPurpose = type == kAttrPushed ? kOpenForPush : kOpenForCollaboration;
     if (!requestId.IsEmpty()) DeliverFailedOpen(requestId, appId, openPurpose, kMeetingEnv);
   };
   if (token.IsEmpty()) {
@@ -111,6 +111,7 @@ void QuolAppLauncher::LaunchCollaborateOrPushApp(const Text& token, const Text& 
   if (meeting && flag == 0 && IsConfInBreakoutRoom()) request->mMainMeetingUUID = meeting->GetMainMeetingUUID();
   request->mAction = action;
   request->mIdSet = Accessor().GetIdSet();
+  request->mOpenData = ComposeOpenData({appId, openPurpose, kMeetingEnv, {}, action});
   if (!Accessor().SendMarketplaceRequest(std::move(request), Kor::KorGUID().ToText())) fail();
 }
 

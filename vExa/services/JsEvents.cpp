@@ -61,8 +61,11 @@ std::vector<VexaAppInstanceInfo> ListAppInstances(IVexaServiceUISink* sink) {
 }
 
 void GetRunningAppInstances(IVexaServiceUISink* sink, std::vector<VexaAppInstanceInfo>& instances) {
-  for (VexaAppInstanceInfo& instance : ListAppInstances(sink)) instances.push_back(std::move(instance));
-  VexaInterfaceImplV2::GetInstance().ListAppInstancesOfPurpose24(instances);
+  std::vector<VexaAppInstanceInfo> listed = ListAppInstances(sink), beside;
+  VexaInterfaceImplV2::GetInstance().ListAppInstancesOfPurpose24(beside);
+  for (VexaAppInstanceInfo& page : beside)  // the client may have named them, too
+    if (!std::ranges::count(listed, page.webviewId, &VexaAppInstanceInfo::webviewId)) listed.push_back(std::move(page));
+  std::ranges::move(listed, std::back_inserter(instances));
 }
 
 bool IsLabSourceApp(const Text& appId) {

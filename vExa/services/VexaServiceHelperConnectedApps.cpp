@@ -117,7 +117,7 @@ void VexaServiceHelper::RemoveRunningAppRecord(const Text& appId, const Text& we
   const VExaRunningEnv env = EnvOfPage(app, webview, mRunningEnv);
   Core()->RemoveRunningAppInfo(app, webview, env);
   const VexaInterfaceImplV2& facade = VexaInterfaceImplV2::GetInstance();
-  if (const auto instance = facade.GetAppCommonInst(webview)) instance->OnReportedClosed(app, true);
+  if (const auto instance = facade.GetAppCommonInst(webview)) instance->OnReportedClosed(app);
   EndConnectionOf(webview, app);
   if (!facade.HasOtherPage(app, env, webview)) EndApp(app, env);
 }

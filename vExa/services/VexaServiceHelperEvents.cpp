@@ -76,8 +76,6 @@ void VexaServiceHelper::TriggerJsEventOpenCloseApp(const Text& appId, const Text
     QuolAppDataCache::GetInstance()->mConnectStatus.At(app, mRunningEnv).closed = !opened;
   else if (!opened)
     RemoveRunningAppRecord(app, webview);
-  else if (const auto instance = VexaInterfaceImplV2::GetInstance().GetAppCommonInst(webview))
-    instance->OnReportedClosed(app, false);  // its web view had been kept
 }
 
 // Each page of the app runs somewhere else, and hears where that is.

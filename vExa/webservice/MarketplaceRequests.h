@@ -120,6 +120,7 @@ struct MarketplaceVexaLaunchCollaborateOrPushApp : MarketplaceVexaRequest<3511> 
   Text mMainMeetingUUID;  // in a breakout room only
   Text mAction;
   Text mIdSet;
+  std::shared_ptr<quol_apps::OpenData> mOpenData;  // goes to the page, not to the marketplace
 };
 
 struct MarketplaceVexaMeetingAttr : MarketplaceVexaRequest<3512> {

@@ -32,6 +32,7 @@ void VexaWebApiAccessor::OnLaunchCollaborateOrPushApp(KX_webservice::Marketplace
   VexaAppListItem item;
   item.appId = request.mAppId;
   VexaContext context = NewContext(request);
+  context.openData = request.mOpenData;
   if (request.mLaunchType == kAttrCollaborate) context.openPurpose = kOpenForCollaboration;
   if (request.mLaunchType == kAttrPushed) context.openPurpose = kOpenForPush;
   if (request.mSuccess) ParseAppContext(request, item, context);
