@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "platform/PtApp.h"
+#include "tests/support/BusyWorker.h"
 #include "tests/support/HostTest.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
@@ -290,6 +291,26 @@ TEST_F(PageIdentity, LeavesItsHeadersAtItsOwnAddress) {
       EXPECT_EQ(headersAt(page, "https://partner.example/", false), "") << route;
     }
   }
+}
+
+// The module has yet to load what the partner's first link wanted, with a fresh key.
+TEST_F(PageIdentity, LeavesTheLaunchersContextAtHomeThoughAPartnerHurries) {
+  Page page = host.OpenApp("launcher");
+  const auto go = [&](const Text& url, bool isRedirect) {
+    host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
+                        Parse(R"({"result": true, "redirect_url": ")" + url.Str() + R"("})"));
+    page.view().OnNavigate(url, isRedirect);
+    for (int i = 0; i < 50; ++i) platform::RunOne(std::chrono::milliseconds(1));
+  };
+  go("https://partner.example/", false);
+  page.recorded().HoldLoads();
+  const auto engine = std::static_pointer_cast<platform::RecordingPage>(page.view().GetPage());
+  const tests::BusyWorker busy(host);
+  for (const char* link : {"?to=back&refreshtoken=true", "?to=back"})
+    go(Text("https://launcher.example.com/") + link, false);
+  go("https://partner.example/back", true);
+  EXPECT_EQ(engine->Loads().back().url, "https://partner.example/back");
+  EXPECT_FALSE(engine->Loads().back().headers.contains("x-quol-app-context"));
 }
 
 // Two apps of one maker: the server of the next one sends its load on to where the shown one lives.

@@ -292,7 +292,8 @@ AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url, const std
     return navigation;
   }
   // The client loads what it has prepared, with the headers that it was given for that.
-  const bool isPrepared = load->stage == Stage::LeftToHost && std::ranges::includes(headers, load->headers);
+  const bool isPrepared =
+      load->stage == Stage::LeftToHost && !load->isByPage && std::ranges::includes(headers, load->headers);
   if (isPrepared && load->page->IsOwnAddress(url)) load->contextAt = url;
   SendContextAlong(*load, url);
   if (Loads(*load, url)) {
