@@ -313,6 +313,35 @@ TEST_F(PageIdentity, LeavesTheLaunchersContextAtHomeThoughAPartnerHurries) {
   EXPECT_FALSE(engine->Loads().back().headers.contains("x-quol-app-context"));
 }
 
+// It leads to the app's home, and on before that is there: this is none of the app's own load.
+TEST_F(PageIdentity, LeavesItsContextAtHomeThoughAForeignPageLeadsThere) {
+  for (const bool fails : {false, true}) {
+    SCOPED_TRACE(fails);
+    Page page(platform::WebView::Create({.url = "https://partner.example/"}));
+    host.Run();
+    page.recorded().HoldLoads();
+    EXPECT_TRUE(host.apps().OpenApp(page.id(), {"app-1", 0, 0}, nullptr));
+    host.Run();
+    const Text home = page.recorded().Loads().back().url;
+    const auto go = [&](const Text& url, bool isRedirect) {
+      host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
+                          Parse(R"({"result": true, "redirect_url": ")" + url.Str() + R"("})"));
+      page.view().OnNavigate(url, isRedirect);
+      host.Run();
+    };
+    if (fails) {
+      page.recorded().EndLoad(-1009);  // the partner's page stays
+    } else {
+      for (const char* url : {"https://front.example/", "https://sign-in.example/"}) go(url, true);
+      page.view().OnCommit();  // not all of it is there
+    }
+    go(home, false);
+    go("https://evil.example/", false);
+    ASSERT_EQ(page.recorded().Loads().back().url, "https://evil.example/");
+    EXPECT_FALSE(page.recorded().Loads().back().headers.contains("x-quol-app-context"));
+  }
+}
+
 // Two apps of one maker: the server of the next one sends its load on to where the shown one lives.
 TEST_F(PageIdentity, TakesItsContextAlongToTheShownAppsHost) {
   const Text target = "https://app-1.example.com/two";

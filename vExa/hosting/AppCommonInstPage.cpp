@@ -236,7 +236,15 @@ void AppCommonInst::Locate(Opening& opening, const Text& url) {
 }
 
 AppCommonInst::Navigation AppCommonInst::NavigationTo(const Text& url) {
-  if (const OpeningPtr load = FindLoad(url)) return {load->page, load->redirectedTo.IsEmpty() ? Text() : load->url, load};
+  OpeningPtr load = FindLoad(url);
+  if (load && load->stage == Stage::Loading) {  // its document may be there already, and lead back home
+    const Text shownUrl = mWebview.Call(&ITolvaWebView::GetUrl);
+    if (shownUrl != load->startedFrom && HasArrived(*load, shownUrl) && IsListed(load)) {
+      Show(load);
+      load = FindLoad(url);
+    }
+  }
+  if (load) return {load->page, load->redirectedTo.IsEmpty() ? Text() : load->url, load};
   if (const OpeningPtr loading = FindLoading()) {
     const bool hasArrived = HasArrived(*loading, mWebview.Call(&ITolvaWebView::GetUrl));
     if (!hasArrived) return {loading->page, loading->url, loading};
@@ -291,6 +299,8 @@ AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url, const std
       std::erase_if(mOpenings, [&](const auto& other) { return other->stage == Stage::Asked && other->page == mShown; });
     return navigation;
   }
+  // Only the engine's page for errors loads again what the user wanted; any other page has named the address.
+  if (load->stage == Stage::Over && !IsBlank(mWebview.Call(&ITolvaWebView::GetUrl))) load->contextAt = {};
   // The client loads what it has prepared, with the headers that it was given for that.
   const bool isPrepared =
       load->stage == Stage::LeftToHost && !load->isByPage && std::ranges::includes(headers, load->headers);
