@@ -239,7 +239,8 @@ AppCommonInst::Navigation AppCommonInst::NavigationTo(const Text& url) {
   OpeningPtr load = FindLoad(url);
   if (load && load->stage == Stage::Loading) {  // its document may be there already, and lead back home
     const Text shownUrl = mWebview.Call(&ITolvaWebView::GetUrl);
-    if (shownUrl != load->startedFrom && HasArrived(*load, shownUrl) && IsListed(load)) {
+    const bool mayBeFormer = VexaUtil::SameOrigin(shownUrl, load->startedFrom) && mShown->IsOwnAddress(shownUrl);
+    if (!mayBeFormer && shownUrl != load->startedFrom && HasArrived(*load, shownUrl) && IsListed(load)) {
       Show(load);
       load = FindLoad(url);
     }
@@ -299,8 +300,9 @@ AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url, const std
       std::erase_if(mOpenings, [&](const auto& other) { return other->stage == Stage::Asked && other->page == mShown; });
     return navigation;
   }
-  // Only the engine's page for errors loads again what the user wanted; any other page has named the address.
-  if (load->stage == Stage::Over && !IsBlank(mWebview.Call(&ITolvaWebView::GetUrl))) load->contextAt = {};
+  // The client or the engine's page for errors loads again what has failed. Any other page has named the address itself.
+  const bool isByClient = !load->headers.empty() && std::ranges::includes(headers, load->headers);
+  if (load->stage == Stage::Over && !isByClient && !IsBlank(mWebview.Call(&ITolvaWebView::GetUrl))) load->contextAt = {};
   // The client loads what it has prepared, with the headers that it was given for that.
   const bool isPrepared =
       load->stage == Stage::LeftToHost && !load->isByPage && std::ranges::includes(headers, load->headers);
