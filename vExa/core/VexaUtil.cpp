@@ -135,11 +135,10 @@ bool SameHttpsHost(const Text& url, const Text& other) {
 }
 
 Text OriginOf(const Text& url) {
-  constexpr std::string_view kBlob = "blob:";  // of the site that made it
+  constexpr std::string_view kBlob = "blob:";
+  const Text site = url.Str().starts_with(kBlob) ? Text(url.Str().substr(kBlob.size())) : url;  // a blob is its maker's
   UrlParser parser;
-  return parser.SetUrl(url.Str().starts_with(kBlob) ? url.Str().substr(kBlob.size()) : url)
-             ? parser.GetScheme() + "://" + parser.GetHostAndPort()
-             : Text();
+  return parser.SetUrl(site) ? parser.GetScheme() + "://" + parser.GetHostAndPort() : Text();
 }
 
 bool SameOrigin(const Text& url, const Text& other) {

@@ -22,6 +22,11 @@ uint64_t g_arrivals = 0;
 
 constexpr const char* kSignedContext = "x-quol-app-context";
 
+// The former document can write any address of its own site for itself.
+bool MayBeFormer(std::shared_ptr<const AppPage> shown, const Text& startedFrom, const Text& url) {
+  return VexaUtil::SameOrigin(url, startedFrom) && shown->IsOwnAddress(url);
+}
+
 }  // namespace
 
 // --- who is shown
@@ -58,10 +63,7 @@ void AppCommonInst::NoticeNextPage() {
   const Text url = mWebview.Call(&ITolvaWebView::GetUrl);
   if (!IsBlank(url)) mShowsEngineError = false;  // its user has gone back
   if (!next) return;
-  const PagePtr shown = mShown;  // another may take its place while the host is asked about it
-  // The former document can write any address of its own site for itself.
-  const bool mayBeFormer = VexaUtil::SameOrigin(url, next->startedFrom) && shown->IsOwnAddress(url);
-  if (!mayBeFormer && HasArrived(*next, url) && IsListed(next)) Show(next);
+  if (!MayBeFormer(mShown, next->startedFrom, url) && HasArrived(*next, url) && IsListed(next)) Show(next);
 }
 
 bool AppCommonInst::HasArrived(Opening& loading, const Text& url) {
@@ -239,8 +241,8 @@ AppCommonInst::Navigation AppCommonInst::NavigationTo(const Text& url) {
   OpeningPtr load = FindLoad(url);
   if (load && load->stage == Stage::Loading) {  // its document may be there already, and lead back home
     const Text shownUrl = mWebview.Call(&ITolvaWebView::GetUrl);
-    const bool mayBeFormer = VexaUtil::SameOrigin(shownUrl, load->startedFrom) && mShown->IsOwnAddress(shownUrl);
-    if (!mayBeFormer && shownUrl != load->startedFrom && HasArrived(*load, shownUrl) && IsListed(load)) {
+    const bool mayBeFormer = shownUrl == load->startedFrom || MayBeFormer(mShown, load->startedFrom, shownUrl);
+    if (!mayBeFormer && HasArrived(*load, shownUrl) && IsListed(load)) {
       Show(load);
       load = FindLoad(url);
     }
@@ -301,11 +303,11 @@ AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url, const std
     return navigation;
   }
   // The client or the engine's page for errors loads again what has failed. Any other page has named the address itself.
-  const bool isByClient = !load->headers.empty() && std::ranges::includes(headers, load->headers);
+  const bool hasItsHeaders = std::ranges::includes(headers, load->headers);
+  const bool isByClient = hasItsHeaders && !load->headers.empty();
   if (load->stage == Stage::Over && !isByClient && !IsBlank(mWebview.Call(&ITolvaWebView::GetUrl))) load->contextAt = {};
   // The client loads what it has prepared, with the headers that it was given for that.
-  const bool isPrepared =
-      load->stage == Stage::LeftToHost && !load->isByPage && std::ranges::includes(headers, load->headers);
+  const bool isPrepared = load->stage == Stage::LeftToHost && !load->isByPage && hasItsHeaders;
   if (isPrepared && load->page->IsOwnAddress(url)) load->contextAt = url;
   SendContextAlong(*load, url);
   if (Loads(*load, url)) {
