@@ -274,12 +274,20 @@ TEST_F(PageIdentity, LeavesItsHeadersAtItsOwnAddress) {
     // The app's server sends the load on that was asked for here.
     host.apps().RefreshApp(page.id(), kRefreshHome, {});
     host.Run();
-    EXPECT_EQ(headersAt(page, "https://partner.example/", true), "x-quol-app-context ");
-    EXPECT_EQ(headersAt(page, "https://partner.example/welcome", true), "x-quol-app-context ");
-    EXPECT_EQ(headersAt(page, "https://third.example/", true), "") << "the partner's server sends it on";
+    EXPECT_EQ(headersAt(page, "https://sign-in.example/", true), "x-quol-app-context ");
+    EXPECT_EQ(headersAt(page, "https://sign-in.example/welcome", true), "x-quol-app-context ");
+    EXPECT_EQ(headersAt(page, "https://third.example/", true), "") << "the other site's server sends it on";
     EXPECT_NE(headersAt(page, home + "signed-in", true), "");
     EXPECT_EQ(headersAt(page, "https://front.example/", true), "x-quol-app-context ") << "the app's server again";
     page.recorded().EndLoad();
+    // There the app lives now.
+    for (const int32_t type : {kRefreshHome, kRefreshReload}) {
+      host.apps().RefreshApp(page.id(), type, {});
+      host.Run();
+      for (const char* url : {"https://front.example/", "https://front.example/session", "https://front.example/"})
+        EXPECT_EQ(headersAt(page, url, true), "x-quol-app-context ") << type;
+      page.recorded().EndLoad();
+    }
 
     // The user follows a link before all pictures are there. The page may have written itself another address, or the one
     // that the former document had.
@@ -338,6 +346,69 @@ TEST_F(PageIdentity, LeavesItsContextAtHomeThoughAForeignPageLeadsThere) {
     go(home, false);
     go("https://evil.example/", false);
     ASSERT_EQ(page.recorded().Loads().back().url, "https://evil.example/");
+    EXPECT_FALSE(page.recorded().Loads().back().headers.contains("x-quol-app-context"));
+  }
+}
+
+// The partner's page reloads itself for ever, by way of the app's home. Meanwhile the user opens the app in its place.
+TEST_F(PageIdentity, LeavesItsContextAtHomeThoughTheFormerPageHurries) {
+  for (int turns = 1; turns < 5; ++turns) {
+    const Page page(platform::WebView::Create({.url = "https://partner.example/"}));
+    host.Run();
+    const auto engine = std::static_pointer_cast<platform::RecordingPage>(page.view().GetPage());
+    engine->HoldLoads();
+    EXPECT_TRUE(host.apps().OpenApp(page.id(), {"app-1", 0, 0}, nullptr));
+    for (int i = 0; i < 60; ++i) {
+      page.view().OnNavigate("https://app-1.example.com/index.html");
+      page.view().OnReload();
+      for (int turn = 0; turn < turns; ++turn) platform::RunOne(std::chrono::milliseconds(0));
+    }
+    host.Run();
+    for (const platform::PageLoad& load : engine->Loads())
+      EXPECT_FALSE(load.url.Str().starts_with("https://partner.") && load.headers.contains("x-quol-app-context"));
+  }
+}
+
+// Its page has named the address that is loaded, or the web view may show it already.
+TEST_F(PageIdentity, LeavesItsContextAtHomeWhereItsServerMayNotHaveLed) {
+  const Text home = "https://app-1.example.com/";
+  const std::pair<const char*, std::function<void(Page&)>> cases[] = {
+      {"the client kept the tab of the app that was closed",
+       [&](Page& page) {
+         page.view().OnRename(home + "inbox");
+         host.apps().ClearAppCommonInst(page.id());
+         EXPECT_TRUE(host.apps().OpenApp(page.id(), {"app-1", 0, 0}, nullptr));
+         host.Run();
+         page.view().OnCommit();
+         page.view().OnRename(home + "inbox");
+       }},
+      {"a reload that failed is tried again",
+       [&](Page& page) {
+         page.view().OnRename(home + "sign-in?then=elsewhere");
+         host.apps().RefreshApp(page.id(), kRefreshReload, {});
+         host.Run();
+         page.FailLoad();
+         page.view().OnNavigate(home + "sign-in?then=elsewhere");
+       }},
+      {"the user goes back while it is tried again",
+       [&](Page& page) {
+         host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr);
+         host.Run();
+         page.FailLoad();
+         page.view().OnNavigate("https://app-2.example.com/index.html");
+       }},
+  };
+  for (const auto& [name, lead] : cases) {
+    SCOPED_TRACE(name);
+    Page page = host.OpenApp("app-1");
+    page.recorded().HoldLoads();
+    lead(page);
+    host.Run();
+    host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
+                        Parse(R"({"result": true, "redirect_url": "https://elsewhere.example/"})"));
+    page.view().OnNavigate("https://elsewhere.example/");
+    host.Run();
+    ASSERT_EQ(page.recorded().Loads().back().url, "https://elsewhere.example/");
     EXPECT_FALSE(page.recorded().Loads().back().headers.contains("x-quol-app-context"));
   }
 }

@@ -121,7 +121,7 @@ void AppCommonInst::EndOlder(const OpeningPtr& opening) {
   for (const OpeningPtr& older : ended) {
     if (!IsWithWebView(*older)) continue;
     // It may still begin, late, and would pass for a redirect.
-    if (older->stage == Stage::HandedOver && older->page->AppId() != opening->page->AppId()) opening->contextAt = {};
+    if (older->stage == Stage::HandedOver && older->page->AppId() != opening->page->AppId()) opening->isLedByOthers = true;
     VexaInterfaceImpl::GetInstance()->PostTask([webviewId = mWebviewId, page = older->page] {
       Facade().EndAppWithoutPage(page->AppId(), page->RunningEnv());
       const auto instance = Facade().GetAppCommonInst(webviewId);

@@ -133,8 +133,8 @@ class AppCommonInst {
   bool ReplaceLauncherNavigation(const Text& url, const Text& newUrl);
   void LoadLauncherUrl(const Text& url);  // unless the launcher has given way meanwhile
   void ForgetLauncherHeaders() { SetLauncherHeaders({}); }
-  // The headers of the app and the user stay at its own address. Only where the app's own server sends the load on, the
-  // signed context goes along.
+  // The headers of the app and the user stay at its own address. Only the signed context also goes to the site that its own
+  // server has sent it to.
   void ComposeHttpRequestHeaderMap(const Navigation& navigation, const Text& url, std::map<Text, Text>& headers) const;
   void TriggerOpenLinkEvent(const Text& url, const Text& type);
   void Log403ErrorToDevToolsConsole(const Text& url);
@@ -169,14 +169,10 @@ class AppCommonInst {
     Text url;                            // where its page is, once that is known
     std::map<Text, Text> headers;        // that go with it
     Text redirectedTo;
-    Text startedFrom;  // what the web view showed when it was told of this, and then when it began to load it
-    // The address that got the signed context last. The app's own server may send the context on anywhere, a foreign one
-    // only within its host or back. Empty: this load gets none away from home, because it began without the app's headers,
-    // or its redirects can't be told from links.
-    Text contextAt;
-    bool isByPage = false;     // a page has named the address, and with it where the app's server may send the load on
-    bool isOvertaken = false;  // a later one has reached the web view
-    bool isDue = false;        // the web view has had time to begin it
+    Text startedFrom;            // what the web view showed when it was told of this, and then when it began to load it
+    bool isLedByOthers = false;  // a page or another sink of the client may have a say in where the app's server sends it on
+    bool isOvertaken = false;    // a later one has reached the web view
+    bool isDue = false;          // the web view has had time to begin it
     Text& LatestUrl() { return redirectedTo.IsEmpty() ? url : redirectedTo; }
   };
 
@@ -201,8 +197,8 @@ class AppCommonInst {
   static bool HasArrived(Opening& loading, const Text& url);
   // Who speaks at `url` is the next page, not the shown one.
   bool IsNextAt(const Opening& next, const Text& url) const;
-  // The load moves on to `url`, and its signed context with it as far as that may go.
-  void SendContextAlong(Opening& load, const Text& url);
+  // The load moves on to `url`. Where the app's own server leads, the app has its signed context from then on.
+  void NoticeFront(Opening& load, const Text& url, const std::map<Text, Text>& headers);
   void OnTakenUp(OpeningPtr load);  // by the web view, which loads it now
   // The web view tells where the page is that it has opened by itself. Its first word counts.
   static void Locate(Opening& opening, const Text& url);

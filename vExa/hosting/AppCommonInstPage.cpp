@@ -291,7 +291,7 @@ AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url, const std
   const OpeningPtr led = FindLedElsewhere(url, headers);
   if (led) {
     led->redirectedTo = url;
-    led->contextAt = {};
+    led->isLedByOthers = true;
   }
   const Navigation navigation = led ? Navigation{led->page, led->url, led} : NavigationTo(url);
   const OpeningPtr& load = navigation.load;
@@ -302,14 +302,14 @@ AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url, const std
       std::erase_if(mOpenings, [&](const auto& other) { return other->stage == Stage::Asked && other->page == mShown; });
     return navigation;
   }
-  // The client or the engine's page for errors loads again what has failed. Any other page has named the address itself.
-  const bool hasItsHeaders = std::ranges::includes(headers, load->headers);
-  const bool isByClient = hasItsHeaders && !load->headers.empty();
-  if (load->stage == Stage::Over && !isByClient && !IsBlank(mWebview.Call(&ITolvaWebView::GetUrl))) load->contextAt = {};
-  // The client loads what it has prepared, with the headers that it was given for that.
-  const bool isPrepared = load->stage == Stage::LeftToHost && !load->isByPage && hasItsHeaders;
-  if (isPrepared && load->page->IsOwnAddress(url)) load->contextAt = url;
-  SendContextAlong(*load, url);
+  // Without the headers that it was handed over with, it begins by a link, or from the engine's page for errors, which the
+  // user may leave for the page before. In a web view that has had no page yet there is nobody else to lead it.
+  const bool hasItsHeaders = !load->headers.empty() && std::ranges::includes(headers, load->headers);
+  const bool isAlone = mShown->IsNobodys() && IsBlank(mWebview.Call(&ITolvaWebView::GetUrl));
+  if (load->stage == Stage::Loading)
+    NoticeFront(*load, url, headers);
+  else if (!hasItsHeaders && !isAlone)
+    load->isLedByOthers = true;
   if (Loads(*load, url)) {
     load->LatestUrl() = url;  // the host may have added a query, or a redirect have led back here
     OnTakenUp(load);
@@ -320,16 +320,18 @@ AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url, const std
   return navigation;
 }
 
-void AppCommonInst::SendContextAlong(Opening& load, const Text& url) {
+void AppCommonInst::NoticeFront(Opening& load, const Text& url, const std::map<Text, Text>& headers) {
   const PagePtr page = load.page;
-  const Text& last = load.contextAt;
-  // Where the app's former document stood at home, this may be a link: the new one can have taken up that one's address.
-  const bool isReload = mShown->AppId() == page->AppId() && !Context().IsErrorPage();
-  const bool mayBeLink =
-      isReload && page->IsOwnAddress(last) && !page->IsOwnAddress(url) && VexaUtil::SameOrigin(load.startedFrom, last);
-  if (mayBeLink) load.contextAt = {};
-  if (!last.IsEmpty() && (page->IsOwnAddress(last) || page->IsOwnAddress(url) || VexaUtil::SameHttpsHost(last, url)))
-    load.contextAt = url;
+  const Text from = load.LatestUrl();
+  // What comes with another app's context was handed over before this load, and begins late: no server has led there.
+  const auto given = headers.find(kSignedContext);
+  const bool isAnothers = given != headers.end() && !std::ranges::count(page->Context().headers, *given);
+  // Where the app stood at the same site before, this may be a link: its new document can have taken up the old one's
+  // address.
+  const bool isAppsTab = mShown->IsNobodys() || mShown->AppId() == page->AppId();
+  const bool mayBeLink = isAppsTab && VexaUtil::SameOrigin(load.startedFrom, from) && !VexaUtil::SameOrigin(url, from);
+  if (isAnothers || mayBeLink) load.isLedByOthers = true;
+  if (!load.isLedByOthers && page->IsOwnAddress(from) && !page->IsOwnAddress(url)) page->SetFrontUrl(url);
 }
 
 void AppCommonInst::OnTakenUp(OpeningPtr load) {
@@ -385,8 +387,7 @@ void AppCommonInst::OnLoadEnds(const Text& url, bool hasFailed) {
 // --- loading
 
 bool AppCommonInst::HandOver(const OpeningPtr& opening, const Text& url) {
-  // These ask the host, which may open another app meanwhile or load this one: so they come before we look at the list.
-  const bool isAtHome = opening->page->IsOwnAddress(url);
+  // This asks the host, which may open another app meanwhile or load this one: so it comes before we look at the list.
   const Text shownUrl = mWebview.Call(&ITolvaWebView::GetUrl);
   if (opening->stage == Stage::Loading) return false;
   const auto own = std::ranges::find(mOpenings, opening);
@@ -398,7 +399,6 @@ bool AppCommonInst::HandOver(const OpeningPtr& opening, const Text& url) {
   }
   opening->stage = Stage::HandedOver;
   opening->isDue = false;
-  opening->contextAt = isAtHome && !opening->isByPage ? url : Text();
   opening->url = url;
   opening->startedFrom = shownUrl;
   EndOlder(opening);
@@ -462,6 +462,7 @@ void AppCommonInst::ReloadPage(const OpeningPtr& opening) {
   if (!Stays(page->AppId()) || Context().IsErrorPage() || isLocal != Context().IsLocalResource()) {
     LoadAppPage(opening);
   } else if (!isLocal) {
+    opening->isLedByOthers = !IsBlank(url);
     LoadAppPage(opening, url);
   } else if (HandOver(opening, url)) {
     page->SetLocalUrl(mShown->LocalUrl());
@@ -502,13 +503,11 @@ void AppCommonInst::ComposeHttpRequestHeaderMap(const Navigation& navigation, co
                                                 std::map<Text, Text>& headers) const {
   const AppPage& page = *navigation.page;
   Log(kLogInfo, "ComposeHttpRequestHeaderMap") << ", headers size:" << page.Context().headers.size();
-  const std::map<Text, Text> given = std::exchange(headers, page.Context().headers);
+  headers = page.Context().headers;
   if (page.IsNobodys()) return;
   if (!page.IsOwnAddress(url)) {
-    // What comes with another app's context was handed over before this load, and begins late: no server has led there.
-    const bool isAnothers = given.contains(kSignedContext) && given.at(kSignedContext) != headers[kSignedContext];
-    const bool isSentOn = navigation.load && navigation.load->contextAt == url && !isAnothers;
-    std::erase_if(headers, [&](const auto& header) { return !isSentOn || header.first != kSignedContext; });
+    const bool isAtFront = VexaUtil::SameHttpsHost(url, page.Open().frontUrl);
+    std::erase_if(headers, [&](const auto& header) { return !isAtFront || header.first != kSignedContext; });
     return;
   }
   std::map<Text, Text> extra;
