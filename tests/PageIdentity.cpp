@@ -271,21 +271,22 @@ TEST_F(PageIdentity, LeavesItsHeadersAtItsOwnAddress) {
     EXPECT_EQ(headersAt(page, "https://partner.example/back", true), "")
         << "the partner chose where the app's server sends it";
     page.recorded().EndLoad();
-    // The app's server sends the load on that was asked for here.
+    // The app's server sends the load on that was asked for here. The launcher's leads to the sites of all apps.
+    const std::string atFront = Text(appId) == "launcher" ? "" : "x-quol-app-context ";
     host.apps().RefreshApp(page.id(), kRefreshHome, {});
     host.Run();
-    EXPECT_EQ(headersAt(page, "https://sign-in.example/", true), "x-quol-app-context ");
-    EXPECT_EQ(headersAt(page, "https://sign-in.example/welcome", true), "x-quol-app-context ");
+    EXPECT_EQ(headersAt(page, "https://sign-in.example/", true), atFront);
+    EXPECT_EQ(headersAt(page, "https://sign-in.example/welcome", true), atFront);
     EXPECT_EQ(headersAt(page, "https://third.example/", true), "") << "the other site's server sends it on";
     EXPECT_NE(headersAt(page, home + "signed-in", true), "");
-    EXPECT_EQ(headersAt(page, "https://front.example/", true), "x-quol-app-context ") << "the app's server again";
+    EXPECT_EQ(headersAt(page, "https://front.example/", true), atFront) << "the app's server again";
     page.recorded().EndLoad();
     // There the app lives now.
     for (const int32_t type : {kRefreshHome, kRefreshReload}) {
       host.apps().RefreshApp(page.id(), type, {});
       host.Run();
       for (const char* url : {"https://front.example/", "https://front.example/session", "https://front.example/"})
-        EXPECT_EQ(headersAt(page, url, true), "x-quol-app-context ") << type;
+        EXPECT_EQ(headersAt(page, url, true), atFront) << type;
       page.recorded().EndLoad();
     }
 
@@ -372,8 +373,13 @@ TEST_F(PageIdentity, LeavesItsContextAtHomeThoughTheFormerPageHurries) {
 // Its page has named the address that is loaded, or the web view may show it already.
 TEST_F(PageIdentity, LeavesItsContextAtHomeWhereItsServerMayNotHaveLed) {
   const Text home = "https://app-1.example.com/";
-  const std::pair<const char*, std::function<void(Page&)>> cases[] = {
-      {"the client kept the tab of the app that was closed",
+  struct Case {
+    const char* name;
+    bool isRedirect;
+    std::function<void(Page&)> lead;
+  };
+  const Case cases[] = {
+      {"the client kept the tab of the app that was closed", false,
        [&](Page& page) {
          page.view().OnRename(home + "inbox");
          host.apps().ClearAppCommonInst(page.id());
@@ -382,7 +388,7 @@ TEST_F(PageIdentity, LeavesItsContextAtHomeWhereItsServerMayNotHaveLed) {
          page.view().OnCommit();
          page.view().OnRename(home + "inbox");
        }},
-      {"a reload that failed is tried again",
+      {"a reload that failed is tried again", true,
        [&](Page& page) {
          page.view().OnRename(home + "sign-in?then=elsewhere");
          host.apps().RefreshApp(page.id(), kRefreshReload, {});
@@ -390,7 +396,16 @@ TEST_F(PageIdentity, LeavesItsContextAtHomeWhereItsServerMayNotHaveLed) {
          page.FailLoad();
          page.view().OnNavigate(home + "sign-in?then=elsewhere");
        }},
-      {"the user goes back while it is tried again",
+      {"a partner's page is reloaded, whose server leads back", true,
+       [&](Page& page) {
+         page.view().OnNavigate("https://partner.example/");
+         host.Run();
+         page.recorded().EndLoad();
+         host.apps().RefreshApp(page.id(), kRefreshReload, {});
+         host.Run();
+         page.view().OnNavigate(home + "sign-in?then=elsewhere", true);
+       }},
+      {"the user goes back while it is tried again", false,
        [&](Page& page) {
          host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr);
          host.Run();
@@ -398,7 +413,7 @@ TEST_F(PageIdentity, LeavesItsContextAtHomeWhereItsServerMayNotHaveLed) {
          page.view().OnNavigate("https://app-2.example.com/index.html");
        }},
   };
-  for (const auto& [name, lead] : cases) {
+  for (const auto& [name, isRedirect, lead] : cases) {
     SCOPED_TRACE(name);
     Page page = host.OpenApp("app-1");
     page.recorded().HoldLoads();
@@ -406,26 +421,29 @@ TEST_F(PageIdentity, LeavesItsContextAtHomeWhereItsServerMayNotHaveLed) {
     host.Run();
     host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
                         Parse(R"({"result": true, "redirect_url": "https://elsewhere.example/"})"));
-    page.view().OnNavigate("https://elsewhere.example/");
+    page.view().OnNavigate("https://elsewhere.example/", isRedirect);
     host.Run();
     ASSERT_EQ(page.recorded().Loads().back().url, "https://elsewhere.example/");
     EXPECT_FALSE(page.recorded().Loads().back().headers.contains("x-quol-app-context"));
   }
 }
 
-// Two apps of one maker: the server of the next one sends its load on to where the shown one lives.
-TEST_F(PageIdentity, TakesItsContextAlongToTheShownAppsHost) {
-  const Text target = "https://app-1.example.com/two";
-  host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
-                      Parse(R"({"result": true, "redirect_url": ")" + target.Str() + R"("})"));
-  Page page = host.OpenApp("app-1");
-  page.recorded().HoldLoads();
-  EXPECT_TRUE(host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr));
-  host.Run();
-  page.view().OnNavigate(target, /*isRedirect=*/true);
-  host.Run();
-  ASSERT_EQ(page.recorded().Loads().back().url, target);
-  EXPECT_EQ(page.recorded().Loads().back().headers, ContextOf("app-2").headers);
+// The server of the next app sends its load on to where the shown one lives, or they share a host, and it leads abroad.
+TEST_F(PageIdentity, TakesItsContextAlongInTheTabOfAnotherAppOfItsMaker) {
+  host.marketplace.Add({.id = "beside", .name = "beside", .homeUrl = "https://app-1.example.com/beside"});
+  for (const auto& [appId, target] :
+       {std::pair("app-2", "https://app-1.example.com/two"), {"beside", "https://front.example/"}}) {
+    host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
+                        Parse(R"({"result": true, "redirect_url": ")" + std::string(target) + R"("})"));
+    Page page = host.OpenApp("app-1");
+    page.recorded().HoldLoads();
+    EXPECT_TRUE(host.apps().OpenApp(page.id(), {appId, 0, 0}, nullptr));
+    host.Run();
+    page.view().OnNavigate(target, /*isRedirect=*/true);
+    host.Run();
+    ASSERT_EQ(page.recorded().Loads().back().url, target);
+    EXPECT_EQ(page.recorded().Loads().back().headers, ContextOf(appId).headers);
+  }
 }
 
 // The marketplace shows a page of its own, on any host, where an app may not open.

@@ -125,7 +125,7 @@ class AppCommonInst {
   Navigation NavigationTo(const Text& url);  // may find that the page that loads has come, and makes it the shown one
   void OnNavigationRefused(const Text& url);
   void OnNavigationMoved(const Text& url, const Text& newUrl);
-  Navigation OnLoadBegins(const Text& url, const std::map<Text, Text>& headers = {});
+  PagePtr OnLoadBegins(const Text& url, const std::map<Text, Text>& headers = {});  // whose it is
   PagePtr BeginNextDocument();  // whose it is; begins its load when nothing has told of that yet
   void OnLoadEnds(const Text& url, bool hasFailed);
 
@@ -133,9 +133,8 @@ class AppCommonInst {
   bool ReplaceLauncherNavigation(const Text& url, const Text& newUrl);
   void LoadLauncherUrl(const Text& url);  // unless the launcher has given way meanwhile
   void ForgetLauncherHeaders() { SetLauncherHeaders({}); }
-  // The headers of the app and the user stay at its own address. Only the signed context also goes to the site that its own
-  // server has sent it to.
-  void ComposeHttpRequestHeaderMap(const Navigation& navigation, const Text& url, std::map<Text, Text>& headers) const;
+  // The headers of the app and the user stay at the app's own address. Only the signed context also goes to its front.
+  std::map<Text, Text> ComposeHttpRequestHeaderMap(const PagePtr& page, const Text& url) const;
   void TriggerOpenLinkEvent(const Text& url, const Text& type);
   void Log403ErrorToDevToolsConsole(const Text& url);
 
@@ -170,7 +169,7 @@ class AppCommonInst {
     std::map<Text, Text> headers;        // that go with it
     Text redirectedTo;
     Text startedFrom;            // what the web view showed when it was told of this, and then when it began to load it
-    bool isLedByOthers = false;  // a page or another sink of the client may have a say in where the app's server sends it on
+    bool isLedByOthers = false;  // what looks like its server's redirect may be another's doing: it makes no front
     bool isOvertaken = false;    // a later one has reached the web view
     bool isDue = false;          // the web view has had time to begin it
     Text& LatestUrl() { return redirectedTo.IsEmpty() ? url : redirectedTo; }
@@ -197,7 +196,7 @@ class AppCommonInst {
   static bool HasArrived(Opening& loading, const Text& url);
   // Who speaks at `url` is the next page, not the shown one.
   bool IsNextAt(const Opening& next, const Text& url) const;
-  // The load moves on to `url`. Where the app's own server leads, the app has its signed context from then on.
+  // The load moves on to `url`, which is the app's front now if the app's own server has led there.
   void NoticeFront(Opening& load, const Text& url, const std::map<Text, Text>& headers);
   void OnTakenUp(OpeningPtr load);  // by the web view, which loads it now
   // The web view tells where the page is that it has opened by itself. Its first word counts.
@@ -265,6 +264,7 @@ class AppCommonInst {
   bool mShowsEngineError = false;
   mutable std::vector<std::pair<std::thread::id, std::shared_ptr<const AppPage>>> mTold;  // of whom the client is being told
   uint64_t mArrival = 0;                                                                  // of the shown page's document
+  std::map<Text, Text> mFronts;              // by app: the site to which its own server has sent it on
   int32_t mLaunchMode = kLaunchModeUnknown;  // of the latest context that counted
   bool mAllowsWindows = false;               // what the web view has been told
 };

@@ -41,7 +41,6 @@ bool AppCommonInst::ReplaceLauncherNavigation(const Text& url, const Text& newUr
   if (!opening) opening = FindLoading();  // its server sends it on
   if (!opening) opening = NavigateShownPage();
   const Opening before = *opening;
-  if (opening->stage == Stage::Asked || opening->stage == Stage::LeftToHost) opening->isLedByOthers = true;  // by a link
   if (AskForLauncherHeaders(opening, newUrl)) return true;
   // Without headers to be had the same URL would come back here for ever.
   if (url == newUrl && opening->page->Context().headers.empty()) {
@@ -247,7 +246,6 @@ bool AppCommonInst::RefreshLauncher(AppOpen open, int32_t type) {
   const bool isAtHome = type == kRefreshHome || shownUrl.IsEmpty();
   if (isAtHome && homeUrl.IsEmpty()) return true;
   const OpeningPtr opening = NavigateShownPage();
-  opening->isLedByOthers = !isAtHome;
   if (AskForLauncherHeaders(opening, isAtHome ? homeUrl : shownUrl)) return true;
   if (isAtHome)
     LoadAppPage(opening);

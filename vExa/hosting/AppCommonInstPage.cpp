@@ -287,7 +287,7 @@ AppCommonInst::OpeningPtr AppCommonInst::FindLedElsewhere(const Text& url, const
   });
 }
 
-AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url, const std::map<Text, Text>& headers) {
+AppCommonInst::PagePtr AppCommonInst::OnLoadBegins(const Text& url, const std::map<Text, Text>& headers) {
   const OpeningPtr led = FindLedElsewhere(url, headers);
   if (led) {
     led->redirectedTo = url;
@@ -300,16 +300,17 @@ AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url, const std
     // The shown page goes on, and nowhere else that still waited for headers. When it loads itself again, it needs them.
     if (!AppPage::IsSameDocument(url, mWebview.Call(&ITolvaWebView::GetUrl)))
       std::erase_if(mOpenings, [&](const auto& other) { return other->stage == Stage::Asked && other->page == mShown; });
-    return navigation;
+    return navigation.page;
   }
-  // Without the headers that it was handed over with, it begins by a link, or from the engine's page for errors, which the
-  // user may leave for the page before. In a web view that has had no page yet there is nobody else to lead it.
-  const bool hasItsHeaders = !load->headers.empty() && std::ranges::includes(headers, load->headers);
-  const bool isAlone = mShown->IsNobodys() && IsBlank(mWebview.Call(&ITolvaWebView::GetUrl));
-  if (load->stage == Stage::Loading)
+  if (load->stage == Stage::Loading) {
     NoticeFront(*load, url, headers);
-  else if (!hasItsHeaders && !isAlone)
-    load->isLedByOthers = true;
+  } else {
+    // Without the headers that it was handed over with, it begins by a link, or from the engine's page for errors, which the
+    // user may leave for the page before. In a web view that has had no page yet there is nobody else to lead it.
+    const bool hasItsHeaders = !load->headers.empty() && std::ranges::includes(headers, load->headers);
+    const bool isAlone = mShown->IsNobodys() && IsBlank(mWebview.Call(&ITolvaWebView::GetUrl));
+    if (!hasItsHeaders && !isAlone) load->isLedByOthers = true;
+  }
   if (Loads(*load, url)) {
     load->LatestUrl() = url;  // the host may have added a query, or a redirect have led back here
     OnTakenUp(load);
@@ -317,21 +318,22 @@ AppCommonInst::Navigation AppCommonInst::OnLoadBegins(const Text& url, const std
     load->redirectedTo = url;
     Locate(*load, url);
   }
-  return navigation;
+  return navigation.page;
 }
 
 void AppCommonInst::NoticeFront(Opening& load, const Text& url, const std::map<Text, Text>& headers) {
   const PagePtr page = load.page;
+  if (page->IsLauncherApp()) return;  // its server sends the user to any app's site, where the app's maker wants him
   const Text from = load.LatestUrl();
   // What comes with another app's context was handed over before this load, and begins late: no server has led there.
   const auto given = headers.find(kSignedContext);
   const bool isAnothers = given != headers.end() && !std::ranges::count(page->Context().headers, *given);
   // Where the app stood at the same site before, this may be a link: its new document can have taken up the old one's
-  // address.
-  const bool isAppsTab = mShown->IsNobodys() || mShown->AppId() == page->AppId();
-  const bool mayBeLink = isAppsTab && VexaUtil::SameOrigin(load.startedFrom, from) && !VexaUtil::SameOrigin(url, from);
+  // address. Where nobody's page is shown, the client may have closed the app and kept its tab.
+  const bool mayBeAppsTab = mShown->IsNobodys() || mShown->AppId() == page->AppId();
+  const bool mayBeLink = mayBeAppsTab && VexaUtil::SameOrigin(load.startedFrom, from);
   if (isAnothers || mayBeLink) load.isLedByOthers = true;
-  if (!load.isLedByOthers && page->IsOwnAddress(from) && !page->IsOwnAddress(url)) page->SetFrontUrl(url);
+  if (!load.isLedByOthers && page->IsOwnAddress(from) && !page->IsOwnAddress(url)) mFronts[page->AppId()] = url;
 }
 
 void AppCommonInst::OnTakenUp(OpeningPtr load) {
@@ -356,7 +358,7 @@ AppCommonInst::PagePtr AppCommonInst::BeginNextDocument() {
   const Text url = mWebview.Call(&ITolvaWebView::GetCurrentUrl);
   const OpeningPtr loading = FindLoading();
   const bool isTold = loading && !loading->page->Context().IsLocalResource() && Loads(*loading, url);
-  if (!isTold && !IsBlank(url)) return OnLoadBegins(url).page;
+  if (!isTold && !IsBlank(url)) return OnLoadBegins(url);
   return loading ? loading->page : mShown;
 }
 
@@ -401,6 +403,7 @@ bool AppCommonInst::HandOver(const OpeningPtr& opening, const Text& url) {
   opening->isDue = false;
   opening->url = url;
   opening->startedFrom = shownUrl;
+  if (url == shownUrl) opening->isLedByOthers = true;  // the shown page may have named the address
   EndOlder(opening);
   return true;
 }
@@ -462,7 +465,6 @@ void AppCommonInst::ReloadPage(const OpeningPtr& opening) {
   if (!Stays(page->AppId()) || Context().IsErrorPage() || isLocal != Context().IsLocalResource()) {
     LoadAppPage(opening);
   } else if (!isLocal) {
-    opening->isLedByOthers = !IsBlank(url);
     LoadAppPage(opening, url);
   } else if (HandOver(opening, url)) {
     page->SetLocalUrl(mShown->LocalUrl());
@@ -495,24 +497,24 @@ TolvaNavigateParam AppCommonInst::ComposeRemoteUrlNavigateParam(const PagePtr& p
   TolvaNavigateParam param;
   param.url = std::move(url);
   page->ComposeNavigationDomainList(mWebviewId, param.iframeDomains, param.isAllowList);
-  ComposeHttpRequestHeaderMap({page}, param.url, param.headers);
+  param.headers = ComposeHttpRequestHeaderMap(page, param.url);
   return param;
 }
 
-void AppCommonInst::ComposeHttpRequestHeaderMap(const Navigation& navigation, const Text& url,
-                                                std::map<Text, Text>& headers) const {
-  const AppPage& page = *navigation.page;
-  Log(kLogInfo, "ComposeHttpRequestHeaderMap") << ", headers size:" << page.Context().headers.size();
-  headers = page.Context().headers;
-  if (page.IsNobodys()) return;
-  if (!page.IsOwnAddress(url)) {
-    const bool isAtFront = VexaUtil::SameHttpsHost(url, page.Open().frontUrl);
+std::map<Text, Text> AppCommonInst::ComposeHttpRequestHeaderMap(const PagePtr& page, const Text& url) const {
+  std::map<Text, Text> headers = page->Context().headers;
+  Log(kLogInfo, "ComposeHttpRequestHeaderMap") << ", headers size:" << headers.size();
+  if (page->IsNobodys()) return headers;
+  if (!page->IsOwnAddress(url)) {
+    const auto front = mFronts.find(page->AppId());
+    const bool isAtFront = front != mFronts.end() && VexaUtil::SameHttpsHost(url, front->second);
     std::erase_if(headers, [&](const auto& header) { return !isAtFront || header.first != kSignedContext; });
-    return;
+    return headers;
   }
   std::map<Text, Text> extra;
-  TellSink(navigation.page, &IVexaSink::GetExtraRequestHeader, extra);
+  TellSink(page, &IVexaSink::GetExtraRequestHeader, extra);
   headers.merge(extra);  // one of the app's own keeps its value
+  return headers;
 }
 
 // --- what a page is told

@@ -20,7 +20,6 @@ struct AppOpen {
   int32_t labIndex = -1;
   bool isHybrid = false;  // the web view opens it by itself, by its lab index
   PageRef requester;      // the page that asked for the install or authorisation that is shown here
-  Text frontUrl;          // where the app's own server has sent the page on: that site has its signed context, too
 };
 
 // An open together with the context that answered it. A page never becomes another app's.
@@ -36,7 +35,6 @@ class AppPage {
   const VexaContext& Context() const { return mContext; }
   void SetRunningEnv(VExaRunningEnv env) { mOpen.param.runningEnv = env; }
   void SetRequester(PageRef page) { mOpen.requester = std::move(page); }
-  void SetFrontUrl(Text url) { mOpen.frontUrl = std::move(url); }
   void SetHeaders(std::map<Text, Text> headers) { mContext.headers = std::move(headers); }
   // Of a page that does not come from its home URL: one from a local package, or that the web view has opened by itself.
   const Text& LocalUrl() const { return mLocalUrl; }

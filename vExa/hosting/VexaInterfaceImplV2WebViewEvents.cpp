@@ -253,17 +253,16 @@ void VexaInterfaceImplV2::OnGetRequestHeaderMap(ITolvaWebView* webview, const Te
   const Text webviewId = IdOf(webview, "OnGetRequestHeaderMap");
   auto instance = GetAppCommonInst(webviewId);
   if (!instance) return;
-  const AppCommonInst::Navigation navigation = instance->OnLoadBegins(url, headers);
-  if (IsClientsOwn(*navigation.page, webviewId)) return;  // the client has given its own page's
-  instance->ComposeHttpRequestHeaderMap(navigation, url, headers);
+  const auto page = instance->OnLoadBegins(url, headers);
+  if (IsClientsOwn(*page, webviewId)) return;  // the client has given its own page's
+  headers = instance->ComposeHttpRequestHeaderMap(page, url);
   // No navigation tells that the launcher loads itself again, so that nobody has fetched fresh ones. The host that serves
   // its package gets none.
-  const AppPage& page = *navigation.page;
-  const bool isFromPackage = page.Context().IsLocalResource() && page.IsSameHostAsApp(url);
-  const bool lacksHeaders = page.Context().headers.empty() && !isFromPackage;
-  if (lacksHeaders && page.IsLauncherApp() && page.IsOwnAddress(url))
+  const bool isFromPackage = page->Context().IsLocalResource() && page->IsSameHostAsApp(url);
+  const bool lacksHeaders = page->Context().headers.empty() && !isFromPackage;
+  if (lacksHeaders && page->IsLauncherApp() && page->IsOwnAddress(url))
     headers.merge(
-        QuolAppDataCache::GetInstance()->ComposeLauncherContextWithToken(page.RunningEnv(), page.AppId(), {}).headers);
+        QuolAppDataCache::GetInstance()->ComposeLauncherContextWithToken(page->RunningEnv(), page->AppId(), {}).headers);
   handled = true;
   Log(kLogInfo, "OnGetRequestHeaderMap") << ", url" << LengthForLog(url) << ", headers size:" << headers.size();
 }
