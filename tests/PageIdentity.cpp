@@ -428,6 +428,41 @@ TEST_F(PageIdentity, LeavesItsContextAtHomeWhereItsServerMayNotHaveLed) {
   }
 }
 
+// The app's server sends the first user to his company's own site. The next one opens the app in the same tab.
+TEST_F(PageIdentity, LeavesTheNextUsersContextAtHome) {
+  const Text company = "https://company.example/";
+  host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
+                      Parse(R"({"result": true, "redirect_url": ")" + company.Str() + R"("})"));
+  const VexaUserRecord user = *platform::MainClient::Lock()->userRecords.at(0);
+  for (const bool isOffBefore : {false, true}) {
+    SCOPED_TRACE(isOffBefore);
+    const Page page(platform::WebView::Create());
+    host.Run();
+    page.recorded().HoldLoads();
+    const auto open = [&] {
+      EXPECT_TRUE(host.apps().OpenApp(page.id(), {"app-1", 0, 0}, nullptr));
+      host.Run();
+    };
+    const auto signOff = [&] {
+      host.module().SignOff();
+      host.Run();
+    };
+    open();
+    if (isOffBefore) signOff();
+    page.view().OnNavigate(company, /*isRedirect=*/true);
+    host.Run();
+    page.recorded().EndLoad();
+    if (!isOffBefore) signOff();
+    platform::MainClient::SetUserRecord(0, user);
+    open();
+    page.recorded().EndLoad();
+    page.view().OnNavigate(company);
+    host.Run();
+    ASSERT_EQ(page.recorded().Loads().back().url, company);
+    EXPECT_FALSE(page.recorded().Loads().back().headers.contains("x-quol-app-context"));
+  }
+}
+
 // The server of the next app sends its load on to where the shown one lives, or they share a host, and it leads abroad.
 TEST_F(PageIdentity, TakesItsContextAlongInTheTabOfAnotherAppOfItsMaker) {
   host.marketplace.Add({.id = "beside", .name = "beside", .homeUrl = "https://app-1.example.com/beside"});

@@ -157,6 +157,7 @@ void AppCommonInst::EndAsked(const Text& requestId) {
 void AppCommonInst::ForgetUser() {
   EndAsked();
   mFronts.clear();
+  for (const OpeningPtr& opening : mOpenings) opening->isLedByOthers = true;  // what loads is still the former user's
   for (const PagePtr& page : AllPages()) page->SetHeaders({});
 }
 

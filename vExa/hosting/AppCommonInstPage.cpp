@@ -308,7 +308,7 @@ AppCommonInst::PagePtr AppCommonInst::OnLoadBegins(const Text& url, const std::m
     // Without the headers that it was handed over with, it begins by a link, or from the engine's page for errors, which the
     // user may leave for the page before. In a web view that has had no page yet there is nobody else to lead it.
     const bool hasItsHeaders = !load->headers.empty() && std::ranges::includes(headers, load->headers);
-    const bool isAlone = mShown->IsNobodys() && IsBlank(mWebview.Call(&ITolvaWebView::GetUrl));
+    const bool isAlone = mShown->IsNobodys() && !FindLoading() && IsBlank(mWebview.Call(&ITolvaWebView::GetUrl));
     if (!hasItsHeaders && !isAlone) load->isLedByOthers = true;
   }
   if (Loads(*load, url)) {
