@@ -281,11 +281,11 @@ TEST_F(PageIdentity, LeavesItsHeadersAtItsOwnAddress) {
     EXPECT_NE(headersAt(page, home + "signed-in", true), "");
     EXPECT_EQ(headersAt(page, "https://front.example/", true), atFront) << "the app's server again";
     page.recorded().EndLoad();
-    // There the app lives now.
+    // There the app lives now, and its user signs in again.
     for (const int32_t type : {kRefreshHome, kRefreshReload}) {
       host.apps().RefreshApp(page.id(), type, {});
       host.Run();
-      for (const char* url : {"https://front.example/", "https://front.example/session", "https://front.example/"})
+      for (const char* url : {"https://front.example/", "https://sign-in.example/", "https://front.example/"})
         EXPECT_EQ(headersAt(page, url, true), atFront) << type;
       page.recorded().EndLoad();
     }

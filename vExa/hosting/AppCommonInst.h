@@ -6,6 +6,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <thread>
 #include <vector>
 
@@ -133,7 +134,7 @@ class AppCommonInst {
   bool ReplaceLauncherNavigation(const Text& url, const Text& newUrl);
   void LoadLauncherUrl(const Text& url);  // unless the launcher has given way meanwhile
   void ForgetLauncherHeaders() { SetLauncherHeaders({}); }
-  // The headers of the app and the user stay at the app's own address. Only the signed context also goes to its front.
+  // The headers of the app and the user stay at the app's own address. Only the signed context also goes to its fronts.
   std::map<Text, Text> ComposeHttpRequestHeaderMap(const PagePtr& page, const Text& url) const;
   void TriggerOpenLinkEvent(const Text& url, const Text& type);
   void Log403ErrorToDevToolsConsole(const Text& url);
@@ -196,7 +197,7 @@ class AppCommonInst {
   static bool HasArrived(Opening& loading, const Text& url);
   // Who speaks at `url` is the next page, not the shown one.
   bool IsNextAt(const Opening& next, const Text& url) const;
-  // The load moves on to `url`, which is the app's front now if the app's own server has led there.
+  // The load moves on to `url`. Where the app's own server has led there, that host is a front of the app.
   void NoticeFront(Opening& load, const Text& url, const std::map<Text, Text>& headers);
   void OnTakenUp(OpeningPtr load);  // by the web view, which loads it now
   // The web view tells where the page is that it has opened by itself. Its first word counts.
@@ -264,7 +265,7 @@ class AppCommonInst {
   bool mShowsEngineError = false;
   mutable std::vector<std::pair<std::thread::id, std::shared_ptr<const AppPage>>> mTold;  // of whom the client is being told
   uint64_t mArrival = 0;                                                                  // of the shown page's document
-  std::map<Text, Text> mFronts;              // by app: the site to which its own server has sent it on
+  std::set<std::pair<Text, Text>> mFronts;   // apps, and the hosts to which their own servers have sent them on
   int32_t mLaunchMode = kLaunchModeUnknown;  // of the latest context that counted
   bool mAllowsWindows = false;               // what the web view has been told
 };

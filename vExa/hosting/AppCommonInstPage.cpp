@@ -333,7 +333,8 @@ void AppCommonInst::NoticeFront(Opening& load, const Text& url, const std::map<T
   const bool mayBeAppsTab = mShown->IsNobodys() || mShown->AppId() == page->AppId();
   const bool mayBeLink = mayBeAppsTab && VexaUtil::SameOrigin(load.startedFrom, from);
   if (isAnothers || mayBeLink) load.isLedByOthers = true;
-  if (!load.isLedByOthers && page->IsOwnAddress(from) && !page->IsOwnAddress(url)) mFronts[page->AppId()] = url;
+  const bool isLedByItsServer = !load.isLedByOthers && page->IsOwnAddress(from) && !page->IsOwnAddress(url);
+  if (Text host; isLedByItsServer && VexaUtil::GetHttpsHostAndPort(url, host)) mFronts.emplace(page->AppId(), host);
 }
 
 void AppCommonInst::OnTakenUp(OpeningPtr load) {
@@ -506,8 +507,8 @@ std::map<Text, Text> AppCommonInst::ComposeHttpRequestHeaderMap(const PagePtr& p
   Log(kLogInfo, "ComposeHttpRequestHeaderMap") << ", headers size:" << headers.size();
   if (page->IsNobodys()) return headers;
   if (!page->IsOwnAddress(url)) {
-    const auto front = mFronts.find(page->AppId());
-    const bool isAtFront = front != mFronts.end() && VexaUtil::SameHttpsHost(url, front->second);
+    Text host;
+    const bool isAtFront = VexaUtil::GetHttpsHostAndPort(url, host) && mFronts.contains({page->AppId(), host});
     std::erase_if(headers, [&](const auto& header) { return !isAtFront || header.first != kSignedContext; });
     return headers;
   }
