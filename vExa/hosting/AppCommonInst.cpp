@@ -488,7 +488,6 @@ void AppCommonInst::Close() {
   // First of all: a page that goes on calling starts nothing any more.
   const std::vector<OpeningPtr> openings = std::exchange(mOpenings, {});
   const PagePtr page = std::exchange(mShown, std::make_shared<AppPage>());
-  mFronts.clear();
   Facade().EndPage(mWebviewId, *page);
   for (const OpeningPtr& opening : openings) Facade().EndAppWithoutPage(opening->page->AppId(), opening->page->RunningEnv());
   ApplyAllowWindowOpen(false);
