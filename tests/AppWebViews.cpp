@@ -297,14 +297,16 @@ TEST_F(AppWebViews, TakeHeadersAndScriptsOfTheHost) {
 
 // The client's own page goes on until an app's page is there.
 TEST_F(AppWebViews, LeaveTheClientsPageAloneWhenAnOpenFails) {
-  tests::Page page = host.OpenPage();
-  Configure(page, {"onMyMediaChange", "getRunningContext"});
-  EXPECT_FALSE(host.apps().OpenApp(page.id(), {"app-2", quol_apps::kOpenForCollaboration, 1}, nullptr));
-  host.marketplace.On(kAppContext, 500);
-  EXPECT_TRUE(host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr));
-  EXPECT_EQ(page.Call("getRunningContext").error(), "");
-  Trigger("onMyMediaChange");
-  EXPECT_EQ(page.Events("onMyMediaChange").size(), 1u);
+  for (const int32_t purpose : {0, int32_t{quol_apps::kOpenSidecar}}) {
+    tests::Page page = host.OpenPage();
+    Configure(page, {"onMyMediaChange", "getRunningContext"});
+    EXPECT_FALSE(host.apps().OpenApp(page.id(), {"app-2", quol_apps::kOpenForCollaboration, 1}, nullptr));
+    host.marketplace.On(kAppContext, 500);
+    EXPECT_TRUE(host.apps().OpenApp(page.id(), {"app-2", purpose, 0}, nullptr));
+    EXPECT_EQ(page.Call("getRunningContext").error(), "") << purpose;
+    Trigger("onMyMediaChange");
+    EXPECT_EQ(page.Events("onMyMediaChange").size(), 1u) << purpose;
+  }
 
   tests::Page silent = host.OpenPage();
   EXPECT_TRUE(host.apps().OpenApp(silent.id(), {"app-2", 0, 0}, nullptr));

@@ -6,6 +6,7 @@
 #include "tests/support/BusyWorker.h"
 #include "tests/support/HostTest.h"
 #include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/launcher/OpenData.h"
 
@@ -299,6 +300,25 @@ TEST_F(PageIdentity, LeavesItsHeadersAtItsOwnAddress) {
       page.view().OnRename(home + route);
       EXPECT_EQ(headersAt(page, "https://partner.example/", false), "") << route;
     }
+  }
+}
+
+// The launcher's pages are at home in the whole domain of the service, and nowhere beside it.
+TEST_F(PageIdentity, KeepsTheLaunchersHeadersInTheServicesDomain) {
+  const Page page = host.OpenApp("launcher");
+  const std::string domain = VexaUtil::GetServiceDomain().Str();
+  for (const auto& [site, isAtHome] : {std::pair(domain, true),
+                                       {"inner." + domain, true},
+                                       {"evil" + domain, false},
+                                       {domain + ".evil.example", false},
+                                       {domain + ":8443", false}}) {
+    const Text url = "https://" + site + "/";
+    host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
+                        Parse(R"({"result": true, "redirect_url": ")" + url.Str() + R"("})"));
+    page.view().OnNavigate(url);
+    host.Run();
+    ASSERT_EQ(page.recorded().Loads().back().url, url);
+    EXPECT_EQ(page.recorded().Loads().back().headers.contains("x-quol-app-context"), isAtHome) << url;
   }
 }
 

@@ -58,7 +58,8 @@ bool VexaInterfaceImplV2::GetAppOpenPurpose(const Text& webviewId, OpenPurposeIn
 
 bool VexaInterfaceImplV2::IsAppOfPurpose24(const Text& webviewId) const {
   auto instance = GetAppCommonInst(webviewId);
-  return instance && instance->FirstOpen().openPurpose == kOpenSidecar;
+  // The client's own page may still be there, for good when the sidecar does not come.
+  return instance && instance->FirstOpen().openPurpose == kOpenSidecar && !IsClientsOwn(*instance->ShownPage(), webviewId);
 }
 
 void VexaInterfaceImplV2::ListAppInstancesOfPurpose24(std::vector<VexaAppInstanceInfo>& instances) const {
