@@ -79,48 +79,6 @@ TEST_F(AppWebViews, MoveWithTheirAppToAnotherEnvironment) {
   EXPECT_TRUE(page.Events("onMessage").empty()) << "the page there lists it no more";
 }
 
-// A sink of the client gives its own script to each page, and nobody else hears of the document.
-TEST_F(AppWebViews, KnowAnAppsPackageWhoeverAnswersForIt) {
-  struct Scripts : ITolvaWebViewInstSink {
-    void OnGetDocumentCreatedRunScript(ITolvaWebView*, Text&, bool& handled) override { handled = true; }
-  } scripts;
-  const auto openPackage = [&](const tests::Page& page) {
-    {
-      quol_apps::ModuleLock::Hold lock;
-      quol_apps::VexaInterfaceImplV2::GetInstance().OpenAppByContext(
-          page.id(), {"app-1", 0, 0}, {.appId = "app-1", .appResourcePath = "packages/app-1"}, nullptr);
-    }
-    host.Run();
-  };
-  const std::function<void(const tests::Page&)> cases[] = {
-      [&](const tests::Page& page) { openPackage(page); },
-      [&](const tests::Page& page) {  // some of it is still missing
-        page.recorded().HoldLoads();
-        openPackage(page);
-        page.view().OnCommit();
-      },
-      [&](const tests::Page& page) {  // it was closed, and opens once more
-        openPackage(page);
-        host.apps().ClearAppCommonInst(page.id());
-        openPackage(page);
-      },
-      [&](const tests::Page& page) {  // another app was still on its way
-        page.recorded().HoldLoads();
-        host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr);
-        openPackage(page);
-        page.recorded().EndLoad();
-      },
-  };
-  for (const auto& open : cases) {
-    tests::Page page(platform::WebView::Create());
-    page.view().AddWebViewInstSink(&scripts);
-    open(page);
-    Configure(page, {"getRunningContext"});
-    EXPECT_TRUE(host.marketplace.Sent<KX_webservice::MarketplaceVexaJsSdkConfig>().empty()) << "a package needs none";
-    page.view().RemoveWebViewInstSink(&scripts);
-  }
-}
-
 // The client decides by what it asks there. Afterwards it asks about the page that is shown.
 TEST_F(AppWebViews, AnswerForTheOpenWhoseResultIsTold) {
   OpenAppParam param("app-1", 0, 0);
@@ -437,7 +395,7 @@ TEST_F(AppWebViews, KeepTheAppBehindAPageForErrors) {
     EXPECT_EQ(page.recorded().Loads().back().headers["x-quol-app-context"], "context of app-1") << next;
     EXPECT_FALSE(host.apps().HandleNonAppWebMessage(page.id(), R"({"jsCallId": "1", "apiName": "qxGetAuthToken"})", 0));
     Configure(page, {"onMessage"});
-    EXPECT_EQ(page.Events("onMessage").size(), next == "app-2" ? 0u : 1u) << "it has waited for the page that was to come";
+    EXPECT_EQ(page.Events("onMessage").size(), 1u) << "it has waited";
     EXPECT_FALSE(tests::WithLock([&] { return core()->IsGone(shown); })) << next;
     page.PressReload();
     host.Run();

@@ -170,12 +170,31 @@ TEST_F(LabApps, HaveTheirOwnNamesAtTheirOwnAddressOnly) {
   EXPECT_EQ(other.url(), "https://partner.example/") << "its links are its own, too";
 
   // The user opens it in the web view. Until it is there, the site before it has none of its rights.
+  other.view().SetHybridApp(7, app);
   VexaInterfaceImplV2::GetInstance().OnOpenHybridApp(other.view().ForModule(), {7, "app-1", true, 2});
+  other.view().OnNavigate("https://partner.example/next");
+  host.Run();
+  other.recorded().EndLoad();
   EXPECT_EQ(other.Call("getRunningContext").error(), kRefused);
   other.view().OpenHybridApp({.index = 7});
   host.Run();
   other.recorded().EndLoad();
   EXPECT_EQ(other.Call("getRunningContext").error(), "");
+}
+
+// Their servers may send the user on, too. No context lists their hosts.
+TEST_F(LabApps, HaveTheirRightsInTheWholeDomainWhereTheyLoad) {
+  LetWebViewsOpen(7, {.appId = "app-1", .url = "https://lab.example/", .loadKind = 2, .configuredNames = {"*"}});
+  host.marketplace.On(KX_webservice::MarketplaceVexaJsSdkCheck::kType, tests::Parse(R"({"result": false})"));
+  for (const auto& [url, error] : {std::pair("https://www.lab.example/", ""), {"https://lab.evil.example/", "10009"}}) {
+    host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
+                        tests::Parse(R"({"result": true, "redirect_url": ")" + std::string(url) + R"("})"));
+    tests::Page page = host.OpenApp("app-1");
+    page.view().OnNavigate(url);
+    host.Run();
+    ASSERT_EQ(page.url(), url);
+    EXPECT_EQ(page.Call("getRunningContext").error(), error) << url;
+  }
 }
 
 // What the web view cannot open comes from the marketplace, but for the apps that only exist in the client.

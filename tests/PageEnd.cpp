@@ -303,22 +303,6 @@ TEST_F(PageGoesMeanwhile, AndIsSentNoEvent) {
   EXPECT_FALSE(client.meanwhile);
 }
 
-// Each event and answer looks first whether the next page is there.
-TEST_F(PageGoesMeanwhile, AndIsLookedAtNoMore) {
-  host.marketplace.On(MarketplaceVexaCheckDomain::kType,
-                      Parse(R"({"result": true, "redirect_url": "https://app-2.example.com/linked"})"));
-  page.view().OnNavigate("https://app-2.example.com/linked");
-  host.Run();
-  page.recorded().HoldLoads();
-  host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr);
-  host.Run();
-  page.view().OnCommit();
-  GoAtTheNextQuestion();
-  ModuleLock::Hold lock;
-  VexaInterfaceImplV2::GetInstance().GetAppCommonInst(page.id())->NoticeNextPage();
-  EXPECT_FALSE(client.meanwhile);
-}
-
 // --- A page that goes before its long message has been read
 
 struct UnreadMessage : tests::PageTest {};

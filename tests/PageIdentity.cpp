@@ -260,6 +260,11 @@ TEST_F(PageIdentity, LeavesItsHeadersAtItsOwnAddress) {
   for (const char* appId : {"app-1", "launcher"}) {
     SCOPED_TRACE(appId);
     const Text home = Text("https://") + appId + ".example.com/";
+    if (appId == Text("app-1"))
+      host.marketplace.Add({.id = appId,
+                            .name = appId,
+                            .homeUrl = home,
+                            .domains = {"app-1.example.com", "www.example.com", "sign-in.example"}});
     Page page = host.OpenApp(appId);
     const std::string own = headersAt(page, home + "inside", false);
     EXPECT_NE(own.find("x-quol-app-context"), std::string::npos);
@@ -272,22 +277,17 @@ TEST_F(PageIdentity, LeavesItsHeadersAtItsOwnAddress) {
     EXPECT_EQ(headersAt(page, "https://partner.example/back", true), "")
         << "the partner chose where the app's server sends it";
     page.recorded().EndLoad();
-    // The app's server sends the load on that was asked for here. The launcher's leads to the sites of all apps.
+    // The maker has listed where the app's server leads, and only hosts of his own domain have the signed context. The
+    // launcher's server leads to the sites of all apps.
     const std::string atFront = Text(appId) == "launcher" ? "" : "x-quol-app-context ";
-    host.apps().RefreshApp(page.id(), kRefreshHome, {});
-    host.Run();
-    EXPECT_EQ(headersAt(page, "https://sign-in.example/", true), atFront);
-    EXPECT_EQ(headersAt(page, "https://sign-in.example/welcome", true), atFront);
-    EXPECT_EQ(headersAt(page, "https://third.example/", true), "") << "the other site's server sends it on";
-    EXPECT_NE(headersAt(page, home + "signed-in", true), "");
-    EXPECT_EQ(headersAt(page, "https://front.example/", true), atFront) << "the app's server again";
-    page.recorded().EndLoad();
-    // There the app lives now, and its user signs in again.
     for (const int32_t type : {kRefreshHome, kRefreshReload}) {
       host.apps().RefreshApp(page.id(), type, {});
       host.Run();
-      for (const char* url : {"https://front.example/", "https://sign-in.example/", "https://front.example/"})
-        EXPECT_EQ(headersAt(page, url, true), atFront) << type;
+      EXPECT_EQ(headersAt(page, "https://www.example.com/", true), atFront);
+      EXPECT_EQ(headersAt(page, "https://sign-in.example/", true), "");
+      EXPECT_EQ(headersAt(page, "https://www.example.com/welcome", true), atFront);
+      page.recorded().EndLoad();
+      EXPECT_EQ(headersAt(page, "https://other-app.example.com/", false), "") << "of one domain, but not listed";
       page.recorded().EndLoad();
     }
 
@@ -319,6 +319,26 @@ TEST_F(PageIdentity, KeepsTheLaunchersHeadersInTheServicesDomain) {
     host.Run();
     ASSERT_EQ(page.recorded().Loads().back().url, url);
     EXPECT_EQ(page.recorded().Loads().back().headers.contains("x-quol-app-context"), isAtHome) << url;
+  }
+}
+
+// No part of an IP address is registered by anybody. Another maker's app may live in the same domain, and the client lets
+// this one go everywhere.
+TEST_F(PageIdentity, LeavesItsHeadersToItsMakersHosts) {
+  const struct {
+    const char *home, *listed, *next;
+  } cases[] = {{"https://10.0.1.1/", "*", "https://203.0.1.1/"},
+               {"https://app.hosting.example/", "app.hosting.example", "https://evil.hosting.example/"}};
+  for (const auto& c : cases) {
+    host.marketplace.Add({.id = c.home, .name = "app", .homeUrl = c.home, .domains = {c.listed}});
+    host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
+                        Parse(R"({"result": true, "redirect_url": ")" + std::string(c.next) + R"("})"));
+    const Page page = host.OpenApp(Generous(c.home));
+    ASSERT_FALSE(page.recorded().Loads().back().headers.empty());
+    page.view().OnNavigate(c.next);
+    host.Run();
+    ASSERT_EQ(page.recorded().Loads().back().url, c.next);
+    EXPECT_TRUE(page.recorded().Loads().back().headers.empty()) << c.next;
   }
 }
 
@@ -480,24 +500,6 @@ TEST_F(PageIdentity, LeavesTheNextUsersContextAtHome) {
     host.Run();
     ASSERT_EQ(page.recorded().Loads().back().url, company);
     EXPECT_FALSE(page.recorded().Loads().back().headers.contains("x-quol-app-context"));
-  }
-}
-
-// The server of the next app sends its load on to where the shown one lives, or they share a host, and it leads abroad.
-TEST_F(PageIdentity, TakesItsContextAlongInTheTabOfAnotherAppOfItsMaker) {
-  host.marketplace.Add({.id = "beside", .name = "beside", .homeUrl = "https://app-1.example.com/beside"});
-  for (const auto& [appId, target] :
-       {std::pair("app-2", "https://app-1.example.com/two"), {"beside", "https://front.example/"}}) {
-    host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
-                        Parse(R"({"result": true, "redirect_url": ")" + std::string(target) + R"("})"));
-    Page page = host.OpenApp("app-1");
-    page.recorded().HoldLoads();
-    EXPECT_TRUE(host.apps().OpenApp(page.id(), {appId, 0, 0}, nullptr));
-    host.Run();
-    page.view().OnNavigate(target, /*isRedirect=*/true);
-    host.Run();
-    ASSERT_EQ(page.recorded().Loads().back().url, target);
-    EXPECT_EQ(page.recorded().Loads().back().headers, ContextOf(appId).headers);
   }
 }
 
@@ -719,38 +721,6 @@ TEST_F(PageIdentity, LeavesOtherAppsContextsOutOfAPreparedOne) {
   }
 }
 
-// The host loads it each time, and another app comes in between.
-TEST_F(PageIdentity, IsThePreparedAppsHoweverOftenThatIsPrepared) {
-  const struct {
-    const char* shown;
-    std::vector<Text> apps;
-    bool isEachPrepared;  // else the other one is opened
-  } cases[] = {{"launcher", {"app-2", "app-1", "app-2"}, false},
-               {"app-2", {"app-2", "app-1", "app-2"}, false},
-               {"app-2", {"app-1", "app-2"}, true}};
-  for (const auto& c : cases) {
-    SCOPED_TRACE(Text(c.shown) + (c.isEachPrepared ? ", each is prepared" : ""));
-    Page page = host.OpenApp(c.shown);
-    page.recorded().HoldLoads();
-    for (const Text& appId : c.apps) {
-      const VexaContext context = ContextOf(appId);
-      if (c.isEachPrepared || appId == "app-2") {
-        Prepare(page, {appId, 0, 0}, context);
-        page.view().Navigate({.url = context.homeUrl});
-      } else {
-        ModuleLock::Hold lock;
-        VexaInterfaceImplV2::GetInstance().OpenAppByContext(page.id(), {appId, 0, 0}, context, nullptr);
-      }
-    }
-    host.Run();
-    const auto loads = page.recorded().Loads();
-    ASSERT_EQ(loads.size(), 1 + c.apps.size());
-    for (size_t i = 0; i < c.apps.size(); ++i) EXPECT_EQ(loads[i + 1].headers, ContextOf(c.apps[i]).headers);
-    page.recorded().EndLoad();
-    EXPECT_EQ(VexaInterfaceImplV2::GetInstance().GetAppCommonInst(page.id())->ShownPage()->AppId(), "app-2");
-  }
-}
-
 // A load that another thread has asked for waits for the main thread, where the client opens the next app at once.
 TEST_F(PageIdentity, KeepsItsContextFromALoadThatBeginsLate) {
   host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
@@ -783,6 +753,17 @@ TEST_F(PageIdentity, IsTheClientsOwnWhateverIsAskedWhileAnAppLoads) {
   Prepare(page, {"app-1", 0, 0}, ContextOf("app-1"));
   page.view().Restore();
   host.Run();
+  page.recorded().EndLoad(-1009);
+  EXPECT_TRUE(host.apps().HandleNonAppWebMessage(page.id(), R"({"jsCallId": "1", "apiName": "getRunningContext"})", 0));
+}
+
+// The client has begun to load an app there before it has its context, and in vain.
+TEST_F(PageIdentity, StaysTheClientsOwnWhenThePreparedAppFails) {
+  Page page = host.OpenPage();
+  page.recorded().HoldLoads();
+  page.view().Navigate({.url = ContextOf("app-1").homeUrl});
+  host.Run();
+  Prepare(page, {"app-1", 0, 0}, ContextOf("app-1"));
   page.recorded().EndLoad(-1009);
   EXPECT_TRUE(host.apps().HandleNonAppWebMessage(page.id(), R"({"jsCallId": "1", "apiName": "getRunningContext"})", 0));
 }

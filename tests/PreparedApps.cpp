@@ -71,6 +71,7 @@ TEST_F(PreparedApps, AreThemselvesAtAnyRouteOfTheirHomePage) {
 TEST_F(PreparedApps, TakeTheirContextToWhereTheirServerLeads) {
   host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
                       tests::Parse(R"({"result": true, "redirect_url": "https://www.example.com/"})"));
+  host.marketplace.Add({.id = "app-2", .homeUrl = "https://app-2.example.com/", .domains = {"*.example.com"}});
   const tests::Page page = Prepare({"app-2", 0, 0});
   page.recorded().HoldLoads();
   page.view().Navigate({.url = sink.results.back().second.extraText, .headers = sink.results.back().second.extraMap});

@@ -40,31 +40,11 @@ struct RefusedPages : ITolvaWebViewInstSink, tests::HostTest {
 TEST_F(RefusedPages, LeaveTheShownOneWhole) {
   Page page = Open("app-1");
   OpenNext(page, "app-2");
-  page.view().Restore();
-  host.Run();
-  EXPECT_EQ(page.recorded().Loads().size(), 2u) << "it is there to be restored";
   host.marketplace.On(kCheckDomain, Parse(R"({"result": true, "redirect_url": "https://partner.example/"})"));
   page.view().OnNavigate("https://partner.example/");
   EXPECT_EQ(page.url(), "https://partner.example/");
   host.apps().RefreshApp(page.id(), kRefreshReload, {});
   EXPECT_EQ(page.url(), "https://partner.example/");
-}
-
-TEST_F(RefusedPages, HoldUpNobodyWhenTheUserWasAskedFirst) {
-  answer = kNavigatePending;
-  Page page = Open("app-1");
-  OpenNext(page, "app-2");
-  EXPECT_EQ(host.apps().GetOpenAppPayloadJson(page.id()), "{}");
-  page.view().ContinuePendingNavigation("parent", {}, /*allow=*/false);
-  host.Run();
-  EXPECT_EQ(host.apps().GetOpenAppPayloadJson(page.id()), "") << "the shown page's";
-  Text requestId;
-  const Text message = R"({"jsCallId": "7", "apiName": "getRunningContext"})";
-  EXPECT_TRUE(host.apps().JsSdkCall({"app-1", page.url(), message, {}, page.id(), 0}, requestId));
-  EXPECT_EQ(page.recorded().Received().size(), 1u) << "its answer";
-  page.PressReload();
-  EXPECT_EQ(page.url(), "https://app-1.example.com/index.html") << "what the user reloads";
-  EXPECT_EQ(page.recorded().Loads().size(), 2u);
 }
 
 // The shown page's links lead to the same host.
@@ -127,23 +107,6 @@ TEST_F(RefusedPages, MayBeLedElsewhere) {
   EXPECT_EQ(open("app-2", "https://app-2.example.com/index.html?checked=1").at("x-quol-app-context"), "context of app-2");
 }
 
-// Where the other sink sends everybody.
-TEST_F(RefusedPages, AreThemselvesAtOneAddress) {
-  refused = ".example.com";
-  answer = kNavigatePending;
-  Page page(platform::WebView::Create());
-  page.view().AddWebViewInstSink(this);
-  page.recorded().HoldLoads();
-  for (const Text appId : {"app-2", "app-1"}) {
-    OpenNext(page, appId);
-    page.view().ContinuePendingNavigation("parent", "https://parent.example/blocked", /*allow=*/true);
-    host.Run();
-  }
-  page.recorded().EndLoad();
-  page.Call("config", Parse(R"({"js_api_lists": ["getRunningContext"]})")).arrived();
-  EXPECT_EQ(host.marketplace.Sent<KX_webservice::MarketplaceVexaJsSdkConfig>().back()->mAppId, "app-1");
-}
-
 // The client's own apps all load with the same headers.
 TEST_F(RefusedPages, AreNotTheShownOneThatLoadsAgain) {
   const auto open = [&](Page& page, const Text& appId) {
@@ -170,20 +133,6 @@ TEST_F(RefusedPages, GiveWayToTheNextOneOfTheirHome) {
   refused = {};  // the user has agreed for good
   OpenNext(page, "notes-beta");
   EXPECT_EQ(page.recorded().Loads().back().headers.at("x-quol-app-context"), "context of notes-beta");
-}
-
-TEST_F(RefusedPages, LeaveTheWebViewToTheClient) {
-  answer = kNavigatePending;
-  Page page = Open("app-2");
-  page.view().ContinuePendingNavigation("parent", {}, /*allow=*/false);
-  host.Run();
-  page.view().Navigate({.url = "https://client.example/"});
-  ASSERT_EQ(page.url(), "https://client.example/");
-  OpenNext(page, "app-2");
-  page.view().ContinuePendingNavigation("parent", {}, /*allow=*/false);
-  host.Run();
-  host.apps().ClearAppCommonInst(page.id());
-  EXPECT_TRUE(host.apps().HandleNonAppWebMessage(page.id(), R"({"jsCallId": "1", "apiName": "getRunningContext"})", 0));
 }
 
 TEST_F(RefusedPages, OfTheLauncherComeOnceTheyAreAllowed) {

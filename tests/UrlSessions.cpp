@@ -16,23 +16,18 @@ class UrlSessions : public tests::PageTest {
       return std::make_unique<RedirectedPage>(view);
     }});
   }
-  // The server of "moved.example.com" sends the visitors of its home page on, and so does that of "down.example.com", which
-  // does not answer at first.
+  // The server of "moved.example.com" sends the visitors of its home page on.
   // The page of "asks.example.com" asks for the session's context as soon as it is there.
   struct RedirectedPage : platform::RecordingPage {
     explicit RedirectedPage(platform::PageHost& view) : RecordingPage(view), view(view) {}
     void Load(const platform::PageLoad& load) override {
-      const bool isDown = load.url == "https://down.example.com/";
-      if (isDown && std::exchange(isAway, false)) return platform::Post([&v = view, load] { v.OnFinish(load.url, -1, 0); });
-      if (load.url == "https://asks.example.com/") {
-        RecordingPage::Load(load);
-        return view.OnMessage(R"({"jsCallId": "asks", "apiName": "getUrlSessionRunningContext"})");
-      }
-      if (load.url != "https://moved.example.com/" && !isDown) return RecordingPage::Load(load);
-      platform::Post([this] { view.OnNavigate("https://new-home.example.com/", /*isRedirect=*/true); });
+      if (load.url == "https://moved.example.com/")
+        return platform::Post([this] { view.OnNavigate("https://new-home.example.com/", /*isRedirect=*/true); });
+      RecordingPage::Load(load);
+      if (load.url == "https://asks.example.com/")
+        view.OnMessage(R"({"jsCallId": "asks", "apiName": "getUrlSessionRunningContext"})");
     }
     platform::PageHost& view;
-    bool isAway = true;
   };
 
   std::string Try(const std::string& url, int context = 1) {
@@ -121,12 +116,11 @@ TEST_F(UrlSessions, AnswerALongMessageToNobodyElse) {
   EXPECT_TRUE(engine.TakeScripts().empty());
 }
 
-// The window stays, and the user may leave the session's site for any other.
+// The window stays, and the user may leave the session's site for any other, or be sent there.
 TEST_F(UrlSessions, EachIsKnownToItsOwnSiteOnly) {
   const struct {
     const char *opened, *leftFor;
-  } cases[] = {{"https://moved.example.com/", "https://a.example.com/"},
-               {"https://a.example.com/1", "https://evil.example.com/"},
+  } cases[] = {{"https://a.example.com/1", "https://evil.example.com/"},
                {"http://a.example.com/", "https://a.example.com/"}};
   int context = 0;
   for (const auto& c : cases) {
@@ -138,38 +132,9 @@ TEST_F(UrlSessions, EachIsKnownToItsOwnSiteOnly) {
     window.Call("notifyUrlSessionFinished");
     EXPECT_TRUE(Ends().empty() && !window.view().IsClosed()) << c.leftFor;
   }
-}
-
-// Whatever the window shows of a former session, or still waits for.
-TEST_F(UrlSessions, FollowTheirSiteWhenItMoves) {
-  int context = 0;
-  for (const char* former : {"https://down.example.com/", "https://moved.example.com/2020"}) {
-    Open(former, ++context);
-    Page window = Open("https://moved.example.com/", ++context);
-    EXPECT_EQ(window.Call("getUrlSessionRunningContext").result()["a"], context) << former;
-  }
-  Page window(newest);
-  window.recorded().HoldLoads();
-  Open("https://a.example.com/");
-  Open("https://moved.example.com/", ++context);
-  window.recorded().EndLoad();
-  EXPECT_EQ(window.Call("getUrlSessionRunningContext").result()["a"], context);
-}
-
-// Only a redirect to the very site that the user went to before could be that site's own move.
-TEST_F(UrlSessions, FollowTheirSiteAlsoFromAnother) {
-  const struct {
-    const char* leftFor;
-    Json::Value context;
-  } cases[] = {{"https://a.example.com/", 1}, {"https://moved.example.com/2020", 1}, {"https://new-home.example.com/", {}}};
-  for (const auto& c : cases) {
-    Page window = Open("https://b.example.com/", 0);
-    window.view().OnNavigate(c.leftFor);
-    host.Run();
-    Open("https://moved.example.com/", 1);
-    EXPECT_EQ(window.url(), "https://new-home.example.com/");
-    EXPECT_EQ(window.Call("getUrlSessionRunningContext").result()["a"], c.context) << c.leftFor;
-  }
+  Page window = Open("https://moved.example.com/");
+  ASSERT_EQ(window.url(), "https://new-home.example.com/");
+  EXPECT_EQ(window.Call("getUrlSessionRunningContext").result(), Json::Value());
 }
 
 // The user follows a link just before the next session's page begins to load.
@@ -185,7 +150,13 @@ TEST_F(UrlSessions, BeginWithTheirOwnPage) {
 
 // The session's site sends him to another one to sign in, which sends him back, or on to the app that has opened the window.
 TEST_F(UrlSessions, GoOnOnceTheUserHasSignedIn) {
-  for (const char* backAt : {"https://moved.example.com/done", "https://app-1.example.com/callback"}) {
+  host.marketplace.Add({.id = "shop",
+                        .name = "Shop",
+                        .homeUrl = "https://app.shop.example/",
+                        .domains = {"app.shop.example", "auth.shop.example"}});
+  page = host.OpenApp("shop");
+  EXPECT_EQ(page.Call("config", Parse(R"({"js_api_lists": ["openUrlSession", "onUrlSessionClosed"]})")).error(), "");
+  for (const char* backAt : {"https://moved.example.com/done", "https://auth.shop.example/callback"}) {
     Page window = Open("https://moved.example.com/");
     ASSERT_EQ(window.url(), "https://new-home.example.com/");
     window.view().OnNavigate(backAt);
@@ -194,67 +165,6 @@ TEST_F(UrlSessions, GoOnOnceTheUserHasSignedIn) {
     window.Call("notifyUrlSessionFinished");
   }
   EXPECT_EQ(Ends().size(), 2u);
-}
-
-// The network was away for a moment.
-TEST_F(UrlSessions, GoOnFromThePageForErrors) {
-  Page window = Open("https://down.example.com/");
-  window.view().OnNavigate("https://down.example.com/");
-  EXPECT_EQ(window.url(), "https://new-home.example.com/");
-  EXPECT_EQ(window.Call("getUrlSessionRunningContext").result(), Parse(R"({"a": 1})"));
-}
-
-// He clicks "sign in" once more. The page before tells only now that it has ended.
-TEST_F(UrlSessions, GoOnWhenTheUserIsImpatient) {
-  const Page former = Open("https://new-home.example.com/1");
-  former.recorded().HoldLoads();
-  Page window = Open("https://new-home.example.com/2", 2);
-  window.view().OnFinish("https://new-home.example.com/1", 0, 200);
-  window.view().OnNavigate("https://b.example.com/", /*isRedirect=*/true);
-  host.Run();
-  window.recorded().EndLoad();
-  EXPECT_EQ(window.url(), "https://b.example.com/");
-  EXPECT_EQ(window.Call("getUrlSessionRunningContext").result(), Parse(R"({"a": 2})"));
-}
-
-// Just before the next session begins, the site that the window shows goes to that session's address, and on to a second
-// one.
-TEST_F(UrlSessions, MakeNoSiteKnownThatTheFormerPageNames) {
-  Page window = Open();
-  window.view().OnNavigate("https://evil.example.com/");
-  host.Run();
-  window.recorded().HoldLoads();
-  host.marketplace.On(3506, [&](const auto&) {
-    window.view().OnNavigate("https://b.example.com/");
-    window.view().OnNavigate("https://evil-too.example.com/");
-    return platform::WebReply{.body = R"({"result": true, "redirect_url": "https://b.example.com/"})"};
-  });
-  EXPECT_EQ(page.Call("openUrlSession", Parse(R"({"url": "b", "app_running_context": {"a": 2}})")).error(), "");
-  window.recorded().EndLoad();
-  EXPECT_EQ(window.Call("getUrlSessionRunningContext").result(), Parse(R"({"a": 2})"));
-  window.view().OnNavigate("https://evil-too.example.com/");
-  host.Run();
-  window.recorded().EndLoad();
-  EXPECT_EQ(window.url(), "https://evil-too.example.com/");
-  EXPECT_EQ(window.Call("getUrlSessionRunningContext").result(), Json::Value());
-}
-
-// A link that the user follows while pictures are still missing is no redirect.
-TEST_F(UrlSessions, StayWithTheSiteThatCameFirst) {
-  for (const char* ownAddress : {"https://b.example.com/", "https://b.example.com/welcome"}) {
-    Page window = Open("https://a.example.com/");
-    window.recorded().HoldLoads();
-    Open("https://b.example.com/");
-    window.view().OnCommit();
-    window.view().OnRename(ownAddress);
-    window.view().OnNavigate("https://evil.example.com/");
-    host.Run();
-    window.recorded().EndLoad();
-    ASSERT_EQ(window.url(), "https://evil.example.com/");
-    EXPECT_EQ(window.Call("getUrlSessionRunningContext").result(), Json::Value()) << ownAddress;
-    window.view().Close();
-    host.Run();
-  }
 }
 
 TEST_F(UrlSessions, ShowWebPagesOnly) {

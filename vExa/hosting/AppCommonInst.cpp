@@ -50,14 +50,9 @@ AppCommonInst::AppCommonInst(ITolvaWebView* webview, Text webviewId, IVexaSink* 
     : mWebview(webview), mWebviewId(std::move(webviewId)), mSink(sink) {}
 
 const AppOpen* AppCommonInst::FindOpenOf(const Text& appId) const {
-  if (appId == Occupant().AppId()) return &Occupant().Open();
+  if (appId == AppId()) return &Occupant()->Open();
   const bool isLatest = !mOpenings.empty() && mOpenings.back()->page->AppId() == appId;
   return isLatest ? &mOpenings.back()->page->Open() : nullptr;
-}
-
-void AppCommonInst::SetRequester(const PageRef& page) {
-  const bool isPrepared = !mOpenings.empty() && mOpenings.back()->stage == Stage::LeftToHost;
-  (IsOpening() || isPrepared ? mOpenings.back()->page : mShown)->SetRequester(page);
 }
 
 VexaAppInstanceInfo AppCommonInst::Target() const {
@@ -68,101 +63,72 @@ VexaAppInstanceInfo AppCommonInst::Target() const {
 // --- the opens that are on their way
 
 AppCommonInst::OpeningPtr AppCommonInst::FindAsked(const Text& requestId) const {
-  return FindOpening([&](const OpeningPtr& opening) {
-    return opening->stage == Stage::Asked && !requestId.IsEmpty() && opening->requestId == requestId;
-  });
-}
-
-bool AppCommonInst::IsOpening() const {
-  return !mOpenings.empty() && (mOpenings.back()->stage == Stage::Asked || IsWithWebView(*mOpenings.back()));
+  return FindLatest([&](const OpeningPtr& opening) { return opening->IsAsked() && opening->requestId == requestId; });
 }
 
 AppOpen AppCommonInst::ComposeOpen(OpenAppParam param) const {
-  const AppPage& former = IsOpening() && param.appId != mShown->AppId() ? *mOpenings.back()->page : Occupant();
+  const AppPage& former = *Occupant();
   AppOpen open = param.appId == former.AppId() ? former.Open() : AppOpen{.firstOpen = former.Open().firstOpen};
   if (open.param.appId.IsEmpty()) UpdateOpenPurposeInfo(open.firstOpen, param);
   open.param = std::move(param);
   return open;
 }
 
+AppCommonInst::OpeningPtr AppCommonInst::Add(PagePtr page, std::optional<int32_t> refreshType) {
+  return mOpenings.emplace_back(std::make_shared<Opening>(Opening{std::move(page), refreshType}));
+}
+
+std::vector<AppCommonInst::OpeningPtr> AppCommonInst::OlderThan(const OpeningPtr& opening) const {
+  const auto own = std::ranges::find(mOpenings, opening);
+  return own == mOpenings.end() ? std::vector<OpeningPtr>() : std::vector(mOpenings.begin(), own);
+}
+
 bool AppCommonInst::Begin(AppOpen open, std::optional<int32_t> refreshType,
                           const std::function<bool(const OpeningPtr&)>& start) {
-  const auto opening = std::make_shared<Opening>();
-  opening->page = std::make_shared<AppPage>(std::move(open));
-  opening->refreshType = refreshType;
-  mOpenings.insert(refreshType && !IsOpening() ? BeforePrepared() : mOpenings.end(), opening);
-  const bool isTaken = start(opening);
-  if (!isTaken) {
+  const OpeningPtr opening = Add(std::make_shared<AppPage>(std::move(open)), refreshType);
+  if (!start(opening)) {
     std::erase(mOpenings, opening);
-  } else {
-    EndOlder(opening);
+    return false;
   }
-  return isTaken;
+  // It calls off the apps that were asked for before it. What the shown one has asked for comes unless another takes its
+  // place.
+  for (const OpeningPtr& other : OlderThan(opening)) {
+    const Text& appId = other->page->AppId();
+    if (!refreshType && other->IsAsked() && appId != opening->page->AppId() && appId != mShown->AppId()) End(other);
+  }
+  return true;
 }
 
 void AppCommonInst::EndOlder(const OpeningPtr& opening) {
-  const auto own = std::ranges::find(mOpenings, opening);
-  if (own == mOpenings.end()) return;
-  const auto isUseless = [&](const OpeningPtr& older) {
-    // What the shown page has asked for comes unless another takes its place, and the client is told what came of an open of
-    // the same app.
-    const bool isRefresh = older->refreshType && older->page->AppId() == mShown->AppId();
-    const bool isForShown = (isRefresh || older->page == mShown) && !IsWithWebView(*opening);
-    if (older->stage == Stage::Asked) return older->page->AppId() != opening->page->AppId() && !isForShown;
-    return opening->stage == Stage::Loading ||
-           (older->stage == Stage::PassedOver && IsWithWebView(*opening) && !opening->refreshType) ||
-           (older->stage == Stage::Over && !MayLoadAgain(*older));
-  };
-  const auto endOfKept = std::stable_partition(mOpenings.begin(), own, std::not_fn(isUseless));
-  if (IsWithWebView(*opening))
-    std::for_each(mOpenings.begin(), endOfKept, [](const OpeningPtr& kept) { kept->isOvertaken = true; });
-  const std::vector<OpeningPtr> ended(endOfKept, own);
-  mOpenings.erase(endOfKept, own);
-  for (const OpeningPtr& older : ended) {
-    if (!IsWithWebView(*older)) continue;
-    // It may still begin, late, and would pass for a redirect.
-    if (older->stage == Stage::HandedOver && older->page->AppId() != opening->page->AppId()) opening->isLedByOthers = true;
-    VexaInterfaceImpl::GetInstance()->PostTask([webviewId = mWebviewId, page = older->page] {
-      Facade().EndAppWithoutPage(page->AppId(), page->RunningEnv());
-      const auto instance = Facade().GetAppCommonInst(webviewId);
-      if (instance && page->Open().isHybrid) instance->CloseHybridApp();
-    });
+  for (const OpeningPtr& other : OlderThan(opening)) {
+    const bool isSameApp = other->page->AppId() == opening->page->AppId();
+    const bool isAwaited =
+        isSameApp && other->IsAsked() && !other->refreshType;                   // the client is told of each open of an app
+    const bool isPrepared = !isSameApp && other->loadedBy == LoadedBy::Client;  // and may load that at any time
+    if (!isAwaited && !isPrepared) End(other);
   }
 }
 
 void AppCommonInst::End(const OpeningPtr& opening) {
-  if (opening->stage == Stage::Loading) NoticeNextPage();  // its page may be there, and have failed to load itself anew
-  if (!IsListed(opening)) return;
-  const bool hadPage = opening->stage != Stage::Asked;
-  const bool wasLoading = opening->stage == Stage::Loading;
-  opening->stage = Stage::Over;
-  opening->requestId = {};
-  if (!wasLoading) opening->url = {};  // the engine has no page for errors of it, from which it may load again
-  const auto isOnItsWay = [](const OpeningPtr& other) { return other->stage == Stage::Asked || IsWithWebView(*other); };
-  const bool isLatest = mOpenings.back() == opening && std::ranges::none_of(mOpenings, isOnItsWay);
-  if (!isLatest) {
-    std::erase(mOpenings, opening);
-    if (MayLoadAgain(*opening)) mOpenings.insert(mOpenings.begin(), opening);
-  }
-  if (hadPage) Facade().EndAppWithoutPage(opening->page->AppId(), opening->page->RunningEnv());
-  if (wasLoading && opening->page->Open().isHybrid) CloseHybridApp();
+  if (!std::erase(mOpenings, opening)) return;
+  Facade().EndAppWithoutPage(opening->page->AppId(), opening->page->RunningEnv());
+  if (opening->page->Open().isHybrid) CloseHybridApp();
 }
 
 void AppCommonInst::EndAsked(const Text& requestId) {
-  const std::vector<OpeningPtr> openings = mOpenings;
-  for (const OpeningPtr& opening : openings)
-    if (opening->stage == Stage::Asked && (requestId.IsEmpty() || opening->requestId == requestId)) End(opening);
+  for (const OpeningPtr& opening : mOpenings)
+    if (opening->IsAsked() && (requestId.IsEmpty() || opening->requestId == requestId))
+      opening->requestId = opening->url = {};
 }
 
 void AppCommonInst::ForgetUser() {
   EndAsked();
-  mFronts.clear();
-  for (const OpeningPtr& opening : mOpenings) opening->isLedByOthers = true;  // what loads is still the former user's
   for (const PagePtr& page : AllPages()) page->SetHeaders({});
 }
 
 std::vector<AppCommonInst::PagePtr> AppCommonInst::AllPages() const {
   std::vector<PagePtr> pages = {mShown};
+  if (mLoad.page) pages.push_back(mLoad.page);
   for (const OpeningPtr& opening : mOpenings) pages.push_back(opening->page);
   return pages;
 }
@@ -170,7 +136,6 @@ std::vector<AppCommonInst::PagePtr> AppCommonInst::AllPages() const {
 bool AppCommonInst::Ask(const OpeningPtr& opening, RequestType type, const std::function<bool(const Text&)>& send) {
   const Text requestId = Kor::KorGUID().ToText();
   opening->requestId = requestId;
-  opening->stage = Stage::Asked;
   Facade().RecordReqId(type, requestId, mWebviewId);
   if (send(requestId)) return true;
   Facade().GetWebviewIdByReqId(type, requestId, true);
@@ -186,10 +151,7 @@ bool AppCommonInst::RequestContext(const OpenAppParam& param, std::optional<int3
   AppOpen open = *known;
   OpenAppParam asked = param;
   for (OpenAppParam* each : {&open.param, &asked}) DropWhatWasOneUsers(*each);
-  const auto opening = std::make_shared<Opening>();
-  opening->page = std::make_shared<AppPage>(std::move(open));
-  opening->refreshType = refreshType;
-  mOpenings.insert(IsOpening() ? mOpenings.begin() : BeforePrepared(), opening);
+  const OpeningPtr opening = Add(std::make_shared<AppPage>(std::move(open)), refreshType);
   if (Ask(opening, RequestType::AppOpen,
           [&](const Text& requestId) { return VexaInterfaceImpl::GetInstance()->UpdateLobbyContext(asked, requestId); }))
     return true;
@@ -231,7 +193,7 @@ bool AppCommonInst::StartOpen(const OpeningPtr& opening) {
     result.localLoadFailed = 1;
     VexaInterfaceImpl::GetInstance()->PostTask(
         [webviewId = mWebviewId, param, result] { Facade().NotifyOpenAppResult(webviewId, param, result); });
-    opening->stage = Stage::Over;
+    End(opening);
     return true;
   }
 
@@ -257,10 +219,8 @@ bool AppCommonInst::OpenHybridApp(const OpeningPtr& opening, AppOpen open) {
   const PagePtr asked = opening->page;
   open.isHybrid = true;
   opening->page = std::make_shared<AppPage>(open);
-  opening->stage = Stage::HandedOver;
   if (!mWebview.Call(&ITolvaWebView::OpenHybridApp, hybrid)) {
     opening->page = asked;
-    opening->stage = Stage::Asked;
     return false;
   }
   Log(kLogInfo, "OpenHybridApp") << ", opened by tolvawebview. index:" << hybrid.index;
@@ -292,26 +252,6 @@ bool AppCommonInst::OpenAppByContext(const OpenAppParam& param, const VexaContex
 
 // --- answers to opens
 
-// A refresh may be for the context alone, which is the shown app's, or the first one's before that has a page.
-AppCommonInst::Use AppCommonInst::UseOf(const Opening& opening) const {
-  const std::optional<int32_t>& type = opening.refreshType;
-  if (!type || type == kRefreshHome || type == kRefreshReload) return Use::Load;
-  const bool isForShownApp = Pages().back()->IsNobodys() || mShown->AppId() == opening.page->AppId();
-  return isForShownApp && !opening.isOvertaken ? Use::Take : Use::Nothing;
-}
-
-// The app's page that still loads goes on with the new context, too.
-void AppCommonInst::RenewLoadsOf(const Opening& refresh) {
-  const PagePtr page = refresh.page;
-  const std::vector<OpeningPtr> openings = mOpenings;
-  for (const OpeningPtr& load : openings) {
-    // A later open has brought a newer context. What has failed may load again.
-    if (refresh.isOvertaken || !(IsWithWebView(*load) || MayLoadAgain(*load))) continue;
-    if (load->page->AppId() == page->AppId() && page->IsOwnAddress(load->url))
-      load->page->SetHeaders(page->Context().headers);
-  }
-}
-
 void AppCommonInst::OnGetAppContextDone(const Text& requestId, VExaRunningEnv env, const VexaContext& context) {
   const int32_t purpose = context.openPurpose;
   Log(kLogInfo, "OnGetAppContextDone") << ", runningEnv:" << env << ", appId:" << context.appId << ", purpose:" << purpose
@@ -336,15 +276,14 @@ void AppCommonInst::OnGetAppContextDone(const Text& requestId, VExaRunningEnv en
   if (hasSomethingToShow || !mShown->Context().HasPage()) mLaunchMode = context.launchMode;
 
   const std::optional<int32_t> refreshType = opening->refreshType;
-  const Use use = hasSomethingToShow ? UseOf(*opening) : Use::Nothing;
-  if (hasSomethingToShow && use != Use::Load) RenewLoadsOf(*opening);
-  if (use == Use::Take) TakeWithoutLoading(opening);
+  const bool loads = !refreshType || refreshType == kRefreshHome || refreshType == kRefreshReload;
+  if (hasSomethingToShow && !loads) TakeWithoutLoading(opening);
   if (IsContextRefresh(purpose) || purpose == kOpenById) TellServiceHelper(env, context, formerMode);
   if (!mWebview) {
     Log(kLogFailure, "OnGetAppContextDone") << ", mTolvaWebview is nullptr";
     return;
   }
-  if (use == Use::Load && IsListed(opening)) {
+  if (hasSomethingToShow && loads) {
     if (refreshType == kRefreshReload)
       ReloadPage(opening);
     else
@@ -353,10 +292,6 @@ void AppCommonInst::OnGetAppContextDone(const Text& requestId, VExaRunningEnv en
     if (refreshType) return;
   } else if (hasSomethingToShow) {
     Log(kLogInfo, "OnGetAppContextDone") << ", not loaded, type:" << refreshType.value_or(-1);
-  }
-  if (opening->stage == Stage::Asked) {
-    if (!IsListed(opening)) return;  // another app has been opened here meanwhile
-    End(opening);
   }
   ReportOpen(open, context);
 }
@@ -396,28 +331,24 @@ void AppCommonInst::OnOpenHybridApp(const TolvaHybridOpenResult& opened) {
   if (!mWebview) return;
   OpenAppResult result;
   result.appId = opened.appId;
-  OpeningPtr opening = FindOpening([&](const OpeningPtr& opening) {
+  const OpeningPtr opening = FindLatest([&](const OpeningPtr& opening) {
     const AppOpen& open = opening->page->Open();
-    return opening->stage == Stage::HandedOver && open.isHybrid && open.labIndex == opened.index;
+    return open.isHybrid && open.labIndex == opened.index;
   });
   if (opened.success) {
-    if (!opening) {  // by the client or the user, or another open has taken its place: that one's load is still to begin
-      opening = std::make_shared<Opening>();
-      AppOpen open = ComposeOpen({opened.appId, kOpenByHost, RunningEnv()});
-      open.isHybrid = true;
-      opening->page = std::make_shared<AppPage>(std::move(open));
-      opening->stage = Stage::LeftToHost;
-      mOpenings.insert(BeforeHandedOver(), opening);
-    }
+    AppOpen open = opening ? opening->page->Open() : ComposeOpen({opened.appId, kOpenByHost, RunningEnv()});
+    open.isHybrid = true;
     // It needs no headers, least of all those of the app before, and no error page's rights.
     const bool keepsContext = mShown->AppId() == opened.appId && !Context().IsErrorPage();
     VexaContext context = keepsContext ? Context() : VexaContext();
     context.appId = opened.appId;
-    context.openData = VexaInterfaceImpl::ComposeOpenData(opening->page->Open().param);
+    context.openData = VexaInterfaceImpl::ComposeOpenData(open.param);
     mLaunchMode = context.launchMode;
-    opening->page = std::make_shared<AppPage>(opening->page->Open(), std::move(context));
-    OnTakenUp(opening);
-    VexaInterfaceImpl::GetInstance()->UpdateLocalAppVexaInfo(opened.appId, opening->page->RunningEnv());
+    const PagePtr page = std::make_shared<AppPage>(std::move(open), std::move(context));
+    if (opening) opening->page = page;
+    NoticeNextPage();
+    mLoad = {page, {}, mWebview.Call(&ITolvaWebView::GetUrl)};
+    VexaInterfaceImpl::GetInstance()->UpdateLocalAppVexaInfo(opened.appId, page->RunningEnv());
     result.bSuccess = 1;
     result.isBetaApp = 1;
     result.isLocalLoad = opened.loadKind == TolvaHybridOpenResult::kFromLocalResources;
@@ -441,12 +372,21 @@ void AppCommonInst::OnOpenHybridApp(const TolvaHybridOpenResult& opened) {
 
 // --- refresh and close
 
+// The app on its way, or in an empty web view the one that was opened last; else the one that is there.
+AppCommonInst::PagePtr AppCommonInst::PageToReload() const {
+  const bool isEmpty = IsBlank(mWebview.Call(&ITolvaWebView::GetCurrentUrl));
+  const OpeningPtr next = FindLatest([&](const OpeningPtr& opening) {
+    const bool mayCome = opening->IsAsked() || opening->IsWithWebView() || (isEmpty && !opening->url.IsEmpty());
+    return mayCome && opening->refreshType != kRefreshContext;
+  });
+  if (next) return next->page;
+  return mLoad.page ? mLoad.page : isEmpty ? Occupant() : mShown;
+}
+
 bool AppCommonInst::RefreshApp(int32_t type, const Text& openParamJson) {
   Log(kLogInfo, "RefreshApp") << ", type:" << type;
   if (!mWebview) return false;
-  NoticeRefusedLoads();
-  // An open that is under way is not called off; one that has failed is forgotten.
-  AppOpen open = (IsOpening() ? *mOpenings.back()->page : Occupant()).Open();
+  AppOpen open = PageToReload()->Open();
   DropWhatWasOneUsers(open.param);
   const VExaRunningEnv env = open.param.runningEnv;
   if (IsLauncherAppOfEnv(QuolAppDataCache::GetInstance(), open.param.appId, env)) return RefreshLauncher(open, type);
@@ -469,11 +409,7 @@ bool AppCommonInst::RefreshApp(int32_t type, const Text& openParamJson) {
   return OpenApp(std::move(param), type);
 }
 
-bool AppCommonInst::ReloadApp(int32_t type) {
-  NoticeNextPage();
-  if (!mShowsEngineError && !IsOpening() && Facade().ShowsClientsOwnPage(mWebviewId)) return false;
-  return RefreshApp(type);
-}
+bool AppCommonInst::ReloadApp(int32_t type) { return !PageToReload()->IsNobodys() && RefreshApp(type); }
 
 void AppCommonInst::OnRecycled() {
   ForgetLauncherHeaders();
@@ -487,6 +423,7 @@ void AppCommonInst::OnReportedClosed(const Text& appId) {
 void AppCommonInst::Close() {
   // First of all: a page that goes on calling starts nothing any more.
   const std::vector<OpeningPtr> openings = std::exchange(mOpenings, {});
+  mLoad = {};
   const PagePtr page = std::exchange(mShown, std::make_shared<AppPage>());
   Facade().EndPage(mWebviewId, *page);
   for (const OpeningPtr& opening : openings) Facade().EndAppWithoutPage(opening->page->AppId(), opening->page->RunningEnv());

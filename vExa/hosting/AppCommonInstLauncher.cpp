@@ -28,37 +28,29 @@ bool AppCommonInst::AskForLauncherHeaders(const OpeningPtr& opening, const Text&
   return follows;
 }
 
-// The shown page's own navigation comes after its earlier ones, and before all that is opened in its place.
-AppCommonInst::OpeningPtr AppCommonInst::NavigateShownPage() {
-  const auto opening = std::make_shared<Opening>();
-  opening->page = mShown;
-  const auto isAnothers = [&](const OpeningPtr& other) { return other->page != mShown; };
-  return *mOpenings.insert(std::ranges::find_if(mOpenings, isAnothers), opening);
-}
-
 bool AppCommonInst::ReplaceLauncherNavigation(const Text& url, const Text& newUrl) {
-  OpeningPtr opening = FindLoad(url);
-  if (!opening) opening = FindLoading();  // its server sends it on
-  if (!opening) opening = NavigateShownPage();
-  const Opening before = *opening;
-  if (AskForLauncherHeaders(opening, newUrl)) return true;
+  OpeningPtr opening = FindAt(url);
+  const Text before = opening ? opening->url : Text();
+  if (!opening) opening = Add(NavigationTo(url).page);
+  if (AskForLauncherHeaders(opening, newUrl)) {
+    // The user goes where he went last.
+    std::erase_if(mOpenings,
+                  [&](const auto& other) { return other != opening && other->IsAsked() && other->page == opening->page; });
+    return true;
+  }
   // Without headers to be had the same URL would come back here for ever.
   if (url == newUrl && opening->page->Context().headers.empty()) {
-    if (before.url.IsEmpty())
-      std::erase(mOpenings, opening);
-    else
-      *opening = before;
+    opening->url = before;
+    if (before.IsEmpty()) std::erase(mOpenings, opening);
     return false;
   }
-  opening->stage = Stage::LeftToHost;
+  opening->loadedBy = LoadedBy::Client;
   VexaInterfaceImpl::GetInstance()->PumpMsg_NavigateLauncherUrl(mWebviewId, newUrl);
   return true;
 }
 
 void AppCommonInst::LoadLauncherUrl(const Text& url) {
-  const auto left = std::ranges::find_if(
-      mOpenings, [&](const OpeningPtr& opening) { return opening->stage == Stage::LeftToHost && opening->url == url; });
-  if (left != mOpenings.end()) LoadAppPage(OpeningPtr(*left), url);
+  if (const OpeningPtr left = FindAt(url); left && left->loadedBy == LoadedBy::Client) LoadAppPage(left, url);
 }
 
 // They hold for each of its pages here: two that are to load may have one address.
@@ -73,7 +65,7 @@ bool AppCommonInst::OpenLauncher(const OpenLauncherParam& param) {
   Log(kLogInfo, "OpenLauncher") << ", Start, runningEnv:" << param.runningEnv << ", purpose:" << param.purpose;
   const Text launcherId = QuolAppDataCache::GetInstance()->GetLauncherAppId(param.runningEnv);
   // How another app was opened, its route among it, is not for the launcher.
-  AppOpen open = launcherId == AppId() ? Occupant().Open() : AppOpen{.firstOpen = FirstOpen()};
+  AppOpen open = launcherId == AppId() ? Occupant()->Open() : AppOpen{.firstOpen = FirstOpen()};
   open.param.appId = launcherId;
   open.param.runningEnv = param.runningEnv;
   open.launcherParam = param;
@@ -245,7 +237,7 @@ bool AppCommonInst::RefreshLauncher(AppOpen open, int32_t type) {
   const Text homeUrl = Context().homeUrl;
   const bool isAtHome = type == kRefreshHome || shownUrl.IsEmpty();
   if (isAtHome && homeUrl.IsEmpty()) return true;
-  const OpeningPtr opening = NavigateShownPage();
+  const OpeningPtr opening = Add(mShown, type);
   if (AskForLauncherHeaders(opening, isAtHome ? homeUrl : shownUrl)) return true;
   if (isAtHome)
     LoadAppPage(opening);

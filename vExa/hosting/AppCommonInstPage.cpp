@@ -6,7 +6,6 @@
 #include "platform/LocalPageUrl.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/NamedTask.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/AppCommonInst.h"
@@ -16,90 +15,46 @@
 #include "vExa/launcher/QuolAppDataCache.h"
 
 namespace quol_apps {
-namespace {
-
-uint64_t g_arrivals = 0;
-
-constexpr const char* kSignedContext = "x-quol-app-context";
-
-// The former document can write any address of its own site for itself.
-bool MayBeFormer(std::shared_ptr<const AppPage> shown, const Text& startedFrom, const Text& url) {
-  return VexaUtil::SameOrigin(url, startedFrom) && shown->IsOwnAddress(url);
-}
-
-}  // namespace
 
 // --- who is shown
 
-uint64_t AppCommonInst::LatestArrival() { return g_arrivals; }
-
-AppCommonInst::PagePtr AppCommonInst::SpeakingPage(uint64_t arrival, Text& url) {
+AppCommonInst::PagePtr AppCommonInst::SpeakingPage(Text& url) {
+  const Text appId = mShown->AppId();
   url = mWebview.Call(&ITolvaWebView::GetUrl);
-  PagePtr speaker = mShown;
-  const OpeningPtr loading = FindLoading();
-  const OpeningPtr next = loading ? loading : FindUntold(url);
-  const bool isNext = next && IsNextAt(*next, url);
-  if (mArrival > arrival) return std::make_shared<AppPage>();
-  if (isNext && IsListed(next)) {
-    Locate(*next, url);
-    speaker = next->page;
-    Show(next);
-  }
-  return speaker;
-}
-
-// While the next page loads, the client passes on nothing of the former document. Should it do so, the address tells.
-bool AppCommonInst::IsNextAt(const Opening& next, const Text& url) const {
-  if (next.page->IsSameHostAsApp(url) || AppPage::IsSameDocument(url, next.redirectedTo)) return true;
-  const PagePtr shown = mShown;
-  const bool isNextUnknown = next.url.IsEmpty();
-  return !shown->IsOwnAddress(url) && !(isNextUnknown && VexaUtil::SameOrigin(url, next.startedFrom));
+  if (mShown->AppId() != appId) return std::make_shared<AppPage>();
+  // While the next page loads, the client passes on nothing of the former document. Should it do so, the address tells.
+  if (HasArrived(url)) Show(mLoad.page);
+  return mShown;
 }
 
 void AppCommonInst::NoticeNextPage() {
-  NoticeRefusedLoads();
-  const OpeningPtr next = FindLoading();
-  if (!next && !mShowsEngineError) return;
+  if (!mLoad.page) return;
   const Text url = mWebview.Call(&ITolvaWebView::GetUrl);
-  if (!IsBlank(url)) mShowsEngineError = false;  // its user has gone back
-  if (!next) return;
-  if (!MayBeFormer(mShown, next->startedFrom, url) && HasArrived(*next, url) && IsListed(next)) Show(next);
+  if (url != mLoad.from && HasArrived(url)) Show(mLoad.page);
 }
 
-bool AppCommonInst::HasArrived(Opening& loading, const Text& url) {
-  const Text& nextUrl = loading.LatestUrl();
-  if (IsBlank(url) || nextUrl.IsEmpty()) return false;
-  return AppPage::IsSameDocument(url, nextUrl) || (url != loading.startedFrom && VexaUtil::SameOrigin(url, nextUrl));
-}
+bool AppCommonInst::HasArrived(const Text& url) const { return mLoad.page && VexaUtil::SameOrigin(url, mLoad.url); }
 
 std::vector<std::shared_ptr<const AppPage>> AppCommonInst::Pages() const {
   std::vector<std::shared_ptr<const AppPage>> pages = {mShown};
   for (const OpeningPtr& opening : mOpenings)
-    if (IsWithWebView(*opening)) pages.push_back(opening->page);
+    if (opening->IsWithWebView() && opening->page != mLoad.page) pages.push_back(opening->page);
+  if (mLoad.page) pages.push_back(mLoad.page);
   return pages;
 }
 
-std::shared_ptr<const AppPage> AppCommonInst::OpenedPage() {
-  for (const auto& [thread, told] : std::views::reverse(mTold))
-    if (thread == std::this_thread::get_id()) return told;
-  if (!mTold.empty()) return mTold.back().second;
-  NoticeRefusedLoads();
+std::shared_ptr<const AppPage> AppCommonInst::OpenedPage() const {
+  if (mTold) return mTold;
   const auto page = Pages().back();
-  if (page != mShown || !HasNoPage() || mOpenings.empty()) return page;
-  const PagePtr opened = mOpenings.back()->page;
-  const Text url = mWebview.Call(&ITolvaWebView::GetUrl);
-  return IsBlank(url) ? opened : page;
+  return page->IsNobodys() && IsBlank(mWebview.Call(&ITolvaWebView::GetUrl)) ? Occupant() : page;
 }
 
-bool AppCommonInst::IsEmpty() {
-  NoticeRefusedLoads();
-  const bool hasPage = !Pages().back()->IsNobodys() || HasPrepared();
-  return !hasPage && IsBlank(mWebview.Call(&ITolvaWebView::GetUrl));
+bool AppCommonInst::IsEmpty() const {
+  return mShown->IsNobodys() && !mLoad.page && IsBlank(mWebview.Call(&ITolvaWebView::GetUrl));
 }
 
 bool AppCommonInst::HasApp() const {
-  const auto mayCome = [](const OpeningPtr& opening) { return IsWithWebView(*opening) || !opening->url.IsEmpty(); };
-  return !mShown->IsNobodys() || std::ranges::any_of(mOpenings, mayCome);
+  return !mShown->IsNobodys() || mLoad.page || FindLatest([](const OpeningPtr& opening) { return !opening->url.IsEmpty(); });
 }
 
 bool AppCommonInst::Stays(const Text& appId) const {
@@ -120,13 +75,15 @@ void AppCommonInst::SetRunningEnv(VExaRunningEnv env) {
   VexaInterfaceImplV2::GetInstance().MovePage(mWebviewId, appId, former, env);
 }
 
-void AppCommonInst::Show(const OpeningPtr& opening) {
-  const PagePtr page = opening->page;
-  EndOlder(opening);
-  std::erase(mOpenings, opening);
+// Its document is there. What was to come before it comes no more.
+void AppCommonInst::Show(const PagePtr& next) {
+  const PagePtr page = next;
+  mLoad = {};
+  if (const OpeningPtr opening = FindOf(page)) {
+    EndOlder(opening);
+    std::erase(mOpenings, opening);
+  }
   const PagePtr former = std::exchange(mShown, page);
-  mShowsEngineError = false;
-  mArrival = ++g_arrivals;
   VexaInterfaceImplV2& facade = VexaInterfaceImplV2::GetInstance();
   // Nobody's page ends too: it may have held apps of its own. An off-screen web view was made for its first page.
   const bool isFirstOffScreen = former->IsNobodys() && facade.IsRenderingWebView(mWebviewId);
@@ -139,50 +96,39 @@ void AppCommonInst::Show(const OpeningPtr& opening) {
 // An app that the web view has opened itself would go on deciding what the page may call and where it may go. One that is
 // shown or comes next has to stay.
 void AppCommonInst::CloseHybridApp() {
-  const auto isHybridOnItsWay = [](const OpeningPtr& next) {
-    return next->page->Open().isHybrid && next->stage != Stage::Asked && next->stage != Stage::Over;
-  };
-  if (!mShown->Open().isHybrid && std::ranges::none_of(mOpenings, isHybridOnItsWay))
-    mWebview.Call(&ITolvaWebView::CloseHybridApp);
+  const bool isHybridLoading = mLoad.page && mLoad.page->Open().isHybrid;
+  const OpeningPtr next = FindLatest([](const OpeningPtr& opening) { return opening->page->Open().isHybrid; });
+  if (!mShown->Open().isHybrid && !isHybridLoading && !next) mWebview.Call(&ITolvaWebView::CloseHybridApp);
 }
 
 void AppCommonInst::ApplyAllowWindowOpen(bool isAllowed) {
   if (std::exchange(mAllowsWindows, isAllowed) != isAllowed) mWebview.Call(&ITolvaWebView::SetAllowWindowOpen, isAllowed);
 }
 
-// The app's own page takes the new context at once. Any other stays who it is until the host loads the app's home page.
+// The app's own page takes the new context at once. Any other stays who it is until the client loads the app's home page.
 void AppCommonInst::TakeWithoutLoading(const OpeningPtr& opening) {
   const PagePtr page = opening->page;
-  const Text url = mWebview.Call(&ITolvaWebView::GetUrl);
+  const Text shownUrl = mWebview.Call(&ITolvaWebView::GetUrl), loadingUrl = mWebview.Call(&ITolvaWebView::GetCurrentUrl);
   if (!IsListed(opening)) return;
-  const bool isRefresh = opening->refreshType.has_value();
-  // The host may load it already. Otherwise the client's own page may still be there, behind the engine's page for errors.
-  const Text nextUrl = IsBlank(url) ? mWebview.Call(&ITolvaWebView::GetCurrentUrl) : url;
-  const bool isEmpty = IsBlank(url) && !VexaInterfaceImplV2::GetInstance().ShowsClientsOwnPage(mWebviewId);
-  const bool isFirst = mShown->IsNobodys() && Pages().size() == 1 && (isEmpty || page->IsSameHostAsApp(nextUrl));
-  const bool isItsOwn = isFirst || (isRefresh && mShown->AppId() == page->AppId()) || Stays(page->AppId());
-  bool isLeftToHost = !isItsOwn;
-  if (isItsOwn && !isRefresh) {  // for a refresh the host loads nothing
-    EndOlder(opening);
-    // The host may first load another app that it has prepared, and then this one once more.
-    isLeftToHost = HasPrepared() || (IsOtherForm(*page) && !page->Context().homeUrl.IsEmpty());
-  }
-  if (isLeftToHost) {
-    std::erase_if(mOpenings, [&](const OpeningPtr& other) {  // the host loads the app as it was prepared last
-      return other->stage == Stage::LeftToHost && other->page->AppId() == page->AppId();
-    });
-    opening->stage = Stage::LeftToHost;
-    opening->url = page->Context().homeUrl;
-    opening->startedFrom = url;
-    opening->headers = page->Context().headers;
+  const bool isFirst = mShown->IsNobodys() && Pages().size() == 1;  // the client may have begun with it already
+  const bool isItsOwn = (isFirst && page->IsSameHostAsApp(shownUrl)) ||
+                        (opening->refreshType ? mShown->AppId() == page->AppId() : Stays(page->AppId()));
+  const bool isOtherForm = IsOtherForm(*page);
+  if (opening->refreshType) {  // what is on its way goes on with the new context, too
+    for (const PagePtr& other : AllPages())
+      if (other->AppId() == page->AppId()) other->SetHeaders(page->Context().headers);
+    if (mShown->IsReportedClosed()) page->SetReportedClosed();  // an open shows the app again
   } else {
-    std::erase(mOpenings, opening);
-    opening->stage = Stage::Over;
+    EndOlder(opening);
   }
-  const bool isClosed = isRefresh && mShown->IsReportedClosed();  // an open shows the app again
   if (isItsOwn) TakeContext(page);
-  if (isClosed) mShown->SetReportedClosed();
-  if (isItsOwn && !isRefresh) mShowsEngineError = false;  // what failed comes no more: the host loads the page anew
+  if (opening->refreshType || (isItsOwn && !isOtherForm)) {
+    std::erase(mOpenings, opening);
+    return;
+  }
+  opening->url = page->Context().homeUrl;
+  opening->loadedBy = LoadedBy::Client;
+  if (isFirst && page->IsSameHostAsApp(loadingUrl)) mLoad = {page, loadingUrl, shownUrl};
 }
 
 // An app's local and remote pages have different rights, and so have those at its different hosts, and the marketplace's
@@ -205,206 +151,91 @@ void AppCommonInst::TakeContext(const PagePtr& page) {
 
 // --- navigations
 
-AppCommonInst::OpeningPtr AppCommonInst::FindLoading() const {
-  return FindOpening([](const OpeningPtr& opening) { return opening->stage == Stage::Loading; });
+AppCommonInst::OpeningPtr AppCommonInst::FindAt(const Text& url) const {
+  return FindLatest([&](const OpeningPtr& opening) {
+    return !opening->IsAsked() && !opening->url.IsEmpty() &&
+           AppPage::IsSameDocument(url, opening->url, opening->loadedBy == LoadedBy::Client);
+  });
 }
 
-bool AppCommonInst::Loads(const Opening& opening, const Text& url) {
-  if (opening.url.IsEmpty() || url.IsEmpty()) return false;
-  // The host may add a query to what it loads by itself.
-  return AppPage::IsSameDocument(url, opening.url, opening.stage == Stage::LeftToHost) || opening.redirectedTo == url;
-}
-
-// A refresh may load the address that is loading already. What has had time to begin waits behind another sink of the
-// client, and gives way to what was handed over since.
-AppCommonInst::OpeningPtr AppCommonInst::FindLoad(const Text& url) const {
-  const auto isNew = [&](const OpeningPtr& opening) {
-    return opening->stage == Stage::HandedOver && !opening->isDue && Loads(*opening, url);
-  };
-  if (OpeningPtr load = FindOpening(isNew)) return load;
-  for (const Stage stage : {Stage::HandedOver, Stage::LeftToHost, Stage::Loading, Stage::PassedOver, Stage::Over}) {
-    const auto isIt = [&](const OpeningPtr& opening) {
-      return opening->stage == stage && Loads(*opening, url) && (stage != Stage::Over || MayLoadAgain(*opening));
-    };
-    if (OpeningPtr load = FindOpening(isIt)) return load;
-  }
-  return nullptr;
-}
-
-void AppCommonInst::Locate(Opening& opening, const Text& url) {
-  if (!opening.url.IsEmpty() || IsBlank(url)) return;
-  opening.url = url;
-  opening.page->SetLocalUrl(url);
+AppCommonInst::OpeningPtr AppCommonInst::FindOf(const PagePtr& page) const {
+  return FindLatest([&](const OpeningPtr& opening) { return opening->page == page && !opening->IsAsked(); });
 }
 
 AppCommonInst::Navigation AppCommonInst::NavigationTo(const Text& url) {
-  OpeningPtr load = FindLoad(url);
-  if (load && load->stage == Stage::Loading) {  // its document may be there already, and lead back home
-    const Text shownUrl = mWebview.Call(&ITolvaWebView::GetUrl);
-    const bool mayBeFormer = shownUrl == load->startedFrom || MayBeFormer(mShown, load->startedFrom, shownUrl);
-    if (!mayBeFormer && HasArrived(*load, shownUrl) && IsListed(load)) {
-      Show(load);
-      load = FindLoad(url);
-    }
-  }
-  if (load) return {load->page, load->redirectedTo.IsEmpty() ? Text() : load->url, load};
-  if (const OpeningPtr loading = FindLoading()) {
-    const bool hasArrived = HasArrived(*loading, mWebview.Call(&ITolvaWebView::GetUrl));
-    if (!hasArrived) return {loading->page, loading->url, loading};
-    if (IsListed(loading)) Show(loading);  // it moves on already
-  }
+  NoticeNextPage();
+  if (const OpeningPtr opening = FindAt(url)) return {opening->page, {}, true};
+  if (mLoad.page) return {mLoad.page, mLoad.url, true};
   return {mShown};
 }
 
 void AppCommonInst::OnNavigationRefused(const Text& url) {
-  if (const OpeningPtr load = FindLoad(url)) End(load);
-}
-
-void AppCommonInst::OnNavigationMoved(const Text& url, const Text& newUrl) {
-  if (const OpeningPtr load = FindLoad(url)) load->redirectedTo = newUrl;
-}
-
-// Another sink of the client may have answered all that tells of a load. The shown page's own documents come and end, too.
-AppCommonInst::OpeningPtr AppCommonInst::FindUntold(const Text& url) const {
-  const OpeningPtr load = mShown->IsSameHostAsApp(url) ? nullptr : FindLoad(url);
-  return load && load->startedFrom != url ? load : nullptr;
-}
-
-// Another sink of the client may let a load go on to an address of its own. It still has the headers that were handed over;
-// and so has the shown page when it is loaded again.
-AppCommonInst::OpeningPtr AppCommonInst::FindLedElsewhere(const Text& url, const std::map<Text, Text>& headers) const {
-  const Text shownUrl = mWebview.Call(&ITolvaWebView::GetUrl);
-  const auto has = [&](const std::map<Text, Text>& some) { return std::ranges::includes(headers, some); };
-  const OpeningPtr known = FindLoad(url);
-  const auto mayBegin = [](Stage stage) { return stage == Stage::HandedOver || stage == Stage::LeftToHost; };
-  if (known && mayBegin(known->stage)) return nullptr;
-  // Several apps of the user's own load with one key, and the shown page had an older one.
-  const bool isShownOnes = has(Context().headers) || !headers.contains(kSignedContext);
-  if (AppPage::IsSameDocument(url, shownUrl) && isShownOnes) return nullptr;
-  return FindOpening([&](const OpeningPtr& opening) {
-    return (mayBegin(opening->stage) || opening->stage == Stage::PassedOver) && !opening->headers.empty() &&
-           has(opening->headers);
-  });
+  if (const OpeningPtr opening = FindAt(url)) End(opening);
 }
 
 AppCommonInst::PagePtr AppCommonInst::OnLoadBegins(const Text& url, const std::map<Text, Text>& headers) {
-  const OpeningPtr led = FindLedElsewhere(url, headers);
-  if (led) {
-    led->redirectedTo = url;
-    led->isLedByOthers = true;
-  }
-  const Navigation navigation = led ? Navigation{led->page, led->url, led} : NavigationTo(url);
-  const OpeningPtr& load = navigation.load;
-  if (!load) {
-    mShowsEngineError = false;  // what comes now is not the app that failed
+  auto [page, from, isNext] = NavigationTo(url);
+  const Text shownUrl = mWebview.Call(&ITolvaWebView::GetUrl);
+  const bool isElsewhere = !AppPage::IsSameDocument(url, shownUrl);
+  // Another sink of the client may have led our load to an address of its own. It still has the headers that we gave it.
+  const OpeningPtr led = FindLatest([&](const OpeningPtr& opening) {
+    return opening->IsWithWebView() && !headers.empty() && opening->headers == headers;
+  });
+  if (led && !isNext && isElsewhere) {
+    page = led->page;
+  } else if (!isNext) {
     // The shown page goes on, and nowhere else that still waited for headers. When it loads itself again, it needs them.
-    if (!AppPage::IsSameDocument(url, mWebview.Call(&ITolvaWebView::GetUrl)))
-      std::erase_if(mOpenings, [&](const auto& other) { return other->stage == Stage::Asked && other->page == mShown; });
-    return navigation.page;
+    if (isElsewhere) std::erase_if(mOpenings, [&](const auto& other) { return other->IsAsked() && other->page == mShown; });
+    return page;
   }
-  if (load->stage == Stage::Loading) {
-    NoticeFront(*load, url, headers);
-  } else {
-    // Without the headers that it was handed over with, it begins by a link, or from the engine's page for errors, which the
-    // user may leave for the page before. In a web view that has had no page yet there is nobody else to lead it.
-    const bool hasItsHeaders = !load->headers.empty() && std::ranges::includes(headers, load->headers);
-    const bool isAlone = mShown->IsNobodys() && !FindLoading() && IsBlank(mWebview.Call(&ITolvaWebView::GetUrl));
-    if (!hasItsHeaders && !isAlone) load->isLedByOthers = true;
+  if (mLoad.page != page) {
+    EndLoad();
+    mLoad = {page, {}, shownUrl};
   }
-  if (Loads(*load, url)) {
-    load->LatestUrl() = url;  // the host may have added a query, or a redirect have led back here
-    OnTakenUp(load);
-  } else {
-    load->redirectedTo = url;
-    Locate(*load, url);
-  }
-  return navigation.page;
+  // Where the web view loads an app by itself, that one is at home; not where the app before it still goes on.
+  const bool isOfFormer = !mShown->IsNobodys() && !mShown->Open().isHybrid && VexaUtil::SameOrigin(url, shownUrl);
+  if (page->Open().isHybrid && page->LocalUrl().IsEmpty() && !isOfFormer) page->SetLocalUrl(url);
+  mLoad.url = url;
+  return page;
 }
 
-void AppCommonInst::NoticeFront(Opening& load, const Text& url, const std::map<Text, Text>& headers) {
-  const PagePtr page = load.page;
-  if (page->IsLauncherApp()) return;  // its server sends the user to any app's site, where the app's maker wants him
-  const Text from = load.LatestUrl();
-  // What comes with another app's context was handed over before this load, and begins late: no server has led there.
-  const auto given = headers.find(kSignedContext);
-  const bool isAnothers = given != headers.end() && !std::ranges::count(page->Context().headers, *given);
-  // Where the app stood at the same site before, this may be a link: its new document can have taken up the old one's
-  // address. Where nobody's page is shown, the client may have closed the app and kept its tab.
-  const bool mayBeAppsTab = mShown->IsNobodys() || mShown->AppId() == page->AppId();
-  const bool mayBeLink = mayBeAppsTab && VexaUtil::SameOrigin(load.startedFrom, from);
-  if (isAnothers || mayBeLink) load.isLedByOthers = true;
-  const bool isLedByItsServer = !load.isLedByOthers && page->IsOwnAddress(from) && !page->IsOwnAddress(url);
-  if (Text host; isLedByItsServer && VexaUtil::GetHttpsHostAndPort(url, host)) mFronts.emplace(page->AppId(), host);
-}
-
-void AppCommonInst::OnTakenUp(OpeningPtr load) {
-  if (load->stage != Stage::Loading) {
-    NoticeNextPage();  // the one before stays should this load fail
-    load->startedFrom = mWebview.Call(&ITolvaWebView::GetUrl);
-  }
-  if (!IsListed(load)) return;
-  if (load->stage == Stage::LeftToHost) {
-    // The web view loads in order. If something that was handed over before this has yet to begin, then what loads now is an
-    // earlier preparation of the same app: a copy stands for it, because the host will load the later one too.
-    const auto next = BeforeHandedOver();
-    const bool isEarlierOne = next < std::ranges::find(mOpenings, load);
-    if (isEarlierOne) load = *mOpenings.insert(next, std::make_shared<Opening>(*load));
-  }
-  load->stage = Stage::Loading;
-  EndOlder(load);
-}
-
-// The engine may ask for its script before it has told of the load, and a local package takes no request.
+// A local package takes no request, so that its script is the first that is heard of it.
 AppCommonInst::PagePtr AppCommonInst::BeginNextDocument() {
   const Text url = mWebview.Call(&ITolvaWebView::GetCurrentUrl);
-  const OpeningPtr loading = FindLoading();
-  const bool isTold = loading && !loading->page->Context().IsLocalResource() && Loads(*loading, url);
-  if (!isTold && !IsBlank(url)) return OnLoadBegins(url);
-  return loading ? loading->page : mShown;
+  if (!IsBlank(url)) return OnLoadBegins(url);
+  return mLoad.page ? mLoad.page : mShown;
 }
 
 void AppCommonInst::OnLoadEnds(const Text& url, bool hasFailed) {
-  const Text shownUrl = mWebview.Call(&ITolvaWebView::GetUrl);
-  const bool showsEngineError = hasFailed && IsBlank(shownUrl);
+  NoticeNextPage();  // a document that is there has not failed, whatever is missing of it
+  const bool isEmpty = IsBlank(mWebview.Call(&ITolvaWebView::GetUrl));
   // Events wait until the page is there again. What the client's own has configured ends with that.
-  if (showsEngineError && !mShown->IsNobodys())
+  if (hasFailed && isEmpty && !mShown->IsNobodys())
     VexaInterfaceImpl::GetInstance()->GetRunningApps().RemoveByWebviewId(mWebviewId);
-  OpeningPtr load = FindLoading();
-  const bool isOfLoad = load && (load->url.IsEmpty() || Loads(*load, url));
-  if (!isOfLoad) {  // or nothing has told that it began
-    if (hasFailed || IsBlank(shownUrl)) return;
-    const bool hadNoPage = HasNoPage();
-    mShowsEngineError = false;
-    if (shownUrl != url) return;
-    load = hadNoPage ? FindLoad(url) : FindUntold(url);
-    if (!load) return;
+  if (!mLoad.page || !AppPage::IsSameDocument(url, mLoad.url)) return;
+  if (!hasFailed) return Show(PagePtr(mLoad.page));
+  if (const OpeningPtr failed = FindOf(mLoad.page)) {
+    const bool mayLoadAgain = (isEmpty || mShown->IsNobodys()) && !failed->page->Open().isHybrid;
+    mayLoadAgain ? void(failed->loadedBy = LoadedBy::User) : End(failed);
   }
-  if (hasFailed) {
-    mShowsEngineError = showsEngineError;
-    return End(load);
-  }
-  Locate(*load, url);
-  Show(load);
+  EndLoad();
+  CloseHybridApp();
+}
+
+void AppCommonInst::EndLoad() {
+  if (const PagePtr page = std::exchange(mLoad, {}).page)
+    VexaInterfaceImplV2::GetInstance().EndAppWithoutPage(page->AppId(), page->RunningEnv());
 }
 
 // --- loading
 
 bool AppCommonInst::HandOver(const OpeningPtr& opening, const Text& url) {
-  // This asks the host, which may open another app meanwhile or load this one: so it comes before we look at the list.
-  const Text shownUrl = mWebview.Call(&ITolvaWebView::GetUrl);
-  if (opening->stage == Stage::Loading) return false;
-  const auto own = std::ranges::find(mOpenings, opening);
-  const auto isWithWebView = [](const OpeningPtr& later) { return IsWithWebView(*later); };
-  if (own == mOpenings.end() || opening->isOvertaken || std::any_of(own + 1, mOpenings.end(), isWithWebView)) {
+  if (!IsListed(opening)) {
     Log(kLogInfo, "LoadAppPage") << ", dropped, a later open has the web view, appId:" << opening->page->AppId();
-    End(opening);
     return false;
   }
-  opening->stage = Stage::HandedOver;
-  opening->isDue = false;
   opening->url = url;
-  opening->startedFrom = shownUrl;
-  if (url == shownUrl) opening->isLedByOthers = true;  // the shown page may have named the address
+  opening->loadedBy = LoadedBy::Module;
   EndOlder(opening);
   return true;
 }
@@ -421,7 +252,6 @@ bool AppCommonInst::LoadAppPage(const OpeningPtr& opening, Text targetRemoteUrl)
       End(opening);
       return false;
     }
-    ExpectLoad(opening);
     return true;
   }
   if (page->Context().IsErrorPage()) targetRemoteUrl = page->Context().errorPage;
@@ -430,32 +260,7 @@ bool AppCommonInst::LoadAppPage(const OpeningPtr& opening, Text targetRemoteUrl)
   if (!HandOver(opening, remote.url)) return false;
   opening->headers = remote.headers;
   mWebview.Call(&ITolvaWebView::Navigate, remote);
-  ExpectLoad(opening);
   return true;
-}
-
-// Another sink of the client may refuse the page, and nobody tells of that.
-void AppCommonInst::ExpectLoad(const OpeningPtr& opening) {
-  PostNamedTask("LoadIsDueOnce", 0, kOnce, 0, [webviewId = mWebviewId, opening] {
-    opening->isDue = true;
-    if (const auto instance = VexaInterfaceImplV2::GetInstance().GetAppCommonInst(webviewId)) instance->NoticeRefusedLoads();
-  });
-}
-
-void AppCommonInst::NoticeRefusedLoads() {
-  std::vector<OpeningPtr> due;
-  std::ranges::copy_if(mOpenings, std::back_inserter(due), [](const OpeningPtr& opening) {
-    return opening->stage == Stage::HandedOver && opening->isDue && !opening->url.IsEmpty();
-  });
-  if (due.empty()) return;
-  const Text url = mWebview.Call(&ITolvaWebView::GetCurrentUrl);
-  // One navigation waits at a time, the latest. A page that is there may have come of an earlier open of the same app.
-  bool isTaken = url == mWebview.Call(&ITolvaWebView::GetUrl);
-  for (const OpeningPtr& opening : std::views::reverse(due)) {
-    if (opening->stage != Stage::HandedOver) continue;
-    if (isTaken || !Loads(*opening, url)) opening->stage = Stage::PassedOver;
-    isTaken |= opening->stage == Stage::HandedOver;
-  }
 }
 
 // The URL that is shown may be another app's, which is not to be loaded with this one's context.
@@ -506,12 +311,7 @@ std::map<Text, Text> AppCommonInst::ComposeHttpRequestHeaderMap(const PagePtr& p
   std::map<Text, Text> headers = page->Context().headers;
   Log(kLogInfo, "ComposeHttpRequestHeaderMap") << ", headers size:" << headers.size();
   if (page->IsNobodys()) return headers;
-  if (!page->IsOwnAddress(url)) {
-    Text host;
-    const bool isAtFront = VexaUtil::GetHttpsHostAndPort(url, host) && mFronts.contains({page->AppId(), host});
-    std::erase_if(headers, [&](const auto& header) { return !isAtFront || header.first != kSignedContext; });
-    return headers;
-  }
+  if (!page->IsOwnAddress(url)) return {};
   std::map<Text, Text> extra;
   TellSink(page, &IVexaSink::GetExtraRequestHeader, extra);
   headers.merge(extra);  // one of the app's own keeps its value

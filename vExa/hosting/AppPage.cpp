@@ -1,5 +1,7 @@
 #include "vExa/hosting/AppPage.h"
 
+#include <libpsl.h>
+
 #include <algorithm>
 #include <filesystem>
 
@@ -40,6 +42,15 @@ bool IsAtLocalOrigin(const Text& url, const Text& local) {
   return VexaUtil::SameOrigin(url, local) && !VexaUtil::OriginOf(url).Str().starts_with("http:");
 }
 
+// The part of an https host that its owner has registered, such as "example.co.uk". An IP address has none.
+Text SiteOf(const Text& url) {
+  UrlInfo parsed;
+  Text hostAndPort;
+  if (!VexaUtil::GetHttpsHostAndPort(url, hostAndPort) || !parsed.ParseUrl(url) || parsed.IsIpAddress()) return {};
+  const char* site = psl_registrable_domain(psl_builtin(), parsed.GetHost().c_str());
+  return site ? Text(site) : Text();
+}
+
 }  // namespace
 
 AppPage::AppPage(AppOpen open, VexaContext context) : mOpen(std::move(open)), mContext(std::move(context)) {
@@ -71,11 +82,19 @@ bool AppPage::IsSameHostAsApp(const Text& url) const {
 bool AppPage::IsOwnAddress(const Text& url) const {
   if (IsNobodys() || mContext.IsErrorPage()) return false;  // what the marketplace shows instead
   if (IsSameHostAsApp(url) || IsAtLocalOrigin(url, mLocalUrl)) return true;
-  if (!IsLauncherApp()) return false;
+  if (!IsLauncherApp()) return IsAtSite(url);
   if (VexaUtil::SameHttpsHost(url, QuolAppDataCache::GetInstance()->GetEnvLauncherContext(RunningEnv()).homeUrl))
     return true;
   const Text domain = VexaUtil::GetServiceDomain();
   return VexaUtil::IsUrlHostInDomainList({domain, "*." + domain}, url);
+}
+
+bool AppPage::IsAtSite(const Text& url) const {
+  const Text site = SiteOf(mOpen.isHybrid ? mLocalUrl : mContext.homeUrl);
+  if (site.IsEmpty() || site != SiteOf(url)) return false;
+  if (mOpen.isHybrid) return true;  // the client's own app, of which no context lists the hosts
+  const std::vector<Text> listed = VexaInterfaceImpl::GetInstance()->GetPageRights(AppId(), &mContext).allowedDomains;
+  return std::ranges::count(listed, Text("*")) || VexaUtil::IsUrlHostInDomainList(listed, url);
 }
 
 bool AppPage::IsWindowOpenAllowed() const {

@@ -50,8 +50,9 @@ class AppPage {
   static bool IsSameDocument(const Text& url, const Text& other, bool withAnyQuery = false);
   // The host that its open loaded: there it may go unasked.
   bool IsSameHostAsApp(const Text& url) const;
-  // The page has its app's rights and headers at its app's own address only: at the host that its open loaded, and for the
-  // launcher's pages in the whole domain of the service.
+  // The page has its app's rights and headers at its app's own address only: at the host that its open loaded, and at those
+  // of the same registered domain that the app's maker has listed; the launcher's pages in the whole domain of the service,
+  // and an app that the web view has opened by itself in that where it loaded.
   bool IsOwnAddress(const Text& url) const;
   bool IsWindowOpenAllowed() const;
   std::vector<Text> GetAllowedDomainsForApp() const;
@@ -59,6 +60,8 @@ class AppPage {
   void ComposeNavigationDomainList(const Text& webviewId, std::vector<Text>& domains, bool& isAllowList) const;
 
  private:
+  bool IsAtSite(const Text& url) const;
+
   AppOpen mOpen;
   VexaContext mContext;
   Text mLocalUrl;

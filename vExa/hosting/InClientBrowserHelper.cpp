@@ -19,10 +19,8 @@
 namespace quol_apps {
 namespace {
 
-Text IdForLog(const char* method, ITolvaWebView* webview) {
-  const Text webviewId = IdOfReportingWebView(webview);
-  Log(kLogInfo, method) << "webviewId:" << webviewId << ", url: " << kMasked;
-  return webviewId;
+void LogNavigation(const char* method, ITolvaWebView* webview) {
+  Log(kLogInfo, method) << "webviewId:" << IdOfReportingWebView(webview) << ", url: " << kMasked;
 }
 
 Json::Value ComposeConfig() {
@@ -54,8 +52,8 @@ InClientBrowserHelper& InClientBrowserHelper::GetInstance() {
 }
 
 bool InClientBrowserHelper::Session::IsAt(const Text& shownUrl) const {
-  const auto isThere = [&](const Text& site) { return VexaUtil::SameOrigin(site, shownUrl); };
-  return std::ranges::any_of(sites, isThere) || std::ranges::any_of(redirects, isThere);
+  return VexaUtil::SameOrigin(shownUrl, url) || VexaUtil::SameOrigin(shownUrl, openerUrl) ||
+         openerPage->IsOwnAddress(shownUrl);
 }
 
 InClientBrowserHelper::Session* InClientBrowserHelper::FindSession(const Text& webviewId) {
@@ -70,18 +68,14 @@ bool InClientBrowserHelper::Open(const PageRef& opener, const UrlSessionInfo& in
     return false;
   }
   const auto app = VexaInterfaceImplV2::GetInstance().GetAppCommonInst(opener.webviewId);
-  const auto page = app ? app->ShownPage() : std::make_shared<const AppPage>();
-  // A page from a package does not stand where its app's server is.
-  const Text homeUrl = page->IsOwnAddress(opener.url) ? page->Context().homeUrl : Text();
+  const auto openerPage = app ? app->ShownPage() : std::make_shared<const AppPage>();
   const int32_t width = info.hasSize ? info.width : 0, height = info.hasSize ? info.height : 0;
   const auto own = std::ranges::find_if(mSessions, [&](const auto& one) { return one.second.opener == opener; });
   Text windowId = own == mSessions.end() ? Text() : own->first;
   HostPtr<ITolvaWebView> window = GetTolvaWebViewById(windowId);
-  Text shownUrl;
   if (window) {
     Log(kLogInfo, "OpenInClientBrowser") << ",already exist url session window, will bring to front and navigate again";
     window.Call(&ITolvaWebView::BringToFront, width, height);
-    shownUrl = window.Call(&ITolvaWebView::GetUrl);
   } else {
     if (mSessions.erase(windowId))
       Log(kLogWarning, "OpenInClientBrowser") << ",cannot find webview inst:" << windowId << ", will re-create dialog.";
@@ -97,14 +91,7 @@ bool InClientBrowserHelper::Open(const PageRef& opener, const UrlSessionInfo& in
     }
   }
 
-  Session session{opener, VexaUtil::JsonToString(info.appRunningContext), info.url, {info.url, opener.url, homeUrl}};
-  if (const Session* former = FindSession(windowId)) {
-    session.stage = Stage::Asked;
-    // The window shows neither session's site. The user went there if the former session had settled; else that one knows.
-    if (!session.IsAt(shownUrl) && !former->IsAt(shownUrl))
-      session.otherSite = former->stage == Stage::Settled ? shownUrl : former->otherSite;
-  }
-  mSessions[windowId] = std::move(session);
+  mSessions[windowId] = {opener, openerPage, opener.url, info.url, VexaUtil::JsonToString(info.appRunningContext)};
   window.Call(&ITolvaWebView::AddWebViewInstSink, this);
   TolvaNavigateParam target;
   target.url = info.url;
@@ -139,30 +126,10 @@ void InClientBrowserHelper::OnTolvaWebViewInstDestroyed(ITolvaWebView* webview) 
 }
 
 // The marketplace has allowed the window's first address; from there the user may go anywhere.
-void InClientBrowserHelper::OnNavigateStart(ITolvaWebView* webview, const Text& url, int32_t& allowState, Text&,
-                                            bool& handled) {
+void InClientBrowserHelper::OnNavigateStart(ITolvaWebView* webview, const Text&, int32_t& allowState, Text&, bool& handled) {
   ModuleLock::Hold door;
   if (!webview) return;
-  const Text webviewId = IdForLog("OnNavigateStart", webview);
-  const Text shownUrl = GetTolvaWebViewById(webviewId).Call(&ITolvaWebView::GetUrl);
-  Session* session = FindSession(webviewId);
-  if (session && session->stage == Stage::Asked) {
-    if (AppPage::IsSameDocument(url, session->url)) {  // anything else is still a move of the page before
-      session->stage = Stage::Loading;
-      session->url = url;
-      session->startedFrom = shownUrl;
-    }
-  } else if (session && session->stage == Stage::Loading) {
-    // Its page may be there already, though not all of it, and lead elsewhere. It can have given itself another address.
-    // The site that the window still shows may lead elsewhere too.
-    const bool isThere = session->url == shownUrl || (session->IsAt(shownUrl) && shownUrl != session->startedFrom);
-    if (isThere || VexaUtil::SameOrigin(url, session->otherSite)) {
-      session->stage = Stage::Settled;
-    } else {  // a redirect, or its own load after all: the page before can have gone to that address by itself
-      if (AppPage::IsSameDocument(url, session->sites.front())) session->redirects.clear();
-      session->redirects.push_back(session->url = url);
-    }
-  }
+  LogNavigation("OnNavigateStart", webview);
   allowState = kNavigateAllow;
   handled = true;
 }
@@ -171,22 +138,14 @@ void InClientBrowserHelper::OnIframeNavigateStart(ITolvaWebView* webview, const 
                                                   bool& handled) {
   ModuleLock::Hold door;
   if (!webview) return;
-  IdForLog("OnIframeNavigateStart", webview);
+  LogNavigation("OnIframeNavigateStart", webview);
   allowState = kNavigateAllow;
   handled = true;
 }
 
-void InClientBrowserHelper::OnNavigateFinish(ITolvaWebView* webview, const Text& url, int32_t errorCode, int32_t) {
+void InClientBrowserHelper::OnNavigateFinish(ITolvaWebView* webview, const Text&, int32_t, int32_t) {
   ModuleLock::Hold door;
-  if (!webview) return;
-  const Text webviewId = IdForLog("OnNavigateFinish", webview);
-  const Text shownUrl = GetTolvaWebViewById(webviewId).Call(&ITolvaWebView::GetUrl);
-  Session* session = FindSession(webviewId);
-  if (!session || session->stage != Stage::Loading || !session->IsAt(url)) return;
-  // The page before may have come to its end only now.
-  const bool isOwn = shownUrl != session->startedFrom || AppPage::IsSameDocument(url, session->url);
-  const bool mayLoadAgain = errorCode != 0 && IsBlank(shownUrl);  // from the engine's page for errors
-  if (isOwn) session->stage = mayLoadAgain ? Stage::Asked : Stage::Settled;
+  if (webview) LogNavigation("OnNavigateFinish", webview);
 }
 
 void InClientBrowserHelper::OnRecvWebMessage(ITolvaWebView* webview, const Text& message, bool& handled) {
@@ -225,9 +184,8 @@ void InClientBrowserHelper::HandleMessage(const Text& webviewId, const Text& sho
   }
 
   const HostPtr<ITolvaWebView> window = GetTolvaWebViewById(webviewId);
-  Session* session = FindSession(webviewId);
-  const bool isElsewhere = session && !session->IsAt(shownUrl);
-  if (session && session->stage == Stage::Loading && !isElsewhere) session->stage = Stage::Settled;
+  const Session* session = FindSession(webviewId);
+  const bool isItsPage = session && session->IsAt(shownUrl);
   const auto reply = [&](const Text& result) {
     const Text url = window.Call(&ITolvaWebView::GetUrl);  // reading a long message takes a while
     if (url != shownUrl && !VexaUtil::SameOrigin(url, shownUrl)) return;
@@ -236,8 +194,8 @@ void InClientBrowserHelper::HandleMessage(const Text& webviewId, const Text& sho
   if (api == "config") {
     reply(VexaUtil::JsonToString(ComposeConfig()));
   } else if (api == "getUrlSessionRunningContext") {
-    reply(session && !isElsewhere ? session->runningContext : Text("null"));
-  } else if (api == "notifyUrlSessionFinished" && !isElsewhere) {
+    reply(isItsPage ? session->runningContext : Text("null"));
+  } else if (api == "notifyUrlSessionFinished" && isItsPage) {
     EndSession(webviewId, ComposeEndByPage(call));  // first: the window closes by the page's wish, not by the user's
     HostPtr(Kor::GetTolvaWebViewService()).Call(&ITolvaWebViewService::CloseTolvaWebView, webviewId);
   }

@@ -1,8 +1,8 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <unordered_map>
-#include <vector>
 
 #include "platform/KorString.h"
 #include "platform/WebView.h"
@@ -10,6 +10,7 @@
 
 namespace quol_apps {
 
+class AppPage;
 struct UrlSessionInfo;
 
 // The instance sink of every URL-session window. Such a page sees neither the facade nor the app APIs, only three calls.
@@ -37,24 +38,14 @@ class InClientBrowserHelper : public ITolvaWebViewInstSink {
   InClientBrowserHelper() = default;
   ~InClientBrowserHelper() = default;
 
-  // Whether a session's address still moves.
-  enum class Stage {
-    Asked,    // its window has yet to begin with it, and the page before goes on
-    Loading,  // it follows the redirects
-    Settled,  // it stays: its page is there, or the window has gone elsewhere instead
-  };
-  // The user may go from the session's page to any other site. That one knows nothing of the session, and cannot end it.
+  // Its window speaks for it where it began and at the addresses of the app that has opened it, where a sign-in may end. The
+  // user may go to any other site: that one knows nothing of the session, and cannot end it.
   struct Session {
     std::optional<PageRef> opener;  // hears once how it ended; the window is the user's, and stays when that page goes
-    Text runningContext;            // JSON text for its page
-    Text url;                       // where its page is
-    // Its page can speak for it at all of these: where the marketplace let it begin, which is the first site, and the
-    // opener's own, where a sign-in may end; and where it was redirected to, as to sign in.
-    std::vector<Text> sites;
-    std::vector<Text> redirects;
-    Text startedFrom;  // what the window showed when it began to load that
-    Text otherSite;    // that the user went to before: its own move could pass for a redirect
-    Stage stage = Stage::Loading;
+    std::shared_ptr<const AppPage> openerPage;
+    Text openerUrl;             // where it stood: an app in a frame of the client's page has no other address of its own
+    Text url;                   // where the marketplace let it begin
+    Text runningContext;        // JSON text for its page
     bool isLongUnread = false;  // a long message waits to be read
     bool IsAt(const Text& shownUrl) const;
   };

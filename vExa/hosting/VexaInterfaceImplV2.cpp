@@ -323,7 +323,7 @@ bool VexaInterfaceImplV2::HandleNonAppWebMessage(const Text& webviewId, const Te
                                           << ", runningEnv:" << env;
   Text url;
   // Should an app's page be speaking for the first time, it is the shown one from now on.
-  if (const auto instance = GetAppCommonInst(webviewId)) instance->SpeakingPage(AppCommonInst::LatestArrival(), url);
+  if (const auto instance = GetAppCommonInst(webviewId)) instance->SpeakingPage(url);
   if (!ShowsClientsOwnPage(webviewId)) {
     Log(kLogInfo, "HandleNonAppWebMessage") << ", the page is not the client's own";
     return false;

@@ -230,8 +230,6 @@ void VexaInterfaceImplV2::OnUrlVerified(const Text& requestId, const Text& appId
   } else if (!verified) {
     instance->OnNavigationRefused(urlFromClient);
     instance->Log403ErrorToDevToolsConsole(urlFromClient);
-  } else if (!urlFromServer.IsEmpty()) {
-    instance->OnNavigationMoved(urlFromClient, urlFromServer);
   }
   GetTolvaWebViewById(webviewId).Call(&ITolvaWebView::ContinuePendingNavigation, requestId, urlFromServer,
                                       verified && isCurrent);

@@ -102,7 +102,7 @@ void VexaInterfaceImplV2::OnNavigateStart(ITolvaWebView* webview, const Text& ur
   const AppCommonInst::Navigation navigation = instance->NavigationTo(url);
   const AppPage& page = *navigation.page;
   // No app's page is there or coming, so this is the client's own.
-  if (!navigation.load && instance->IsEmpty()) mClientsPages.try_emplace(webviewId);
+  if (!navigation.isNext && instance->IsEmpty()) mClientsPages.try_emplace(webviewId);
   if (IsClientsOwn(page, webviewId)) return;  // the client's own page goes where it likes
   handled = true;
   if (HandOverJoinMeetingLink(url, page.IsNobodys() ? instance->RunningEnv() : page.RunningEnv())) {
@@ -186,12 +186,11 @@ bool VexaInterfaceImplV2::ReplaceLauncherNavigation(AppCommonInst& instance, con
 void VexaInterfaceImplV2::OnIframeNavigateStart(ITolvaWebView* webview, const Text& url, int32_t& allowState,
                                                 Text& requestId, bool& handled) {
   ModuleLock::Hold lock;
-  const uint64_t arrival = AppCommonInst::LatestArrival();
   const Text webviewId = IdOf(webview, "OnIframeNavigateStart");
   auto instance = GetAppCommonInst(webviewId);
   if (!instance || !instance->Webview() || url.IsEmpty()) return;
   Text pageUrl;
-  const auto page = instance->SpeakingPage(arrival, pageUrl);
+  const auto page = instance->SpeakingPage(pageUrl);
   if (IsClientsOwn(*page, webviewId)) return;  // the client's own page shows what it likes
   handled = true;
   allowState = MayShowIframe(*instance, *page, pageUrl, url) ? kNavigateAllow : kNavigateRefuse;
@@ -231,12 +230,11 @@ void VexaInterfaceImplV2::OnNavigateFinish(ITolvaWebView* webview, const Text& u
 
 void VexaInterfaceImplV2::OnRecvWebMessage(ITolvaWebView* webview, const Text& message, bool& handled) {
   ModuleLock::Hold lock;
-  const uint64_t arrival = AppCommonInst::LatestArrival();
   const Text webviewId = IdOf(webview, "OnRecvWebMessage");
   auto instance = GetAppCommonInst(webviewId);
   if (!instance || !instance->Webview() || message.IsEmpty()) return;
   Text url;
-  const auto page = instance->SpeakingPage(arrival, url);
+  const auto page = instance->SpeakingPage(url);
   if (page->IsNobodys()) {  // a call without an app id would pass every check
     Log(kLogInfo, "OnRecvWebMessage") << ", dropped, the page is no app's";
     return;
@@ -299,11 +297,10 @@ void VexaInterfaceImplV2::OnGetDocumentCreatedRunScript(ITolvaWebView* webview, 
 void VexaInterfaceImplV2::OnWindowOpenRequested(ITolvaWebView* webview, const TolvaWindowOpenRequest& request,
                                                 TolvaWindowOpenResult& result) {
   ModuleLock::Hold lock;
-  const uint64_t arrival = AppCommonInst::LatestArrival();
   auto instance = GetAppCommonInst(IdOf(webview, "OnWindowOpenRequested"));
   if (!instance) return;
   Text url;
-  const auto page = instance->SpeakingPage(arrival, url);
+  const auto page = instance->SpeakingPage(url);
   const bool opensWindows = page->IsWindowOpenAllowed() && page->IsOwnAddress(url);
   if (opensWindows) {
     result.handled = true;
