@@ -126,6 +126,20 @@ TEST_F(MediaStreamApps, ANoticeDoesNotWaitForANameThatIsAtHand) {
   EXPECT_THAT(host.ui->Calls(&IVexaServiceUISink::OnAppHeadArrived), ElementsAre(notice, notice));
 }
 
+// The name may come when the window shows another meeting already.
+TEST_F(MediaStreamApps, ANoticeEndsWithItsMeeting) {
+  constexpr uint32_t kHead = 3503;
+  host.marketplace.Hold(kHead);
+  Change([](platform::MeetingRoom& room) { room.lvsxStartModes = {0, {{"app-1", 3}}}; });
+  ASSERT_EQ(Try("startLVSX"), "10320");
+  host.Run();
+  host.module().ReleaseConfService();
+  host.module().GetConfService(true)->SetVexaUISink(host.ui.get());
+  host.marketplace.LetGo(kHead);
+  host.Run();
+  EXPECT_THAT(host.ui->Calls(&IVexaServiceUISink::OnAppHeadArrived), ElementsAre());
+}
+
 TEST_F(MediaStreamApps, HearThatTheMeetingRefusedTheirStart) {
   ASSERT_EQ(Try("startLVSX"), "");
   ASSERT_EQ(Try("stopLVSX"), "");

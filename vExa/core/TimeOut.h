@@ -19,8 +19,9 @@ inline constexpr uint64_t kAnswerIsLostAfterMs = 15 * 60 * 1000;
 class TimeOut {
  public:
   TimeOut() = default;  // never
-  TimeOut(uint64_t milliseconds, std::function<void()> end, std::source_location from = std::source_location::current())
-      : mTask(PostNamedTask("TimeoutOnce", milliseconds, kOnce, 0, std::move(end), from)) {}
+  TimeOut(uint64_t milliseconds, std::function<void()> end, const char* taskName = "TimeoutOnce",
+          std::source_location from = std::source_location::current())
+      : mTask(PostNamedTask(taskName, milliseconds, kOnce, 0, std::move(end), from)) {}
   TimeOut(TimeOut&& other) noexcept = default;
   TimeOut& operator=(TimeOut other) noexcept {
     mTask.swap(other.mTask);

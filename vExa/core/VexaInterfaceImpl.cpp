@@ -6,6 +6,7 @@
 
 #include "platform/HostContext.h"
 #include "platform/WebView.h"
+#include "vExa/core/EndRecord.h"
 #include "vExa/core/JsSdkHandlerRegister.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/NamedTask.h"
@@ -166,13 +167,7 @@ void VexaInterfaceImpl::SignOff() {
   mRunningApps.SignOff(mKeptAppId);
   InClientBrowserHelper::GetInstance().OnSignOff();
   mLoop->Clear();
-  mPendingCalls.Clear();
-  mPendingEvents.Clear();
-  mPendingWebRequests.clear();
-  mUnreadMessages.clear();
-  mAwaitedPages.clear();
-  mPendingTokenRetries.clear();
-  mSelectedFiles.clear();
+  EndRecord<CoreDataOfUser>(*this);
   VexaInterfaceImplV2::GetInstance().OnSignOff();  // tells the web views
   // Without the main client's service the meeting knows already: that service's end has told it.
   if (mDataCache->mServiceHelpers.contains(kMainClientEnv)) VexaServiceHelperPt::TellConfOfSignOff(connections);

@@ -42,7 +42,40 @@ struct VexaHead;
 struct VexaJsConfigResult;
 struct VexaResourceDownloadInfo;
 
-class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
+// What the core keeps for the user's pages.
+struct CoreDataOfUser {
+  struct PendingWebRequest {
+    Text jsReqId;
+    J2CAPIInfo call;
+    uint64_t number = 0;       // in the order in which they were made
+    bool isOvertaken = false;  // a "config" after which the page sent another one, whose answer was quicker
+  };
+  // Long messages that the worker loop has yet to read.
+  struct UnreadMessages {
+    size_t count = 0;
+    size_t bytes = 0;
+  };
+  // Events for the page of one app, which has not configured itself yet. An empty id: whatever page of the client's is
+  // there.
+  struct AwaitedPage {
+    Text appId;
+    std::deque<std::pair<Text, Text>> events;  // name and data
+  };
+  struct TokenRetry {
+    int32_t retries = 0;
+    bool underWay = false;
+  };
+
+  WaitingCalls mPendingCalls;
+  WaitingCalls mPendingEvents;  // each holds its message as `eventData`
+  std::unordered_map<Text, PendingWebRequest> mPendingWebRequests;
+  std::unordered_map<Text, UnreadMessages> mUnreadMessages;  // by web view
+  std::map<Text, AwaitedPage> mAwaitedPages;                 // by web view
+  std::map<Text, SelectedFileInfo> mSelectedFiles;
+  std::map<VexaAppEnvKey, TokenRetry> mPendingTokenRetries;
+};
+
+class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher, private CoreDataOfUser {
  public:
   // Never null. From the module's shut-down to its next start it answers the closed core, which does nothing.
   static VexaInterfaceImpl* GetInstance();
@@ -226,28 +259,7 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   static void ShutDown();
 
  private:
-  struct PendingWebRequest {
-    Text jsReqId;
-    J2CAPIInfo call;
-    uint64_t number = 0;       // in the order in which they were made
-    bool isOvertaken = false;  // a "config" after which the page sent another one, whose answer was quicker
-  };
-  // Long messages that the worker loop has yet to read.
-  struct UnreadMessages {
-    size_t count = 0;
-    size_t bytes = 0;
-  };
-  // Events for the page of one app, which has not configured itself yet. An empty id: whatever page of the client's is
-  // there.
-  struct AwaitedPage {
-    Text appId;
-    std::deque<std::pair<Text, Text>> events;  // name and data
-  };
   class JsEvent;
-  struct TokenRetry {
-    int32_t retries = 0;
-    bool underWay = false;
-  };
   using PendingCall = WaitingCalls::Call;
 
   // What the core owns, in an order in which the later may use the earlier until its end.
@@ -349,15 +361,8 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher {
   IVexaCommonUISink* mUISink = nullptr;
   RunningApps mRunningApps;
   LivePages mLivePages;
-  WaitingCalls mPendingCalls;
-  WaitingCalls mPendingEvents;  // each holds its message as `eventData`
-  std::unordered_map<Text, PendingWebRequest> mPendingWebRequests;
   uint64_t mWebRequestCount = 0;
-  std::unordered_map<Text, UnreadMessages> mUnreadMessages;  // by web view
-  std::map<Text, AwaitedPage> mAwaitedPages;                 // by web view
   bool mBoReady = false;
-  std::map<Text, SelectedFileInfo> mSelectedFiles;
-  std::map<VexaAppEnvKey, TokenRetry> mPendingTokenRetries;
   Text mKeptAppId;
   DelegateSlot<IConfAppDelegate> mConfAppDelegate;
   DelegateSlot<IPtAppDelegate> mPtAppDelegate;

@@ -2,6 +2,7 @@
 
 #include "platform/Guid.h"
 #include "platform/HostContext.h"
+#include "vExa/core/EndRecord.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/NamedTask.h"
 #include "vExa/core/VexaInterfaceImpl.h"
@@ -52,14 +53,10 @@ void VexaInterfaceImplV2::OnInitTask() {
 }
 
 void VexaInterfaceImplV2::OnSignOff() {
-  // The verdicts that these navigations wait for have nowhere to go any more.
-  const std::unordered_map<Text, Text> navigations = std::move(mRequests[RequestType::UrlCheck]);
-  mRequests.clear();
-  mBridgeCallAppIds.clear();
-  ForgetHoverApps();
-  mLauncherTokenDone = false;
+  FacadeDataOfUser ended = EndRecord<FacadeDataOfUser>(*this);
   for (const auto& [webviewId, instance] : mAppInsts) instance->ForgetUser();
-  for (const auto& [requestId, webviewId] : navigations)
+  // The verdicts that these navigations wait for have nowhere to go any more.
+  for (const auto& [requestId, webviewId] : ended.mRequests[RequestType::UrlCheck])
     GetTolvaWebViewById(webviewId).Call(&ITolvaWebView::ContinuePendingNavigation, requestId, Text(), false);
 }
 

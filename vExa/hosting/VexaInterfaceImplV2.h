@@ -50,7 +50,21 @@ enum class RequestType : uint32_t {
   BridgeJsCall = 6,  // answered with a bridge message instead of a script
 };
 
-class VexaInterfaceImplV2 : public IVexaCommon, public ITolvaWebViewInstSink, public IVexaCommonUISink {
+// Who waits for an answer to the user's requests, and what is asked for once for each user.
+struct FacadeDataOfUser {
+  std::map<RequestType, std::unordered_map<Text, Text>> mRequests;  // request id -> web view
+  std::unordered_map<Text, Text> mBridgeCallAppIds;                 // request id -> app id
+  std::map<IVexaServiceGlobalSink*, std::set<Text>> mGlobalSinks;   // -> its request ids
+  std::map<Text, OpenAppParam> mPreOpenParams;                      // by request id
+  HoverAppState mHoverAppState = HoverAppState::NotRequested;
+  std::vector<HoverLinkAppInfo> mHoverApps;
+  bool mLauncherTokenDone = false;
+};
+
+class VexaInterfaceImplV2 : public IVexaCommon,
+                            public ITolvaWebViewInstSink,
+                            public IVexaCommonUISink,
+                            private FacadeDataOfUser {
  public:
   // Lives as long as the process: the host may call into it from any thread until the very end.
   static VexaInterfaceImplV2& GetInstance();
@@ -197,7 +211,7 @@ class VexaInterfaceImplV2 : public IVexaCommon, public ITolvaWebViewInstSink, pu
   Text GetRenderingWebviewId(const Text& appWebviewId) const;
   Text GetLayersCefWebviewId(const Text& webviewId) const;  // the off-screen web view that the id is, or is linked with
   bool IsRenderingWebView(const Text& webviewId) const;
-  void ClearRenderingContext(const Text& appWebviewId);
+  void ClearRenderingContext(Text appWebviewId);
   bool EndRenderingContextOf(const Text& webviewId);  // by either of its pages; false: it has none
   void ClearAllRenderingContexts();
   HostPtr<IVexaServiceUISink> GetRenderingContextHandler(VExaRunningEnv env) const;
@@ -242,13 +256,6 @@ class VexaInterfaceImplV2 : public IVexaCommon, public ITolvaWebViewInstSink, pu
   std::unordered_map<Text, std::shared_ptr<AppCommonInst>> mAppInsts;  // by web view
   // By web view, the sinks whose instance is about to be made. Only the open that added an entry takes it out.
   std::multimap<Text, IVexaSink*> mComingSinks;
-  std::map<RequestType, std::unordered_map<Text, Text>> mRequests;  // request id -> web view
-  std::unordered_map<Text, Text> mBridgeCallAppIds;                 // request id -> app id
-  HoverAppState mHoverAppState = HoverAppState::NotRequested;
-  std::vector<HoverLinkAppInfo> mHoverApps;
-  std::map<IVexaServiceGlobalSink*, std::set<Text>> mGlobalSinks;  // -> its request ids
-  std::map<Text, OpenAppParam> mPreOpenParams;                     // by request id
-  bool mLauncherTokenDone = false;
   std::map<Text, Text> mRenderingContexts;  // app web view -> off-screen one
   std::map<Text, Text> mClientsPages;       // web view that shows the client's own -> where it spoke last; empty: not yet
   std::set<Text> mFormerAppWebviews;        // an app was closed there, and its page may have stayed

@@ -71,7 +71,7 @@ bool VexaInterfaceImplV2::IsRenderingWebView(const Text& webviewId) const {
          std::ranges::any_of(mRenderingContexts, [&](const auto& context) { return context.second == webviewId; });
 }
 
-void VexaInterfaceImplV2::ClearRenderingContext(const Text& appWebviewId) {
+void VexaInterfaceImplV2::ClearRenderingContext(Text appWebviewId) {
   const Text renderingWebviewId = GetRenderingWebviewId(appWebviewId);
   mRenderingContexts.erase(appWebviewId);
   mVideoSender.reset();
@@ -88,7 +88,7 @@ bool VexaInterfaceImplV2::EndRenderingContextOf(const Text& webviewId) {
   const auto found = std::ranges::find_if(
       mRenderingContexts, [&](const auto& context) { return context.first == webviewId || context.second == webviewId; });
   if (found == mRenderingContexts.end()) return false;
-  ClearRenderingContext(Text(found->first));
+  ClearRenderingContext(found->first);
   return true;
 }
 

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "vExa/core/EndRecord.h"
 #include "vExa/core/IVexaJSRegister.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
@@ -69,11 +70,8 @@ void QuolAppJsSdkHandler::EndCallsInMeeting() {
 }
 
 void QuolAppJsSdkHandler::OnSignOff() {
-  mCallsInMeeting.clear();
-  mRememberedConsents.clear();
-  mInExtendedProcessing.clear();
-  for (const auto& [requestId, page] : std::exchange(mUndecided, {}))
-    mCommonHandler->FinishPicture(requestId, JsError::Failed);
+  const ConsentsOfUser ended = EndRecord<ConsentsOfUser>(*this);
+  for (const auto& [requestId, page] : ended.mUndecided) mCommonHandler->FinishPicture(requestId, JsError::Failed);
   mMeetingHandler->OnSignOff();
   mPreMeetingHandler->OnSignOff();
   mCommonHandler->OnSignOff();

@@ -20,7 +20,17 @@ class MeetingJsSdkHandler;
 class PreMeetingJsSdkHandler;
 class VExaCommonJsSdkHandler;
 
-class QuolAppJsSdkHandler : public IVexaJSHandler {
+// What the user is asked, and has decided.
+struct ConsentsOfUser {
+  using ConsentKey = std::tuple<VExaRunningEnv, Text, ConsentItem>;  // the app's id in the middle
+
+  std::map<ConsentKey, ConsentDecision> mRememberedConsents;
+  std::set<Text> mInExtendedProcessing;  // request ids of the calls whose page was told that they wait for the user
+  std::map<Text, PageRef> mUndecided;    // those whose prompt has no answer yet; a prompt's second answer counts for nothing
+  std::set<Text> mCallsInMeeting;        // for this meeting alone, until their answer: all of its pages', and launches in it
+};
+
+class QuolAppJsSdkHandler : public IVexaJSHandler, private ConsentsOfUser {
  public:
   QuolAppJsSdkHandler();
   ~QuolAppJsSdkHandler() override;
@@ -64,8 +74,6 @@ class QuolAppJsSdkHandler : public IVexaJSHandler {
   void OnSignOff();
 
  private:
-  using ConsentKey = std::tuple<VExaRunningEnv, Text, ConsentItem>;  // the app's id in the middle
-
   int ContinueJsCallAfterConsent(ApiCall& call, const JsCallConsentRequest& request, int32_t error);
   void ForgetCall(const Text& requestId, int32_t code);
   int RunContinuations(ApiCall& call, ConsentItem item, const Text& hostText);
@@ -76,10 +84,6 @@ class QuolAppJsSdkHandler : public IVexaJSHandler {
   std::unique_ptr<MeetingJsSdkHandler> mMeetingHandler;
   std::unique_ptr<PreMeetingJsSdkHandler> mPreMeetingHandler;
   std::unique_ptr<VExaCommonJsSdkHandler> mCommonHandler;
-  std::map<ConsentKey, ConsentDecision> mRememberedConsents;
-  std::set<Text> mInExtendedProcessing;  // request ids of the calls whose page was told that they wait for the user
-  std::map<Text, PageRef> mUndecided;    // those whose prompt has no answer yet; a prompt's second answer counts for nothing
-  std::set<Text> mCallsInMeeting;        // for this meeting alone, until their answer: all of its pages', and launches in it
 };
 
 // The core's dispatcher; null while there is no core.

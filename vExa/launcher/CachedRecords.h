@@ -164,7 +164,7 @@ struct MeetingAttrToServerStruct {
   uint32_t kind = 0;  // a VexaMeetingAttrType
   uint32_t number = 0;
   Text entry;            // what the participants' clients read
-  Text mainMeetingUUID;  // only from a breakout room
+  Text mainMeetingUUID;  // from a breakout room: the room's own UUID; else empty
   Text messageText;
 };
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "vExa/core/EndRecord.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
@@ -243,40 +244,27 @@ void QuolAppDataCache::AddDeliveredImageId(const Text& sha256) {
 }
 
 void QuolAppDataCache::SignOff() {
-  // A meeting goes on without a signed-in user.
-  mAppTokens.EraseIf(IsNotOfMeeting);
-  mAppFeatures.EraseIf(IsNotOfMeeting);
-  mShareLinks.EraseIf(IsNotOfMeeting);
+  EndRecord<DataOfUser>(*this);
+  EndRecord<DataOfPages>(*this);
+  // A meeting goes on without a signed-in user, but not with what he has begun there.
+  DataOfApps::EraseIf(IsNotOfMeeting);
   mHostAppTexts.Clear();
-  mLatestOpens.EraseIf(IsNotOfMeeting);
-  mConnectStatus.Clear();
-  mPendingJsEvents.Clear();
-  mLocalAppJsConfigs.clear();
   mLaunchTrackingIds.Clear();
-  mRenderedApps.clear();
-  mInstalledAppMetadata.clear();
-  mInstallAppsFetchingEnvs.clear();
   mLvsxAppStatusList.clear();
-  mGenerateImageRequests.clear();
-  mSyncedAppIdList.clear();
-  mQHAccessInfo = {};
-  mJoinNewMeetingInfo = {};
-  mOpenPurposeCid = {};
-  mMarketplaceTargetPath = {};
-  mAuthFeatureOptionCount = 0;
 }
 
 void QuolAppDataCache::ResetMeetingEnvData() {
   mMeetingSerial = ModuleLock::NewSerial();
   ClearMeetingEnvTokens();
-  mHostAppTexts.EraseIf(IsOfMeeting);
-  mLatestOpens.EraseIf(IsOfMeeting);
-  mAppFeatures.EraseIf(IsOfMeeting);
-  mLaunchTrackingIds.EraseIf(IsOfMeeting);
-  mShareLinks.EraseIf(IsOfMeeting);
-  mBoMeetingConfId = {};
-  mJsConfigVerifyRetries.clear();
-  mFileCollaborationInfo = {};
+  DataOfApps::EraseIf(IsOfMeeting);
+  EndRecord<DataOfMeeting>(*this);
+}
+
+void QuolAppDataCache::EndPagesOfMeeting() {
+  mConnectStatus.EraseIf(IsOfMeeting);
+  mPendingJsEvents.EraseIf(IsOfMeeting);
+  mRenderedApps.clear();
+  mAuthFeatureOptionCount = 0;
 }
 
 void QuolAppDataCache::ClearMeetingEnvState(bool withTokens) {

@@ -8,6 +8,7 @@
 #include <list>
 #include <map>
 #include <set>
+#include <tuple>
 #include <unordered_map>
 #include <vector>
 
@@ -61,19 +62,56 @@ class PerAppEnv {
   std::map<VexaAppEnvKey, T> mValues;
 };
 
-class QuolAppDataCache {
+// --- What the cache keeps, by what it ends with
+
+// With the meeting in its environments, with the user everywhere else.
+struct DataOfApps {
+  PerAppEnv<VexaAppTokenInfo> mAppTokens;  // through the cache's operations, but for a walk over all
+  PerAppEnv<std::shared_ptr<HostAppText>> mHostAppTexts;
+  PerAppEnv<VexaAppFeatureInfo> mAppFeatures;
+  PerAppEnv<Text> mLaunchTrackingIds;
+  PerAppEnv<Text> mShareLinks;
+  PerAppEnv<OpenDataPtr> mLatestOpens;
+
+  template <class Test>
+  void EraseIf(const Test& test) {
+    auto& [tokens, texts, features, launches, links, opens] = *this;  // one more does not compile until it is here, too
+    std::apply([&](auto&... data) { (data.EraseIf(test), ...); }, std::tie(tokens, texts, features, launches, links, opens));
+  }
+};
+
+// With the page, and at the latest with the user or with the meeting's service.
+struct DataOfPages {
+  PerAppEnv<VexaConnectStatus> mConnectStatus;       // of apps that are connected across the two processes
+  PerAppEnv<std::map<Text, Text>> mPendingJsEvents;  // that wait for an app's page: name to data
+  std::map<Text, RenderedAppRecord> mRenderedApps;   // that draw into the meeting's picture, by app id
+  uint32_t mAuthFeatureOptionCount = 0;              // refreshes of the launcher since its configuration was verified
+};
+
+struct DataOfUser {
+  std::map<Text, VexaJsConfigResult> mLocalAppJsConfigs;  // by the request id of the call
+  std::map<Text, GenerateImageRequestInfo> mGenerateImageRequests;
+  std::set<VExaRunningEnv> mInstallAppsFetchingEnvs;
+  std::unordered_map<Text, Text> mInstalledAppMetadata;  // an app's options
+  std::vector<Text> mSyncedAppIdList;                    // the apps to open in a meeting, as both processes know them
+  QHAccessInfo mQHAccessInfo;
+  VexaJoinNewMeetingInfo mJoinNewMeetingInfo;
+  Text mOpenPurposeCid;
+  Text mMarketplaceTargetPath;
+};
+
+struct DataOfMeeting {
+  Text mBoMeetingConfId;  // the UUID of the breakout room that I am in
+  FileCollaborationInfo mFileCollaborationInfo;
+  std::map<Text, int32_t> mJsConfigVerifyRetries;
+  std::vector<PendingLvsxStatus> mLvsxAppStatusList;  // in the order of arrival
+};
+
+class QuolAppDataCache : public DataOfApps, public DataOfPages, public DataOfUser, public DataOfMeeting {
  public:
   static QuolAppDataCache* GetInstance();
 
   // --- Per app and environment
-  PerAppEnv<VexaAppTokenInfo> mAppTokens;  // through the operations below, but for a walk over all
-  PerAppEnv<std::shared_ptr<HostAppText>> mHostAppTexts;
-  PerAppEnv<VexaConnectStatus> mConnectStatus;
-  PerAppEnv<VexaAppFeatureInfo> mAppFeatures;
-  PerAppEnv<std::map<Text, Text>> mPendingJsEvents;  // name to data
-  PerAppEnv<Text> mLaunchTrackingIds;
-  PerAppEnv<Text> mShareLinks;
-
   // False when the app has no token that is still good.
   bool GetCachedVexaToken(const Text& appId, VExaRunningEnv env, Text& token) const;
   void SetCachedVexaToken(const Text& appId, const VexaAppTokenInfo& info, VExaRunningEnv env);  // only a good one is kept
@@ -98,7 +136,6 @@ class QuolAppDataCache {
   void SetLatestOpen(VExaRunningEnv env, const VexaContext& context, bool isTaken, bool isGivenUp);
   // The client clears the app in that environment.
   void ClearOpenData(const Text& appId, VExaRunningEnv env, const Text& webviewId);
-  PerAppEnv<OpenDataPtr> mLatestOpens;
 
   // --- Apps that are connected across the two processes
   void UpdateConnectedAppStatus(VExaRunningEnv env, const Text& appId, const Text& sourceId, const Text& targetId,
@@ -112,7 +149,6 @@ class QuolAppDataCache {
   std::map<Text, Text> GetPendingJsEvents(const Text& appId, VExaRunningEnv env) const;
 
   // --- "config"
-  std::map<Text, VexaJsConfigResult> mLocalAppJsConfigs;  // by the request id of the call
   int32_t GetJsConfigVerifyRetryCount(const Text& appId) const;
   void SetJsConfigVerifyRetryCount(const Text& appId, int32_t count);
 
@@ -128,7 +164,6 @@ class QuolAppDataCache {
   Text GetImmersiveAppId() const;
   Text GetCameraModeAppId() const;
   Text GetRenderedAppView(const Text& appId);  // "immersive", "camera" or empty
-  std::map<Text, RenderedAppRecord> mRenderedApps;
 
   // --- The service helpers, by environment
   // A meeting environment has the meeting's helper; any other that has none has the main client's, and the waiting room in
@@ -147,25 +182,16 @@ class QuolAppDataCache {
   std::deque<Text> mDeliveredImageIds;
 
   // --- Single records
-  Text mBoMeetingConfId;  // of the main meeting, while in a breakout room
-  Text mOpenPurposeCid;
-  Text mMarketplaceTargetPath;
   Text mCollaborationInvitationUUID;  // of the newest collaboration
-  QHAccessInfo mQHAccessInfo;
-  VexaJoinNewMeetingInfo mJoinNewMeetingInfo;
   void ClearJoinMeetingInfo() { mJoinNewMeetingInfo = {}; }
-  FileCollaborationInfo mFileCollaborationInfo;
-  uint32_t mAuthFeatureOptionCount = 0;               // refreshes of the launcher since its configuration was verified
-  std::vector<PendingLvsxStatus> mLvsxAppStatusList;  // in the order of arrival
-  std::vector<Text> mSyncedAppIdList;                 // the apps to open in a meeting, as both processes know them
-  std::set<VExaRunningEnv> mInstallAppsFetchingEnvs;
-  std::unordered_map<Text, Text> mInstalledAppMetadata;  // an app's options
 
   // --- Ends
   // The user signed off.
   void SignOff();
   // The meeting ended: drops all that belonged to it.
   void ResetMeetingEnvData();
+  // Its service ends, too. Its pages may close later, when nobody here hears of it any more.
+  void EndPagesOfMeeting();
   // The apps of the meeting have to be verified anew.
   void ClearMeetingEnvState(bool withTokens);
 
@@ -254,8 +280,6 @@ class QuolAppDataCache {
 
   uint64_t mMeetingTokenSerial = 0;
   uint64_t mMeetingSerial = 1;  // OpenData has 0 for none
-  std::map<Text, int32_t> mJsConfigVerifyRetries;
-  std::map<Text, GenerateImageRequestInfo> mGenerateImageRequests;
   Text mLocalResourceVersions;  // stands in for the settings while the client has none
 };
 

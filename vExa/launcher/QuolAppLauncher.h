@@ -20,8 +20,6 @@
 #include "vExa/services/ServiceRecords.h"
 #include "vExa/webservice/VexaContext.h"
 
-class QuolTask;
-
 namespace quol_apps {
 
 struct GetAppContextParam;
@@ -54,7 +52,35 @@ constexpr GetMeetingTokenPurpose TokenPurposeOfLaunch(int type) {
 // Gets the token, empty when none came in time, and the number of the meeting's request.
 using MeetingTokenCallback = std::function<void(const Text& token, uint32_t requestNumber)>;
 
-class QuolAppLauncher {
+// What waits for the user's tokens, key and packages: the next user's must not open what the former one asked for.
+struct LauncherDataOfUser {
+  struct GetMeetingTokenInfo {
+    GetMeetingTokenPurpose purpose;
+    std::vector<MeetingTokenCallback> waiters;
+    TimeOut timeOut;
+    uint64_t ticket = 0;  // tells this request from an earlier one of the same number
+  };
+  struct RefreshWuxInfo {
+    std::function<void(uint32_t result)> answer;
+    TimeOut timeOut;
+  };
+  struct ParkedOpen {
+    VExaRunningEnv env;
+    VexaContext context;
+    TimeOut timeOut;
+  };
+
+  std::map<Text, std::shared_ptr<const OpenAppParam>> mPendingResourceOpens;  // by request id
+  std::map<uint32_t, GetMeetingTokenInfo> mPendingMeetingTokenInfos;          // by the meeting's request number
+  std::map<uint32_t, Text> mEarlyTokens;                    // answers that came before their number was known here
+  std::map<uint64_t, RefreshWuxInfo> mPendingWuxRefreshes;  // by ticket
+  std::map<Text, ParkedOpen> mPendingWuxOpens;              // by request id
+  std::map<Text, TimeOut> mWuxWaitingJsCalls;               // by request id
+  bool mWUXReady = true;                                    // false from the start of a refresh until one succeeds
+  Kor::Time mWuxRefreshDeadline;  // of the refresh that is under way; one that takes longer is not counted on
+};
+
+class QuolAppLauncher : private LauncherDataOfUser {
  public:
   QuolAppLauncher();
   virtual ~QuolAppLauncher();
@@ -120,22 +146,6 @@ class QuolAppLauncher {
   void SignOff();
 
  private:
-  struct GetMeetingTokenInfo {
-    GetMeetingTokenPurpose purpose;
-    std::vector<MeetingTokenCallback> waiters;
-    std::shared_ptr<QuolTask> timeout;
-    uint64_t ticket = 0;  // tells this request from an earlier one of the same number
-  };
-  struct RefreshWuxInfo {
-    std::function<void(uint32_t result)> answer;
-    std::shared_ptr<QuolTask> timeout;
-  };
-  struct ParkedOpen {
-    VExaRunningEnv env;
-    VexaContext context;
-    TimeOut timeOut;
-  };
-
   enum PackageAnswer { kOpenFromRemote, kOpenFromPackage, kWaitForPackage };
   PackageAnswer PrepareStaticResource(const Text& appId, VExaRunningEnv env, const StaticResourceConf& conf,
                                       const Text& requestId);
@@ -158,16 +168,8 @@ class QuolAppLauncher {
   void AskForFreshWux(VExaRunningEnv env);
   void AnswerWuxCalls();
 
-  std::map<Text, std::shared_ptr<const OpenAppParam>> mPendingResourceOpens;  // by request id
-  std::map<uint32_t, GetMeetingTokenInfo> mPendingMeetingTokenInfos;          // by the meeting's request number
-  std::map<uint32_t, Text> mEarlyTokens;  // answers that came before their number was known here
   int mTokenRequestsUnderWay = 0;
-  uint64_t mTokenRequestsEnded = 0;                         // counts up with each sign-off and each meeting's end
-  std::map<uint64_t, RefreshWuxInfo> mPendingWuxRefreshes;  // by ticket
-  bool mWUXReady = true;                                    // false from the start of a refresh until one succeeds
-  Kor::Time mWuxRefreshDeadline;                // of the refresh that is under way; one that takes longer is not counted on
-  std::map<Text, ParkedOpen> mPendingWuxOpens;  // by request id
-  std::map<Text, TimeOut> mWuxWaitingJsCalls;   // by request id
+  uint64_t mTokenRequestsEnded = 0;  // counts up with each sign-off and each meeting's end
   uint64_t mLastTicket = 0;
 };
 

@@ -1,8 +1,7 @@
 // The meeting user's token and the access key: who waits for them, and what each of them gets.
-#include "platform/Tasks.h"
+#include "vExa/core/EndRecord.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/NamedTask.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/ApiCall.h"
@@ -22,10 +21,6 @@ constexpr uint64_t kTokenWaitMs = 120000, kSharedTokenWaitMs = 30000;
 // For these purposes one request serves all who wait.
 bool IsShared(GetMeetingTokenPurpose purpose) {
   return purpose == kTokenForLauncherContext || purpose == kTokenForAppDetail;
-}
-
-void Stop(const std::shared_ptr<QuolTask>& timeout) {
-  if (timeout) timeout->Stop(0);
 }
 
 }  // namespace
@@ -58,18 +53,16 @@ void QuolAppLauncher::UpdateGetMeetingTokenInfo(uint32_t number, GetMeetingToken
                                                 const Text* earlyToken) {
   AnswerTokenRequest(number, {});  // a number that is given out anew leaves its former waiters without a token
   const uint64_t ticket = ++mLastTicket;
-  mPendingMeetingTokenInfos[number] = {purpose, {std::move(answer)}, nullptr, ticket};
+  mPendingMeetingTokenInfos[number] = {purpose, {std::move(answer)}, {}, ticket};
   if (earlyToken) {
     VexaInterfaceImpl::GetInstance()->PostTask([this, number, token = *earlyToken] { OnMeetingToken(token, number); });
     return;
   }
-  auto timeout = PostNamedTask("MeetingTokenTimeoutOnce", IsShared(purpose) ? kSharedTokenWaitMs : kTokenWaitMs, kOnce, 0,
-                               [this, number, ticket] { ClearOutdatedGetMeetingToken(number, ticket); });
+  TimeOut timeOut(
+      IsShared(purpose) ? kSharedTokenWaitMs : kTokenWaitMs,
+      [this, number, ticket] { ClearOutdatedGetMeetingToken(number, ticket); }, "MeetingTokenTimeoutOnce");
   const auto found = mPendingMeetingTokenInfos.find(number);
-  if (found != mPendingMeetingTokenInfos.end() && found->second.ticket == ticket)
-    found->second.timeout = std::move(timeout);
-  else
-    Stop(timeout);
+  if (found != mPendingMeetingTokenInfos.end() && found->second.ticket == ticket) found->second.timeOut = std::move(timeOut);
 }
 
 void QuolAppLauncher::ClearOutdatedGetMeetingToken(uint32_t number, uint64_t ticket) {
@@ -89,17 +82,14 @@ void QuolAppLauncher::OnMeetingToken(const Text& token, uint32_t requestNumber) 
 void QuolAppLauncher::AnswerTokenRequest(uint32_t requestNumber, const Text& token) {
   const auto request = mPendingMeetingTokenInfos.extract(requestNumber);
   if (!request) return;
-  Stop(request.mapped().timeout);
   for (const MeetingTokenCallback& answer : request.mapped().waiters) answer(token, requestNumber);
 }
 
 void QuolAppLauncher::EndMeetingTokenRequests() {
   ++mTokenRequestsEnded;
   mEarlyTokens.clear();
-  for (const auto& [number, request] : std::exchange(mPendingMeetingTokenInfos, {})) {
-    Stop(request.timeout);
+  for (const auto& [number, request] : std::exchange(mPendingMeetingTokenInfos, {}))
     for (const MeetingTokenCallback& answer : request.waiters) answer({}, number);
-  }
 }
 
 bool QuolAppLauncher::RefreshWux(VExaRunningEnv env, const Text& appId, const Text& requestId,
@@ -117,13 +107,14 @@ bool QuolAppLauncher::RefreshWux(VExaRunningEnv env, const Text& appId, const Te
   };
   const uint64_t ticket = ++mLastTicket;
   mPendingWuxRefreshes[ticket].answer = answer;
-  auto timeout = PostNamedTask("RefreshWuxTimeoutOnce", kWuxRefreshMs, kOnce, 0, [this, ticket] {
-    if (const auto waiter = mPendingWuxRefreshes.extract(ticket)) waiter.mapped().answer(kTimedOut);
-  });
+  TimeOut timeOut(
+      kWuxRefreshMs,
+      [this, ticket] {
+        if (const auto waiter = mPendingWuxRefreshes.extract(ticket)) waiter.mapped().answer(kTimedOut);
+      },
+      "RefreshWuxTimeoutOnce");
   if (const auto found = mPendingWuxRefreshes.find(ticket); found != mPendingWuxRefreshes.end())
-    found->second.timeout = std::move(timeout);
-  else
-    Stop(timeout);
+    found->second.timeOut = std::move(timeOut);
   AskForFreshWux(env);
   return true;
 }
@@ -179,10 +170,7 @@ void QuolAppLauncher::OnRefreshWUX(uint32_t result) {
     }
     AnswerWuxCalls();
   }
-  for (const auto& [ticket, waiter] : std::exchange(mPendingWuxRefreshes, {})) {
-    Stop(waiter.timeout);
-    waiter.answer(result);
-  }
+  for (const auto& [ticket, waiter] : std::exchange(mPendingWuxRefreshes, {})) waiter.answer(result);
 }
 
 Json::Value QuolAppLauncher::ComposeWuxAnswer(const JsApiCallInfo& call, const Text& key, Kor::Time expiry) {
@@ -216,15 +204,7 @@ void QuolAppLauncher::AnswerWuxCalls() {
 void QuolAppLauncher::SignOff() {
   Log(kLogInfo, "SignOff");
   ++mTokenRequestsEnded;
-  for (const auto& [number, request] : std::exchange(mPendingMeetingTokenInfos, {})) Stop(request.timeout);
-  for (const auto& [ticket, waiter] : std::exchange(mPendingWuxRefreshes, {})) Stop(waiter.timeout);
-  mEarlyTokens.clear();
-  // The next user's key must not open what the former one asked for.
-  mPendingWuxOpens.clear();
-  mPendingResourceOpens.clear();
-  mWuxWaitingJsCalls.clear();
-  mWUXReady = true;
-  mWuxRefreshDeadline = {};
+  EndRecord<LauncherDataOfUser>(*this);
 }
 
 }  // namespace quol_apps

@@ -63,12 +63,7 @@ void VexaServiceHelperConf::Retire() {
     webService->GetSideService(true).Call(&KX_webservice::ISideService::Stop);
   if (VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor()) accessor->ClearPendingRequests(true);
   Cache()->ResetMeetingEnvData();
-  // Its pages may close later, when nobody here hears of it any more.
-  const auto isOfMeeting = [](const VexaAppEnvKey& key) { return key.isMeetingEnv; };
-  Cache()->mPendingJsEvents.EraseIf(isOfMeeting);
-  Cache()->mConnectStatus.EraseIf(isOfMeeting);
-  Cache()->mRenderedApps.clear();
-  Cache()->mAuthFeatureOptionCount = 0;
+  Cache()->EndPagesOfMeeting();
   Core()->SetKeptAppId({});
   Core()->SetBoReady(false);
   mPhotos.Close();

@@ -27,7 +27,18 @@ struct CollaborateRequest;
 struct JoinLeaveMeetingInfo;
 struct MeetingAttrToServerStruct;
 
-class VexaServiceHelperConf : public VexaServiceHelper {
+// The user's settings, as the main client has told them.
+struct SettingsFromPt {
+  std::vector<Text> mAutoOpenInMeeting;
+  bool mAutoOpenInMeetingReceived = false;
+  std::vector<AutoOpenAppInfo> mAutoOpenInfos;
+  bool mAutoOpenInfosReceived = false;
+  bool mSyncedAppIdListReceived = false;
+  Text mLvsxAutoOpenRequest;  // the id of our latest question for the apps that open by themselves
+  Text mSettingsUserId;       // whose they are
+};
+
+class VexaServiceHelperConf : public VexaServiceHelper, private SettingsFromPt {
  public:
   VexaServiceHelperConf();
   ~VexaServiceHelperConf() override;
@@ -428,14 +439,7 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   void ForgetUser();
   void ForgetTokens();
 
-  // Settings, as the main client has told them.
-  std::vector<Text> mAutoOpenInMeeting;
-  bool mAutoOpenInMeetingReceived = false;
-  std::vector<AutoOpenAppInfo> mAutoOpenInfos;
-  bool mAutoOpenInfosReceived = false;
-  bool mSyncedAppIdListReceived = false;
   bool mIsSyncedAppIdListNewer = false;              // it was set here after the last question for it
-  Text mSettingsUserId;                              // whose they are
   void ContinueAutoOpenCall(const Text& requestId);  // it has waited for the list
   std::map<Text, int32_t> mVBRequestsFromPt;         // the main client's request id -> what it asked for
   bool mCollapseToolTipPromptState = false;
@@ -489,7 +493,6 @@ class VexaServiceHelperConf : public VexaServiceHelper {
   void OpenAppsOfMeetingOrUser(IConfAppDelegate& meeting);
   void OpenLvsxApp(const Text& appId);
   void OpenLvsxApps(const std::vector<AutoOpenAppEntry>& apps);  // those that open by themselves
-  Text mLvsxAutoOpenRequest;                                     // the id of our latest question
   MediaStreamApps mStreams{*this};
   ContentApps mContentApps{[this] { return Sink(); }};
 };

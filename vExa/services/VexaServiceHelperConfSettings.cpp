@@ -4,6 +4,7 @@
 #include "platform/Convert.h"
 #include "platform/Guid.h"
 #include "platform/Settings.h"
+#include "vExa/core/EndRecord.h"
 #include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
@@ -88,11 +89,7 @@ void VexaServiceHelperConf::SignOff() {
 
 // The meeting goes on. What it knows of the next user's settings and apps is asked for again.
 void VexaServiceHelperConf::ForgetUser() {
-  mAutoOpenInMeeting.clear();
-  mAutoOpenInfos.clear();
-  mAutoOpenInMeetingReceived = mAutoOpenInfosReceived = mSyncedAppIdListReceived = false;
-  mLvsxAutoOpenRequest = {};
-  mSettingsUserId = {};
+  EndRecord<SettingsFromPt>(*this);
   QuolAppWebService::GetInstance()->ForgetUsersLists();
   Core()->ForgetUserOfMeeting();
   ForgetTokens();

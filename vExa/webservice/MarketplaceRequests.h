@@ -117,7 +117,7 @@ struct MarketplaceVexaLaunchCollaborateOrPushApp : MarketplaceVexaRequest<3511> 
   Text mMeetingToken;
   Text mTokenRequestId;  // the launch is known by this id, or by the request's own when it is empty
   int32_t mLaunchType = 0;
-  Text mMainMeetingUUID;  // in a breakout room only
+  Text mMainMeetingUUID;  // in a breakout room: the room's own UUID; else empty
   Text mAction;
   Text mIdSet;
   std::shared_ptr<quol_apps::OpenData> mOpenData;  // goes to the page, not to the marketplace
@@ -181,7 +181,7 @@ struct MarketplaceVexaGetInstalledAppsMetadata : MarketplaceVexaRequest<3521> {}
 
 struct MarketplaceVexaGetToast : MarketplaceVexaRequest<3522> {
   int32_t mFlag = 1;
-  Text mMainMeetingUUID;  // in a breakout room only
+  Text mMainMeetingUUID;  // in a breakout room: the room's own UUID; else empty
 };
 
 struct MarketplaceVexaUpgradeRequestMeta : MarketplaceVexaRequest<3523> {};

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "platform/Guid.h"
+#include "vExa/core/EndRecord.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
@@ -60,16 +61,7 @@ QuolAppWebService* QuolAppWebService::GetInstance() {
 QuolAppWebService::QuolAppWebService() : mAccessor(std::make_unique<VexaWebApiAccessor>()) {}
 
 void QuolAppWebService::SignOff() {
-  mVexas.clear();
-  mHeadRequests.Clear();
-  mJsCallRequests.Clear();
-  mCollaborativeAppIds.clear();
-  mIsGettingCollaborativeApps = 0;
-  mNeedSyncCollaborativeAppsFromServer = 1;
-  mRequestedIcons.clear();  // those on their way go on: the next user's icons have the same file names
-  mResourceDownloads.clear();
-  mOverduePackages.clear();
-  QuolAppDataCache::GetInstance()->mInstallAppsFetchingEnvs.clear();
+  EndRecord<MarketplaceDataOfUser>(*this);
   mAccessor->SignOff();
 }
 

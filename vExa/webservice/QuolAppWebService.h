@@ -24,7 +24,20 @@ struct GetAppContextParam;
 struct VerifyUrlInfo;
 struct VexaContext;
 
-class QuolAppWebService {
+// What the marketplace has told for the user, and what it is being asked.
+struct MarketplaceDataOfUser {
+  std::map<Text, VexaAppListItem> mVexas;
+  SharedRequests mHeadRequests;    // by app id
+  SharedRequests mJsCallRequests;  // by what the marketplace judges of a call
+  std::set<Text> mCollaborativeAppIds;
+  int32_t mIsGettingCollaborativeApps = 0;
+  int32_t mNeedSyncCollaborativeAppsFromServer = 1;
+  std::set<Text> mRequestedIcons;  // of apps whose icons wait for their turn
+  std::map<Text, VexaResourceDownloadInfo> mResourceDownloads;
+  std::set<Text> mOverduePackages;  // by app id
+};
+
+class QuolAppWebService : private MarketplaceDataOfUser {
  public:
   // Created on first use together with its accessor, and never destroyed.
   static QuolAppWebService* GetInstance();
@@ -118,20 +131,12 @@ class QuolAppWebService {
   bool IsIconDownloading(const Text& appId) const;
 
   std::unique_ptr<VexaWebApiAccessor> mAccessor;
-  std::map<Text, VexaAppListItem> mVexas;
-  SharedRequests mHeadRequests;    // by app id
-  SharedRequests mJsCallRequests;  // by what the marketplace judges of a call
-  std::set<Text> mCollaborativeAppIds;
-  int32_t mIsGettingCollaborativeApps = 0;
-  int32_t mNeedSyncCollaborativeAppsFromServer = 1;
   struct IconDownload {
     Text appId;
     Text url;
   };
-  std::map<Text, IconDownload> mIconDownloads;  // by download id
-  std::set<Text> mRequestedIcons;               // of apps whose icons wait for their turn
-  std::map<Text, VexaResourceDownloadInfo> mResourceDownloads;
-  std::set<Text> mOverduePackages;  // by app id
+  // By download id. They outlast a sign-off: the next user's icons have the same file names.
+  std::map<Text, IconDownload> mIconDownloads;
   Text mIconFolder;
 };
 

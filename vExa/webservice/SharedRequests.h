@@ -43,7 +43,6 @@ class SharedRequests {
   }
 
   size_t Size() const { return mRequests.size(); }
-  void Clear() { mRequests.clear(); }
 
  private:
   static constexpr int64_t kYoungSeconds = 61;
