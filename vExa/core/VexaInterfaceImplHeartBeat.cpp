@@ -6,6 +6,7 @@
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/hosting/OpenParams.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
+#include "vExa/jssdk/JsApiTraits.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/IPtAppDelegate.h"
@@ -34,7 +35,7 @@ void VexaInterfaceImpl::HeartBeat() {
 void VexaInterfaceImpl::DropStaleCalls() {
   const Kor::Time now = Kor::Time::MM_Now();
   const std::vector<Text> dropped = mPendingCalls.TakeIf([&](const J2CAPIInfo& call) {
-    const int64_t life = call.funcName == "setVirtualBackground" ? kBackgroundCallLifeMs : kCallLifeMs;
+    const int64_t life = HasTrait(call.funcName, JsApiTrait::kMayTakeLong) ? kBackgroundCallLifeMs : kCallLifeMs;
     return mPendingCalls.CountOfApp(call) > kToleratedPendingCalls && (now - call.callTime).InMilliseconds() > life;
   });
   if (!dropped.empty()) Log(kLogInfo, "operator()") << ", cleanup pending JS calls, dropped:" << dropped.size();

@@ -12,6 +12,7 @@
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/hosting/WebViews.h"
 #include "vExa/jssdk/ApiCall.h"
+#include "vExa/jssdk/JsApiTraits.h"
 #include "vExa/jssdk/JsError.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/launcher/QuolAppDataCache.h"
@@ -27,19 +28,11 @@ constexpr size_t kLargestOrdinaryMessage = 512 * 1024;
 constexpr size_t kMostValuesOfMessage = kLargestOrdinaryMessage / 2;
 constexpr size_t kMostUnreadBytes = 200 * 1024 * 1024;  // of one web view
 
-// These carry pictures and documents.
 bool MaySendLargeMessages(const Text& apiName) {
-  static constexpr std::array<std::string_view, 10> kNames = {"addVirtualBackground",
-                                                              "callbackToMail",
-                                                              "drawImage",
-                                                              "insertContentToMailActiveEditor",
-                                                              "qxAppBridgePub",
-                                                              "qxSetBackground",
-                                                              "setMailActiveEditorData",
-                                                              "setVideoFilter",
-                                                              "setVirtualBackground",
-                                                              "setVirtualForeground"};
-  return std::find(kNames.begin(), kNames.end(), apiName.Str()) != kNames.end();
+  // Served by the client's own handlers, so that the table does not have them.
+  static constexpr std::array<std::string_view, 4> kOfTheClient = {"callbackToMail", "insertContentToMailActiveEditor",
+                                                                   "qxSetBackground", "setMailActiveEditorData"};
+  return HasTrait(apiName, JsApiTrait::kCarriesPictures) || std::ranges::count(kOfTheClient, apiName.Str()) > 0;
 }
 
 bool IsTooLargeForApi(const Text& message, const Text& apiName) {
@@ -257,8 +250,7 @@ bool VexaInterfaceImpl::RunVerified(const Text& requestId, std::shared_ptr<J2CAP
     return Refuse(requestId, call, JsError::ClientRateLimit);
   }
   if (call.funcName == "composeCard") return j2cComposeCard(requestId, record);
-  // These three ask the marketplace by themselves.
-  const bool asksItself = call.funcName == "config" || call.funcName == "getSupportedJsApis" || call.funcName == "openUrl";
+  const bool asksItself = HasTrait(call.funcName, JsApiTrait::kAsksMarketplace);
   const bool isAllowed = answer == JsApiControl::Answer::Allowed;
   const bool isLocal = isAllowed && !asksItself;
   LogCallBegin(isLocal ? "Js Api Call begin in local execute, appId: " : ", Js Api Call begin, appId: ", call, requestId);

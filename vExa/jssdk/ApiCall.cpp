@@ -31,10 +31,10 @@ J2CAPIInfo ApiCall::CopyOf(const JsApiCallInfo& call) {
   return J2CAPIInfo(call);
 }
 
-int ApiCall::Ok(const Json::Value& value) { return Ok(VexaUtil::JsonToString(value)); }
+Answered ApiCall::Ok(const Json::Value& value) { return Ok(VexaUtil::JsonToString(value)); }
 
-void ApiCall::Finish(int returned) {
-  if (returned) DeliverJsSdkCallResult(requestId, result);
+void ApiCall::Finish(Answered answered) {
+  if (answered.IsNow()) DeliverJsSdkCallResult(requestId, result);
 }
 
 bool ApiCall::IsPageGone() const {
@@ -66,7 +66,7 @@ void DeliverJsSdkCallResult(const Text& requestId, const JsSdkApiResult& result)
     registry->SetJsSdkCallResult(requestId, result);
 }
 
-int AskMarketplace(ApiCall& call, const std::function<bool(VexaWebApiAccessor&, const Text& webRequestId)>& send) {
+Answered AskMarketplace(ApiCall& call, const std::function<bool(VexaWebApiAccessor&, const Text& webRequestId)>& send) {
   VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
   VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor();
   // Entered first: the reply may be quicker than the return.
@@ -84,6 +84,6 @@ JsCallConsentRequest NewConsentRequest(const ApiCall& call, ConsentItem item) {
   return {call, item, call.sdk.FindRememberedConsent(call.runningEnv, call.appId, item)};
 }
 
-int AskConsent(ApiCall& call, JsCallConsentRequest& request) { return call.sdk.BeginJsCallConsent(call, request); }
+Answered AskConsent(ApiCall& call, JsCallConsentRequest& request) { return call.sdk.BeginJsCallConsent(call, request); }
 
 }  // namespace quol_apps

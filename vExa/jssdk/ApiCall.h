@@ -14,6 +14,7 @@
 
 namespace quol_apps {
 
+class ApiCall;
 class IConfAppDelegate;
 class IPtAppDelegate;
 class IVexaServiceUISink;
@@ -52,6 +53,20 @@ class CallArgs {
   mutable std::shared_ptr<const Json::Value> mJson;  // parsed when first asked for
 };
 
+// What a body returns: the answer stands in call.result, or somebody else gives it. ApiCall alone makes one, so that no code
+// or bool of another function passes for it.
+class [[nodiscard]] Answered {
+ public:
+  bool IsNow() const { return mIsNow; }
+
+ private:
+  friend class ApiCall;
+  explicit Answered(bool isNow) : mIsNow(isNow) {}
+
+  bool mIsNow;
+};
+using Body = Answered(ApiCall&);
+
 // A body returns what Ok, Fail, Answer, Done or Later gives. Services may also run a body for a call that waits in the core:
 //   ApiCall call(sdk, requestId, record);
 //   call.Finish(sdk.CommonHandler().j2cRemoveVirtualBackground(call));
@@ -67,17 +82,22 @@ class ApiCall : public J2CAPIInfo {
   const CallArgs args;
   JsSdkApiResult result{JsError::Failed, {}, {}};
 
-  int Ok(const Text& json = {}) { return SetResult(JsError::Ok, json, {}); }
-  int Ok(const Json::Value& value);
-  int Fail(int32_t code, const Text& detail = {}) { return SetResult(code, {}, detail); }
+  // For the body that runs afterwards: what the user has agreed to, or what the host says it has done (the item alone), and
+  // the text that the host returned.
+  JsCallConsentRequest consent;
+  Text hostText;
+
+  Answered Ok(const Text& json = {}) { return SetResult(JsError::Ok, json, {}); }
+  Answered Ok(const Json::Value& value);
+  Answered Fail(int32_t code, const Text& detail = {}) { return SetResult(code, {}, detail); }
   // For a code that may be success, a warning or a failure.
-  int Answer(int32_t code) { return SetResult(code, {}, {}); }
+  Answered Answer(int32_t code) { return SetResult(code, {}, {}); }
   // The answer stands in `result` already.
-  int Done() { return 1; }
+  Answered Done() { return Answered(true); }
   // Somebody else answers, with DeliverJsSdkCallResult(requestId, ...).
-  int Later() { return 0; }
+  Answered Later() { return Answered(false); }
   // Delivers the result unless the body left the answer to somebody else.
-  void Finish(int returned);
+  void Finish(Answered answered);
 
   // Asked before what needs the page or the user; it may turn true during any call out.
   bool IsPageGone() const;
@@ -96,7 +116,7 @@ class ApiCall : public J2CAPIInfo {
 
  private:
   static J2CAPIInfo CopyOf(const JsApiCallInfo& call);
-  int SetResult(int32_t code, const Text& json, const Text& detail) {
+  Answered SetResult(int32_t code, const Text& json, const Text& detail) {
     result = {code, json, detail};
     return Done();
   }
@@ -109,19 +129,19 @@ inline void DeliverJsSdkCallResult(const Text& requestId, int32_t code, const Te
 }
 
 // Sends a marketplace request whose reply answers the call. `send` answers false when nothing was sent.
-int AskMarketplace(ApiCall& call, const std::function<bool(VexaWebApiAccessor&, const Text& webRequestId)>& send);
+Answered AskMarketplace(ApiCall& call, const std::function<bool(VexaWebApiAccessor&, const Text& webRequestId)>& send);
 
-// Asks the user, unless a decision is remembered or `fill` clears needsConsent; what follows stands in
-// ContinueJsCallAfterConsent of the call's family.
-int AskConsent(ApiCall& call, JsCallConsentRequest& request);
+// Asks the user, unless a decision is remembered or `fill` clears needsConsent. What follows is the second body in the API's
+// row (JsApiTable.cpp); without one the call fails.
+Answered AskConsent(ApiCall& call, JsCallConsentRequest& request);
 JsCallConsentRequest NewConsentRequest(const ApiCall& call, ConsentItem item);
 template <class Fill>
-int AskConsent(ApiCall& call, ConsentItem item, Fill&& fill) {
+Answered AskConsent(ApiCall& call, ConsentItem item, Fill&& fill) {
   JsCallConsentRequest request = NewConsentRequest(call, item);
   fill(request);
   return AskConsent(call, request);
 }
-inline int AskConsent(ApiCall& call, ConsentItem item) {
+inline Answered AskConsent(ApiCall& call, ConsentItem item) {
   return AskConsent(call, item, [](JsCallConsentRequest&) {});
 }
 

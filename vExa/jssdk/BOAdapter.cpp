@@ -64,7 +64,7 @@ Json::Value DescribeOptions(const BreakoutRoomConfig& config) {
 
 }  // namespace
 
-int BOAdapter::HandleJsApi(ApiCall& call) {
+Answered BOAdapter::HandleJsApi(ApiCall& call) {
   static constexpr struct {
     const char* api;
     Body BOAdapter::*body;
@@ -114,13 +114,13 @@ int32_t BOAdapter::GetBreakoutRoomList(Text& json) const {
   return meeting->GetBreakoutRoomsJson(count, json) ? JsError::Ok : JsError::Failed;
 }
 
-int BOAdapter::ListRooms(ApiCall& call) {
+Answered BOAdapter::ListRooms(ApiCall& call) {
   Text rooms;
   const int32_t code = GetBreakoutRoomList(rooms);
   return code ? call.Fail(code) : call.Ok(rooms);
 }
 
-int BOAdapter::CreateRooms(ApiCall& call) {
+Answered BOAdapter::CreateRooms(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   NewRooms rooms;
   if (!meeting) return call.Fail(JsError::Failed);
@@ -133,7 +133,7 @@ int BOAdapter::CreateRooms(ApiCall& call) {
   return isNewKind ? call.Later() : ListRooms(call);
 }
 
-int BOAdapter::AddRoom(ApiCall& call) {
+Answered BOAdapter::AddRoom(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   Text name, roomId;
   if (!meeting) return call.Fail(JsError::Failed);
@@ -149,7 +149,7 @@ int BOAdapter::AddRoom(ApiCall& call) {
   return call.Ok(answer);
 }
 
-int BOAdapter::DeleteRoom(ApiCall& call) {
+Answered BOAdapter::DeleteRoom(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   Text roomId;
   if (const int32_t code = CheckEditPrivilege()) return call.Fail(code);
@@ -157,7 +157,7 @@ int BOAdapter::DeleteRoom(ApiCall& call) {
   return call.Answer(meeting->DeleteBreakoutRoom(roomId));
 }
 
-int BOAdapter::RenameRoom(ApiCall& call) {
+Answered BOAdapter::RenameRoom(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   Text roomId, name;
   if (!meeting) return call.Fail(JsError::Failed);
@@ -167,19 +167,19 @@ int BOAdapter::RenameRoom(ApiCall& call) {
   return call.Answer(meeting->RenameBreakoutRoom(roomId, name));
 }
 
-int BOAdapter::OpenRooms(ApiCall& call) {
+Answered BOAdapter::OpenRooms(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   if (const int32_t code = CheckManagePrivilege()) return call.Fail(code);
   return call.Answer(meeting->OpenBreakoutRooms());
 }
 
-int BOAdapter::CloseRooms(ApiCall& call) {
+Answered BOAdapter::CloseRooms(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   if (const int32_t code = CheckManagePrivilege()) return call.Fail(code);
   return call.Answer(meeting->CloseBreakoutRooms());
 }
 
-int BOAdapter::ConfigureRooms(ApiCall& call) {
+Answered BOAdapter::ConfigureRooms(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   BreakoutRoomConfig config;
   if (const int32_t code = CheckEditPrivilege()) return call.Fail(code);
@@ -193,7 +193,7 @@ int BOAdapter::ConfigureRooms(ApiCall& call) {
 // --- People
 
 // Without a room the participant leaves the breakout rooms.
-int BOAdapter::AssignParticipant(ApiCall& call) {
+Answered BOAdapter::AssignParticipant(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   Text roomId, uuid, oldId;
   if (const int32_t code = CheckManagePrivilege()) return call.Fail(code);
@@ -211,7 +211,7 @@ int BOAdapter::AssignParticipant(ApiCall& call) {
   return WarnOfOldId(call, /*byOldId=*/true, call.Answer(code));
 }
 
-int BOAdapter::ChangeRoom(ApiCall& call) {
+Answered BOAdapter::ChangeRoom(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   Text action, roomId;
   if (!IsBOJsApiEnabled()) return call.Fail(JsError::BreakoutApisDisabled);

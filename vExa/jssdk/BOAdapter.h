@@ -4,16 +4,14 @@
 
 #include <cstdint>
 
-#include "platform/KorString.h"
+#include "vExa/jssdk/ApiCall.h"
 
 namespace quol_apps {
-
-class ApiCall;
 
 class BOAdapter {
  public:
   // Serves the call by its API's name.
-  int HandleJsApi(ApiCall& call);
+  Answered HandleJsApi(ApiCall& call);
 
   // A page API's code; with 0 the rooms and who is in them, as JSON.
   int32_t GetBreakoutRoomList(Text& json) const;
@@ -25,8 +23,6 @@ class BOAdapter {
   bool CanEditBreakoutRooms() const;  // while they are not open
 
  private:
-  using Body = int(ApiCall&);
-
   // 0, or why the user may not. With 0 there is a meeting.
   int32_t CheckManagePrivilege() const;
   int32_t CheckEditPrivilege() const;

@@ -4,23 +4,23 @@
 #include <span>
 
 #include "platform/KorString.h"
+#include "vExa/jssdk/JsApiTraits.h"
 
 namespace quol_apps {
 
+class Answered;
 class ApiCall;
 
 // Apps may call the meeting's APIs in a meeting only.
 enum class JsApiFamily { kCommon, kPreMeeting, kMeeting };
 
-// A call that acts on its web view, shows the user something to answer, or starts what only the page's end would stop,
-// is refused once its page is gone. Every other one is carried out: a page may well ask for something and close.
-enum class JsApiNeed { kNothing, kNeedsPage };
-
 struct JsApi {
   const char* name;
   JsApiFamily family;
-  int (*body)(ApiCall&);
-  JsApiNeed need = JsApiNeed::kNothing;
+  Answered (*body)(ApiCall&);
+  JsApiTrait traits = JsApiTrait::kPlain;
+  // Runs once the user has agreed, or the host has carried the call out. A consent without it fails the call.
+  Answered (*afterwards)(ApiCall&) = nullptr;
 };
 
 std::span<const JsApi> AllJsApis();

@@ -80,7 +80,7 @@ void MeetingJsSdkHandler::AddInvitationThumbnail(const Text& appId, TempFilePtr 
   if (pictures.size() > kMostThumbnails) pictures.pop_front();
 }
 
-int RefuseCall(ApiCall& call, const char* method, int32_t code, const char* reason, std::source_location from) {
+Answered RefuseCall(ApiCall& call, const char* method, int32_t code, const char* reason, std::source_location from) {
   Log(kLogFailure, method, from) << reason << ", errType = " << code;
   return call.Fail(code);
 }

@@ -21,8 +21,6 @@ struct VexaImageParas;
 
 class MeetingJsSdkHandler final : public Kor::CTimerProc {
  public:
-  using Body = int(ApiCall&);
-
   MeetingJsSdkHandler() = default;
   ~MeetingJsSdkHandler();
 
@@ -78,9 +76,12 @@ class MeetingJsSdkHandler final : public Kor::CTimerProc {
 
   BOAdapter& BreakoutRooms() { return mBOAdapter; }
 
-  // Finishes the calls of this family that the user allowed (`item`), or that the host carried out (`item` is its action,
-  // `hostText` what it returned). The code so far and the result stand in call.result.
-  int ContinueJsCallAfterConsent(ApiCall& call, ConsentItem item, const Text& hostText);
+  // What runs afterwards, once the user has agreed or the host has carried the call out. Each stands with its API's body.
+  Body FinishSetCamera, FinishListCameras, FinishMirrorMyVideo, FinishVideoSettings, FinishAudioSettings,
+      FinishDeleteVideoFilter, FinishShareApp, FinishInviteEverybody, FinishClearImage, FinishDrawParticipant,
+      FinishAddParticipantSpotlight, FinishScreenName, FinishAllowParticipantToRecord, FinishParticipantsEmail,
+      FinishWaitingRoomState, FinishWaitingRoomMove, FinishParticipantMediaAudio, FinishParticipantMediaVideo,
+      FinishIncomingParticipantAudioState;
 
   // The meeting is over for the module: everything that waited for it goes, unanswered where the page is gone too.
   void Cleanup();
@@ -130,14 +131,9 @@ class MeetingJsSdkHandler final : public Kor::CTimerProc {
     bool mirror = false;
   };
   void OnTimer(uint64_t, uint64_t, void* timer, uint64_t) override;
-  Body FinishSetCamera, FinishListCameras, FinishMirrorMyVideo, FinishVideoSettings, FinishAudioSettings;
   bool TrySpotlightUser(const PendingSpotlightRequest& request, int32_t& code);
   bool TakeSpotlightRequest(const Text& requestId);
   void DropSpotlightRequests(const std::vector<Text>& requestIds);
-  Body FinishAddParticipantSpotlight, FinishClearImage, FinishDrawParticipant, FinishDeleteVideoFilter, FinishShareApp,
-      FinishInviteEverybody;
-  Body FinishScreenName, FinishAllowParticipantToRecord, FinishParticipantsEmail, FinishWaitingRoomOn, FinishWaitingRoomOff,
-      FinishWaitingRoomMove, FinishParticipantMediaAudio, FinishParticipantMediaVideo, FinishIncomingParticipantAudioState;
 
   std::map<Text, PendingCameraRequest> mCameraRequests;  // by request id, until the user has answered
   std::vector<PendingSpotlightRequest> mSpotlightRequests;
@@ -163,11 +159,11 @@ struct NamedParticipant {
 };
 bool ReadParticipant(const CallArgs& args, NamedParticipant& participant);
 // A page that still uses the old id is told so with its answer. Takes and gives what the body returns.
-int WarnOfOldId(ApiCall& call, bool byOldId, int returned);
+Answered WarnOfOldId(ApiCall& call, bool byOldId, Answered answered);
 
 // Fails the call, and says why in the log.
-int RefuseCall(ApiCall& call, const char* method, int32_t code, const char* reason,
-               std::source_location from = std::source_location::current());
+Answered RefuseCall(ApiCall& call, const char* method, int32_t code, const char* reason,
+                    std::source_location from = std::source_location::current());
 
 bool IsHostOrCoHost();
 

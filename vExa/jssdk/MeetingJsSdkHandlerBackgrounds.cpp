@@ -20,13 +20,13 @@ namespace {
 using Pt = VexaServiceHelperPt;
 
 // The main client's pages are served by the meeting's process, which first says whether the change is possible.
-int ForwardToMeeting(ApiCall& call, const std::function<bool(Pt& services)>& forward) {
+Answered ForwardToMeeting(ApiCall& call, const std::function<bool(Pt& services)>& forward) {
   Pt* services = call.MainClientServices();
   return services && forward(*services) ? call.Later() : call.Fail(JsError::Failed);
 }
 
 template <class Serve>
-int InMeeting(ApiCall& call, const std::function<bool(Pt& services)>& forward, Serve&& serve) {
+Answered InMeeting(ApiCall& call, const std::function<bool(Pt& services)>& forward, Serve&& serve) {
   if (call.runningEnv == kMainClientEnv) return ForwardToMeeting(call, forward);
   const int32_t code = CheckCanSetVirtualBackground(call.funcName == "removeVirtualBackground");
   if (!code) return serve();
@@ -54,7 +54,7 @@ bool FindBackground(const ApiCall& call, Text& name) {
 
 // --- Backgrounds
 
-int MeetingJsSdkHandler::j2cSetVirtualBackground(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cSetVirtualBackground(ApiCall& call) {
   bool blur = false;
   if (!call.args.IsObject()) return RefuseCall(call, __func__, JsError::BadArguments, " Image parse failed.");
   call.args.Read("blur", blur);
@@ -66,17 +66,17 @@ int MeetingJsSdkHandler::j2cSetVirtualBackground(ApiCall& call) {
   return call.sdk.CommonHandler().ShowConsentForSetVB(call);
 }
 
-int MeetingJsSdkHandler::j2cRemoveVirtualBackground(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cRemoveVirtualBackground(ApiCall& call) {
   return InMeeting(call, Check(call, Pt::kRemoveVB),
                    [&] { return call.sdk.CommonHandler().j2cRemoveVirtualBackground(call); });
 }
 
-int MeetingJsSdkHandler::j2cAddVirtualBackground(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cAddVirtualBackground(ApiCall& call) {
   return InMeeting(call, Check(call, Pt::kAddVB),
                    [&] { return call.sdk.CommonHandler().HandleAddVBBeforeShowConsent(call); });
 }
 
-int MeetingJsSdkHandler::j2cDeleteVirtualBackground(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cDeleteVirtualBackground(ApiCall& call) {
   return InMeeting(call, Handle(call, Pt::kCheckDeleteVB, call.params), [&] {
     Text name;
     if (!FindBackground(call, name)) return call.Fail(JsError::BadArguments);
@@ -84,7 +84,7 @@ int MeetingJsSdkHandler::j2cDeleteVirtualBackground(ApiCall& call) {
   });
 }
 
-int MeetingJsSdkHandler::j2cGetVirtualBackgroundData(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cGetVirtualBackgroundData(ApiCall& call) {
   return InMeeting(call, Check(call, Pt::kGetVBData), [&] {
     Text name;
     if (!FindBackground(call, name)) return call.Fail(JsError::BadArguments);
@@ -92,21 +92,21 @@ int MeetingJsSdkHandler::j2cGetVirtualBackgroundData(ApiCall& call) {
   });
 }
 
-int MeetingJsSdkHandler::j2cGetVirtualBackgrounds(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cGetVirtualBackgrounds(ApiCall& call) {
   return InMeeting(call, Handle(call, Pt::kListVB), [&] {
     VexaServiceHelperConf* services = call.MeetingServices();
     return services ? call.Ok(services->ComposeVirtualBackgroundListJson()) : call.Fail(JsError::Failed);
   });
 }
 
-int MeetingJsSdkHandler::j2cGetCurrentVirtualBackground(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cGetCurrentVirtualBackground(ApiCall& call) {
   return InMeeting(call, Handle(call, Pt::kGetCurrentVB), [&] {
     Text json;
     return call.sdk.CommonHandler().ComposeCurrentVirtualBackgroundJson(json) ? call.Ok(json) : call.Fail(JsError::Failed);
   });
 }
 
-int MeetingJsSdkHandler::j2cQxLogVirtualBackgroundTelemetry(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cQxLogVirtualBackgroundTelemetry(ApiCall& call) {
   VBTelemetryEvent event;
   if (!VexaUtil::ParseJ2CQxLogVirtualBackgroundTelemetry(call.params, event)) return call.Fail(JsError::BadArguments);
   VexaServiceHelper* services = call.Services();
@@ -120,7 +120,7 @@ int MeetingJsSdkHandler::j2cQxLogVirtualBackgroundTelemetry(ApiCall& call) {
 
 // --- Between participants
 
-int MeetingJsSdkHandler::j2cShareVirtualBackground(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cShareVirtualBackground(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   Text id, thumbnail, image;
   if (!meeting) return call.Fail(JsError::Failed);
@@ -135,7 +135,7 @@ int MeetingJsSdkHandler::j2cShareVirtualBackground(ApiCall& call) {
   return call.Ok();
 }
 
-int MeetingJsSdkHandler::j2cGetSharedBackground(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cGetSharedBackground(ApiCall& call) {
   if (call.Meeting() && call.Meeting()->IsWebinar()) return call.Fail(JsError::NotInThisMeeting);
   VexaServiceHelperConf* services = call.MeetingServices();
   return services ? services->Backgrounds().GiveToPage(call) : call.Fail(JsError::Failed);
@@ -169,7 +169,7 @@ bool PrepareVirtualForegroundResource() {
 
 }  // namespace
 
-int MeetingJsSdkHandler::j2cSetVirtualForeground(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cSetVirtualForeground(ApiCall& call) {
   Log(kLogInfo, "j2cSetVirtualForeground") << " reqId:" << call.requestId << ", appName:" << call.appDisplayName;
   if (IsVirtualForegroundApiDisabled()) return call.Fail(JsError::ForegroundApisUnavailable);
   VexaServiceHelperConf* services = call.MeetingServices();
@@ -204,7 +204,7 @@ int MeetingJsSdkHandler::j2cSetVirtualForeground(ApiCall& call) {
   return call.Later();
 }
 
-int MeetingJsSdkHandler::j2cRemoveVirtualForeground(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cRemoveVirtualForeground(ApiCall& call) {
   Log(kLogInfo, "j2cRemoveVirtualForeground") << " reqId:" << call.requestId;
   if (IsVirtualForegroundApiDisabled()) return call.Fail(JsError::ForegroundApisUnavailable);
   VexaServiceHelperConf* services = call.MeetingServices();

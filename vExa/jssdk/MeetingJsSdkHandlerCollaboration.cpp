@@ -72,7 +72,7 @@ bool IsPageInIt(const ApiCall& call) {
 }
 
 // The host carries it out once the user agrees.
-int Ask(ApiCall& call, ConsentItem item) {
+Answered Ask(ApiCall& call, ConsentItem item) {
   return AskConsent(call, item, [](JsCallConsentRequest& request) { request.hostPerforms = true; });
 }
 
@@ -84,7 +84,7 @@ Text ContextOf(const ApiCall& call, const Text& webviewId) {
 
 // --- Taking part
 
-int MeetingJsSdkHandler::j2cStartCollaborate(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cStartCollaborate(ApiCall& call) {
   if (const int32_t code = CheckStart(call)) return call.Fail(code);
   if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
   CollaborateRequest request;
@@ -94,21 +94,21 @@ int MeetingJsSdkHandler::j2cStartCollaborate(ApiCall& call) {
   return Ask(call, ConsentItem::StartCollaborate);
 }
 
-int MeetingJsSdkHandler::j2cEndCollaborate(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cEndCollaborate(ApiCall& call) {
   Collaboration current;
   if (const int32_t code = CheckCollaborateState(call, current, Look::Here)) return call.Fail(code);
   if (!IsPermitted(call, kMayEnd)) return call.Fail(JsError::NotPermitted);
   return Ask(call, ConsentItem::EndCollaborate);
 }
 
-int MeetingJsSdkHandler::j2cJoinCollaborate(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cJoinCollaborate(ApiCall& call) {
   Collaboration current;
   if (const int32_t code = CheckCollaborateState(call, current, Look::AlsoInMainMeeting)) return call.Fail(code);
   if (current.IsMine(call) || IsPageInIt(call)) return call.Fail(JsError::UserCollaboratesAlready);
   return Ask(call, ConsentItem::JoinCollaborate);
 }
 
-int MeetingJsSdkHandler::j2cLeaveCollaborate(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cLeaveCollaborate(ApiCall& call) {
   Collaboration current;
   if (const int32_t code = CheckCollaborateState(call, current, Look::AlsoInMainMeeting)) return call.Fail(code);
   if (current.IsMine(call)) return call.Fail(JsError::MayOnlyEndCollaboration);
@@ -116,7 +116,7 @@ int MeetingJsSdkHandler::j2cLeaveCollaborate(ApiCall& call) {
   return Ask(call, ConsentItem::LeaveCollaborate);
 }
 
-int MeetingJsSdkHandler::j2cGetCollaborateContext(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cGetCollaborateContext(ApiCall& call) {
   Collaboration current;
   if (!call.Sink()) return call.Fail(JsError::Failed);
   if (const int32_t code = FindCollaboration(call, current, Look::AlsoInMainMeeting)) return call.Fail(code);
@@ -173,7 +173,7 @@ int32_t StartConfirmedCollaboration(const ApiCall& call) {
 }  // namespace
 
 // A request takes one answer. Unless that starts the collaboration, the prompt is closed here: no timer will do it any more.
-int MeetingJsSdkHandler::j2cQxConfirmCollaborate(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cQxConfirmCollaborate(ApiCall& call) {
   if (!HasCollaborateInvitationTimer(call.appId)) return call.Fail(JsError::CollaborationNotStarted);
   RemoveCollaborateInvitationTimer(call.appId);
   if (!call.Sink()) return call.Fail(JsError::Failed);
@@ -189,7 +189,7 @@ int MeetingJsSdkHandler::j2cQxConfirmCollaborate(ApiCall& call) {
   return code ? closePrompt(code) : call.Ok();
 }
 
-int MeetingJsSdkHandler::j2cQxSystemBrowserCollaboration(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cQxSystemBrowserCollaboration(ApiCall& call) {
   if (const int32_t code = CheckStart(call)) return call.Fail(code);
   CollaborateRequest request;
   Text fileUrl;
@@ -218,7 +218,7 @@ int32_t ReadButton(const ApiCall& call, uint32_t& state) {
 
 }  // namespace
 
-int MeetingJsSdkHandler::j2cQxGetCollaborateButtonState(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cQxGetCollaborateButtonState(ApiCall& call) {
   uint32_t state = 0;
   if (const int32_t code = ReadButton(call, state)) return call.Fail(code);
   if (state < 1 || state > std::size(kButtonStates)) return call.Fail(JsError::Failed);
@@ -227,7 +227,7 @@ int MeetingJsSdkHandler::j2cQxGetCollaborateButtonState(ApiCall& call) {
   return call.Ok(answer);
 }
 
-int MeetingJsSdkHandler::j2cQxSetCollaborateButtonState(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cQxSetCollaborateButtonState(ApiCall& call) {
   enum State : uint32_t { kEnabled = 2 };
   uint32_t current = 0;
   Text word;
@@ -251,7 +251,7 @@ int MeetingJsSdkHandler::j2cQxSetCollaborateButtonState(ApiCall& call) {
 
 // --- A second page of the app, beside the one that takes part
 
-int MeetingJsSdkHandler::j2cStartCollaborateSidecar(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cStartCollaborateSidecar(ApiCall& call) {
   VexaServiceHelperConf* services = call.MeetingServices();
   if (!services) return call.Fail(JsError::Failed);
   if (ContextOf(call, call.webviewId) != kTogether) return call.Fail(JsError::AppNotCollaborating);
@@ -264,7 +264,7 @@ int MeetingJsSdkHandler::j2cStartCollaborateSidecar(ApiCall& call) {
   return services->OpenApp(param, openId) ? call.Later() : call.Fail(JsError::Failed);
 }
 
-int MeetingJsSdkHandler::j2cEndCollaborateSidecar(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cEndCollaborateSidecar(ApiCall& call) {
   constexpr uint32_t kCloseSidecar = 8, kByPage = 13;
   if (ContextOf(call, call.webviewId) != kBeside && ContextOf(call, {}) != kTogether)
     return call.Fail(JsError::NotInCollaborateContext);
@@ -277,7 +277,7 @@ int MeetingJsSdkHandler::j2cEndCollaborateSidecar(ApiCall& call) {
 
 // --- Documents
 
-int MeetingJsSdkHandler::j2cQxStartFileScreenShare(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cQxStartFileScreenShare(ApiCall& call) {
   const HostPtr<IVexaServiceUISink> sink = call.Sink();
   Text fileUrl;
   if (!sink) return call.Fail(JsError::Failed);
@@ -296,7 +296,7 @@ static void ReadByEmail(const CallArgs& args, const char* key, const char* membe
   }
 }
 
-int MeetingJsSdkHandler::j2cQxStartFileCollaboration(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cQxStartFileCollaboration(ApiCall& call) {
   const HostPtr<IVexaServiceUISink> sink = call.Sink();
   if (!sink) return call.Fail(JsError::Failed);
   if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
@@ -319,7 +319,7 @@ int MeetingJsSdkHandler::j2cQxStartFileCollaboration(ApiCall& call) {
 }
 
 // For participants who asked for the document that I share.
-int MeetingJsSdkHandler::j2cQxAddParticipantToCollaboration(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cQxAddParticipantToCollaboration(ApiCall& call) {
   if (!call.Meeting() || !call.MeetingServices()) return call.Fail(JsError::Failed);
   uint32_t shareSourceId = 0;
   const CollaborateEntry shared = call.Meeting()->GetMyMeetingAppOwnerEntry(shareSourceId);

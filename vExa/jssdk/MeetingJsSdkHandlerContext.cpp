@@ -42,7 +42,7 @@ using Meeting = IConfAppDelegate;
 constexpr struct {
   const char* api;
   const char* withoutMeeting;  // null: the call fails
-  int (*read)(ApiCall& call, Meeting& meeting);
+  Answered (*read)(ApiCall& call, Meeting& meeting);
 } kReaders[] = {
     {"getMeetingContext", R"({"meetingID": "", "meetingTopic": ""})",
      [](ApiCall& call, Meeting& meeting) {
@@ -119,7 +119,7 @@ constexpr struct {
 
 }  // namespace
 
-int MeetingJsSdkHandler::j2cReadMeeting(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cReadMeeting(ApiCall& call) {
   auto reader =
       std::find_if(std::begin(kReaders), std::end(kReaders), [&](const auto& entry) { return call.funcName == entry.api; });
   if (reader == std::end(kReaders)) return call.Fail(JsError::NoSuchApi);
@@ -138,7 +138,7 @@ int32_t MeetingJsSdkHandler::GetMeetingLanguages(Text& json) const {
   return JsError::Ok;
 }
 
-int MeetingJsSdkHandler::j2cCloudRecording(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cCloudRecording(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   if (!meeting || !meeting->CanControlCloudRecording()) return call.Fail(JsError::MayNotRecordInCloud);
   if (meeting->IsLocalRecording()) return call.Fail(JsError::LocalRecordingRuns);
@@ -168,7 +168,7 @@ int MeetingJsSdkHandler::j2cCloudRecording(ApiCall& call) {
   return call.Ok();
 }
 
-int MeetingJsSdkHandler::j2cQxGetUserInfoMeetingToken(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cQxGetUserInfoMeetingToken(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   if (!meeting) return call.Fail(JsError::Failed);
   return meeting->GetUserInfoMeetingToken(call.requestId) ? call.Later() : call.Fail(JsError::UserInfoTokenFailed);

@@ -123,14 +123,14 @@ tqv::timer_update_data_t MakeRecord(const DynamicIndicatorInfo& indicator, uint6
           data};
 }
 
-int SendUpdate(ApiCall& call, VexaServiceHelperConf& services, const tqv::timer_update_data_t& record) {
+Answered SendUpdate(ApiCall& call, VexaServiceHelperConf& services, const tqv::timer_update_data_t& record) {
   const bool isSent = services.SendIndicatorRequest(call.requestId, [&](IConfAppDelegate& meeting, uint32_t& number) {
     return meeting.UpdateDynamicIndicator(number, record);
   });
   return isSent ? call.Later() : call.Fail(JsError::Failed);
 }
 
-int Create(ApiCall& call, VexaServiceHelperConf& services, const DynamicIndicatorInfo& wanted, uint64_t now) {
+Answered Create(ApiCall& call, VexaServiceHelperConf& services, const DynamicIndicatorInfo& wanted, uint64_t now) {
   const DynamicIndicatorSetRequest record{wanted.appId, wanted.type, Kor::UInt64ToString(now),
                                           Kor::UInt64ToString(wanted.timeSync),
                                           services.ComposeDynamicIndicatorStr(wanted, 0, 0, 0, false)};
@@ -141,8 +141,8 @@ int Create(ApiCall& call, VexaServiceHelperConf& services, const DynamicIndicato
 }
 
 // The meeting has one for the app already. A timer goes on from where the old one stands.
-int Replace(ApiCall& call, VexaServiceHelperConf& services, const DynamicIndicatorInfo& old, DynamicIndicatorInfo wanted,
-            uint64_t now) {
+Answered Replace(ApiCall& call, VexaServiceHelperConf& services, const DynamicIndicatorInfo& old,
+                 DynamicIndicatorInfo wanted, uint64_t now) {
   if (const char* why = WhyUnchanged(old, wanted)) {
     Log(kLogInfo, "SetDynamicIndicator") << why;
     return call.Ok();
@@ -178,7 +178,7 @@ void Extend(DynamicIndicatorInfo& timer, uint64_t duration) {
 
 }  // namespace
 
-int MeetingJsSdkHandler::j2cSetDynamicIndicator(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cSetDynamicIndicator(ApiCall& call) {
   DynamicIndicatorInfo wanted;
   wanted.appId = ResolveDynamicIndicatorAppId(call);
   if (!CanChangeDynamicIndicator(call)) return call.Fail(JsError::MeetingDropdownDisabled);
@@ -201,7 +201,7 @@ int MeetingJsSdkHandler::j2cSetDynamicIndicator(ApiCall& call) {
   return Replace(call, *services, old, wanted, meeting->GetMeetingServerTime());
 }
 
-int MeetingJsSdkHandler::j2cExtendDynamicIndicator(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cExtendDynamicIndicator(ApiCall& call) {
   constexpr uint64_t kForEver = std::numeric_limits<uint64_t>::max();
   const Text appId = ResolveDynamicIndicatorAppId(call);
   uint64_t duration = 0;
@@ -226,7 +226,7 @@ int MeetingJsSdkHandler::j2cExtendDynamicIndicator(ApiCall& call) {
   return SendUpdate(call, *services, *record);
 }
 
-int MeetingJsSdkHandler::j2cGetDynamicIndicator(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cGetDynamicIndicator(ApiCall& call) {
   const Text appId = ResolveDynamicIndicatorAppId(call);
   if (!CanUseDynamicIndicator(call)) return call.Fail(JsError::MeetingDropdownDisabled);
   VexaServiceHelperConf* services = call.MeetingServices();
@@ -235,7 +235,7 @@ int MeetingJsSdkHandler::j2cGetDynamicIndicator(ApiCall& call) {
   return indicator.IsEmpty() ? call.Fail(JsError::NoIndicator) : call.Ok(indicator);
 }
 
-int MeetingJsSdkHandler::j2cRemoveDynamicIndicator(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cRemoveDynamicIndicator(ApiCall& call) {
   const Text appId = ResolveDynamicIndicatorAppId(call);
   if (!CanChangeDynamicIndicator(call, /*toRemove=*/true)) return call.Fail(JsError::MeetingDropdownDisabled);
   VexaServiceHelperConf* services = call.MeetingServices();
@@ -244,7 +244,7 @@ int MeetingJsSdkHandler::j2cRemoveDynamicIndicator(ApiCall& call) {
   return services->SendDynamicIndicatorRequest(appId, call.requestId) ? call.Later() : call.Fail(JsError::Failed);
 }
 
-int MeetingJsSdkHandler::j2cSetDynamicIndicatorStyle(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cSetDynamicIndicatorStyle(ApiCall& call) {
   const Text appId = ResolveDynamicIndicatorAppId(call);
   if (!CanChangeDynamicIndicator(call)) return call.Fail(JsError::MeetingDropdownDisabled);
   VexaServiceHelperConf* services = call.MeetingServices();

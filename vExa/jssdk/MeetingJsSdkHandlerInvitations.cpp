@@ -68,7 +68,7 @@ static bool ParseJ2CShareAppParas(const ApiCall& call, bool& start, bool& withSo
 }
 
 // The computer's sound is never shared unasked.
-int MeetingJsSdkHandler::j2cShareApp(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cShareApp(ApiCall& call) {
   bool start = false, withSound = false;
   IConfAppDelegate* meeting = call.Meeting();
   if (!CanShareScreen(meeting)) return call.Fail(JsError::ScreenShareDisabled);
@@ -81,14 +81,14 @@ int MeetingJsSdkHandler::j2cShareApp(ApiCall& call) {
   });
 }
 
-int MeetingJsSdkHandler::FinishShareApp(ApiCall& call) {
+Answered MeetingJsSdkHandler::FinishShareApp(ApiCall& call) {
   bool start = false, withSound = false;
   const bool wantsSound = ParseJ2CShareAppParas(call, start, withSound) && start && withSound;
   if (!wantsSound || !call.Meeting() || call.Meeting()->CanShareApp()) return call.Ok();
   return call.Ok(ComposeMember("message", "Screen sharing has started without computer audio."));
 }
 
-int MeetingJsSdkHandler::j2cPromptShareScreen(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cPromptShareScreen(ApiCall& call) {
   ShareScreenPromptOptions options;
   IConfAppDelegate* meeting = call.Meeting();
   if (!CanShareScreen(meeting)) return call.Fail(JsError::ScreenShareDisabled);
@@ -113,7 +113,7 @@ int MeetingJsSdkHandler::j2cPromptShareScreen(ApiCall& call) {
   return call.Answer(code);
 }
 
-int MeetingJsSdkHandler::j2cStopShareScreen(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cStopShareScreen(ApiCall& call) {
   const HostPtr<IVexaServiceUISink> sink = call.Sink();
   if (!sink) return call.Fail(JsError::Failed);
   sink.Call(&IVexaServiceUISink::StopShareScreen, call.requestId);
@@ -122,7 +122,7 @@ int MeetingJsSdkHandler::j2cStopShareScreen(ApiCall& call) {
 
 // --- Invitations
 
-int MeetingJsSdkHandler::j2cShowMeetingInvitationDialog(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cShowMeetingInvitationDialog(ApiCall& call) {
   const HostPtr<IVexaServiceUISink> sink = call.Sink();
   IConfAppDelegate* meeting = call.Meeting();
   if (!sink || !meeting) return call.Fail(JsError::Failed);
@@ -133,12 +133,12 @@ int MeetingJsSdkHandler::j2cShowMeetingInvitationDialog(ApiCall& call) {
   return call.Later();
 }
 
-int MeetingJsSdkHandler::j2cSendAppInvitationToAllParticipants(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cSendAppInvitationToAllParticipants(ApiCall& call) {
   if (!(CanSendAppInvitation(call.appId) & Right::kOpenForEverybody)) return call.Fail(JsError::MayNotInvite);
   return AskConsent(call, ConsentItem::InviteEverybody);
 }
 
-int MeetingJsSdkHandler::FinishInviteEverybody(ApiCall& call) {
+Answered MeetingJsSdkHandler::FinishInviteEverybody(ApiCall& call) {
   VexaServiceHelperConf* services = call.MeetingServices();
   VexaShareInfo invitation;
   invitation.deepLink = call.curUrl;
@@ -147,7 +147,7 @@ int MeetingJsSdkHandler::FinishInviteEverybody(ApiCall& call) {
   return isSent ? call.Ok(BuildInvitationResultJson(invitation.invitationUUID, {})) : call.Fail(JsError::InvitationNotSent);
 }
 
-int MeetingJsSdkHandler::j2cSendAppInvitationToMeetingOwner(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cSendAppInvitationToMeetingOwner(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   VexaServiceHelperConf* services = call.MeetingServices();
   if (!meeting || !services || meeting->IsOriginalHost()) return call.Fail(JsError::InvitationNotSent);
@@ -236,7 +236,7 @@ std::vector<uint32_t> Invite(IConfAppDelegate& meeting, VexaServiceHelperConf& s
 
 }  // namespace
 
-int MeetingJsSdkHandler::j2cSendAppInvitation(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cSendAppInvitation(ApiCall& call) {
   constexpr size_t kMostInvited = 10;
   bool byOldId = false;
   VexaShareInfo invitation;
@@ -255,7 +255,7 @@ int MeetingJsSdkHandler::j2cSendAppInvitation(ApiCall& call) {
 // --- Messages
 
 // To the app's pages on all clients, and to its other page here: the one that collaborates, or the one beside it.
-int MeetingJsSdkHandler::j2cSendMessage(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cSendMessage(ApiCall& call) {
   constexpr size_t kLongestMessage = 1024;
   VexaServiceHelperConf* services = call.MeetingServices();
   if (!services) return call.Fail(JsError::Failed);

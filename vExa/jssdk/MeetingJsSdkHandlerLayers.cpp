@@ -85,11 +85,11 @@ struct Canvas {
   bool IsCamera() const { return mode == RenderingMode::Camera; }
   bool IsThere() const { return areLayersOn && mode != RenderingMode::None; }
 
-  int Refuse(int32_t code, const char* reason, std::source_location from = std::source_location::current()) const {
+  Answered Refuse(int32_t code, const char* reason, std::source_location from = std::source_location::current()) const {
     return RefuseCall(call, method, code, reason, from);
   }
   // Says why there is nothing to draw into.
-  int RefuseAsMissing(int32_t withoutContext = JsError::NoRenderingContext) const {
+  Answered RefuseAsMissing(int32_t withoutContext = JsError::NoRenderingContext) const {
     return areLayersOn ? Refuse(withoutContext, kNoContext) : Refuse(JsError::LayersUnavailable, kLayersAreOff);
   }
 
@@ -147,12 +147,12 @@ void EndCameraContext(const ApiCall& call) {
   Cache()->RemoveRenderedAppRecord(holder.appId);
 }
 
-int Answer(ApiCall& call, bool isFinal, int32_t code) {
+Answered Answer(ApiCall& call, bool isFinal, int32_t code) {
   if (!isFinal) return call.Later();
   return call.Answer(code);
 }
 
-int AnswerFromMeeting(ApiCall& call, bool done) { return done ? call.Ok() : call.Fail(JsError::Failed); }
+Answered AnswerFromMeeting(ApiCall& call, bool done) { return done ? call.Ok() : call.Fail(JsError::Failed); }
 
 }  // namespace
 
@@ -164,7 +164,7 @@ RenderingMode ParseRenderingContextMode(const Text& view) {
 
 // --- The context
 
-int MeetingJsSdkHandler::j2cRunRenderingContext(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cRunRenderingContext(ApiCall& call) {
   const Canvas canvas(call, __func__);
   WantedContext wanted;
   if (!canvas.areLayersOn) return canvas.RefuseAsMissing();
@@ -187,7 +187,7 @@ int MeetingJsSdkHandler::j2cRunRenderingContext(ApiCall& call) {
 }
 
 // The app may begin a new one at once, also while the window is still taking the old one down.
-int MeetingJsSdkHandler::j2cCloseRenderingContext(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cCloseRenderingContext(ApiCall& call) {
   const Canvas canvas(call, __func__);
   if (!canvas.IsThere()) return canvas.RefuseAsMissing();
   int32_t code = JsError::Failed;
@@ -222,7 +222,7 @@ bool ParseJ2CDrawImageParas(const ApiCall& call, VexaImageParas& image) {
   return data && VexaUtil::ParseJ2CImageParas(*data, image);
 }
 
-int MeetingJsSdkHandler::j2cDrawImage(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cDrawImage(ApiCall& call) {
   const Canvas canvas(call, __func__);
   VexaImageParas image;
   if (!canvas.areLayersOn) return canvas.RefuseAsMissing();
@@ -242,7 +242,7 @@ int MeetingJsSdkHandler::j2cDrawImage(ApiCall& call) {
   return call.Ok(answer);
 }
 
-int MeetingJsSdkHandler::j2cClearImage(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cClearImage(ApiCall& call) {
   const Canvas canvas(call, __func__);
   if (!canvas.IsThere()) return canvas.RefuseAsMissing(JsError::Failed);
   Text imageId;
@@ -252,7 +252,7 @@ int MeetingJsSdkHandler::j2cClearImage(ApiCall& call) {
   return Answer(call, isFinal, code);
 }
 
-int MeetingJsSdkHandler::FinishClearImage(ApiCall& call) {
+Answered MeetingJsSdkHandler::FinishClearImage(ApiCall& call) {
   call.Sink().Call(&IVexaServiceUISink::NotifyVirtualBackgroundChange, kStateForeground);
   return call.Ok();
 }
@@ -260,7 +260,7 @@ int MeetingJsSdkHandler::FinishClearImage(ApiCall& call) {
 // --- People. The old kind of id earns its warning with bad arguments and with the window's answer, not with the camera's.
 
 // Over the camera there is nobody but me.
-int MeetingJsSdkHandler::j2cDrawParticipant(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cDrawParticipant(ApiCall& call) {
   const Canvas canvas(call, __func__);
   if (!canvas.IsThere()) return canvas.RefuseAsMissing();
   NamedParticipant drawn;
@@ -276,7 +276,7 @@ int MeetingJsSdkHandler::j2cDrawParticipant(ApiCall& call) {
   return Answer(call, isFinal, code);
 }
 
-int MeetingJsSdkHandler::j2cClearParticipant(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cClearParticipant(ApiCall& call) {
   const Canvas canvas(call, __func__);
   if (!canvas.IsThere()) return canvas.RefuseAsMissing();
   NamedParticipant drawn;
@@ -288,7 +288,7 @@ int MeetingJsSdkHandler::j2cClearParticipant(ApiCall& call) {
   return Answer(call, isFinal, code);
 }
 
-int MeetingJsSdkHandler::FinishDrawParticipant(ApiCall& call) {
+Answered MeetingJsSdkHandler::FinishDrawParticipant(ApiCall& call) {
   NamedParticipant drawn;
   ReadParticipant(call.args, drawn);
   return WarnOfOldId(call, drawn.byOldId, call.Ok());
@@ -296,7 +296,7 @@ int MeetingJsSdkHandler::FinishDrawParticipant(ApiCall& call) {
 
 // --- Over the camera only: the app's own page, and my shared screen
 
-int MeetingJsSdkHandler::j2cDrawWebView(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cDrawWebView(ApiCall& call) {
   const Canvas canvas(call, __func__);
   if (!canvas.IsThere()) return canvas.RefuseAsMissing();
   if (!canvas.IsCamera()) return canvas.Refuse(JsError::Failed, kIsImmersive);
@@ -310,7 +310,7 @@ int MeetingJsSdkHandler::j2cDrawWebView(ApiCall& call) {
   return Answer(call, isFinal, code);
 }
 
-int MeetingJsSdkHandler::j2cClearWebView(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cClearWebView(ApiCall& call) {
   const Canvas canvas(call, __func__);
   if (!canvas.IsThere()) return canvas.RefuseAsMissing();
   if (!canvas.IsCamera()) return canvas.Refuse(JsError::Failed, kIsImmersive);
@@ -318,7 +318,7 @@ int MeetingJsSdkHandler::j2cClearWebView(ApiCall& call) {
   return AnswerFromMeeting(call, canvas.meeting->ClearWebViewRendering());
 }
 
-int MeetingJsSdkHandler::j2cDrawScreen(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cDrawScreen(ApiCall& call) {
   const Canvas canvas(call, __func__);
   if (!canvas.areLayersOn) return canvas.RefuseAsMissing();
   if (!canvas.meeting->IsShareWithApp()) return canvas.Refuse(JsError::Failed, " The screen is not shared with the app.");
@@ -333,7 +333,7 @@ int MeetingJsSdkHandler::j2cDrawScreen(ApiCall& call) {
   return AnswerFromMeeting(call, canvas.meeting->DrawScreen(canvas.meeting->GetMyUserId(), screen));
 }
 
-int MeetingJsSdkHandler::j2cClearScreen(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cClearScreen(ApiCall& call) {
   const Canvas canvas(call, __func__);
   if (!canvas.areLayersOn) return canvas.RefuseAsMissing();
   if (!canvas.IsCamera()) return canvas.Refuse(JsError::ScreenshareOnlyInCameraMode, kNotOverCamera);

@@ -8,7 +8,7 @@ namespace {
 
 // `act` gets the meeting's services and returns the result's code.
 template <class Act>
-int InMeeting(ApiCall& call, int32_t elsewhere, Act&& act) {
+Answered InMeeting(ApiCall& call, int32_t elsewhere, Act&& act) {
   if (call.runningEnv == kMainClientEnv) return call.Fail(JsError::OnlyInMeeting);
   if (call.runningEnv != kMeetingEnv) return call.Fail(elsewhere);
   VexaServiceHelperConf* services = call.MeetingServices();
@@ -18,7 +18,7 @@ int InMeeting(ApiCall& call, int32_t elsewhere, Act&& act) {
 
 }  // namespace
 
-int MeetingJsSdkHandler::j2cStartLVSX(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cStartLVSX(ApiCall& call) {
   return InMeeting(call, JsError::LvsxStartFailed, [&](VexaServiceHelperConf& services) -> int32_t {
     if (!call.Meeting()->IsLvsxFeatureEnabled()) {
       services.Streams().WriteLvsxDiagLog(kDiagFeatureOff, call.appId,
@@ -34,13 +34,13 @@ int MeetingJsSdkHandler::j2cStartLVSX(ApiCall& call) {
   });
 }
 
-int MeetingJsSdkHandler::j2cStopLVSX(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cStopLVSX(ApiCall& call) {
   return InMeeting(call, JsError::Failed, [&](VexaServiceHelperConf& services) -> int32_t {
     return services.StopLvsx(call.appId) ? JsError::Ok : JsError::Failed;
   });
 }
 
-int MeetingJsSdkHandler::j2cPauseLVSX(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cPauseLVSX(ApiCall& call) {
   return InMeeting(call, JsError::Failed, [&](VexaServiceHelperConf& services) {
     int32_t code = JsError::Failed;
     services.PauseLvsx(call.appId, code);
@@ -48,7 +48,7 @@ int MeetingJsSdkHandler::j2cPauseLVSX(ApiCall& call) {
   });
 }
 
-int MeetingJsSdkHandler::j2cResumeLVSX(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cResumeLVSX(ApiCall& call) {
   return InMeeting(call, JsError::Failed, [&](VexaServiceHelperConf& services) {
     int32_t code = JsError::Failed;
     services.ResumeLvsx(call.appId, code);
@@ -56,7 +56,7 @@ int MeetingJsSdkHandler::j2cResumeLVSX(ApiCall& call) {
   });
 }
 
-int MeetingJsSdkHandler::j2cGetLVSXStatus(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cGetLVSXStatus(ApiCall& call) {
   VexaServiceHelperConf* services = call.MeetingServices();
   if (!services) return call.Fail(JsError::Failed);
   if (!call.Meeting()) return call.Ok();

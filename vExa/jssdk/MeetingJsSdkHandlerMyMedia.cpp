@@ -10,18 +10,34 @@
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelperConf.h"
+#include "vExa/services/VexaServiceHelperPt.h"
 
 namespace quol_apps {
 namespace {
 
 // The settings live in the meeting's process; the main client's pages reach them through it.
-int ServeSettings(ApiCall& call, int (VexaServiceHelperConf::*operation)(ApiCall&)) {
+Answered ServeSettings(ApiCall& call, Answered (VexaServiceHelperConf::*operation)(ApiCall&)) {
   if (call.runningEnv == kMainClientEnv) return call.sdk.CommonHandler().HandleAVSettingsByEnv(call);
   VexaServiceHelperConf* services = call.runningEnv == kMeetingEnv ? call.MeetingServices() : nullptr;
   return services ? (services->*operation)(call) : call.Fail(JsError::Failed);
 }
 
-int AnswerBool(ApiCall& call, const char* name, bool value) {
+// Once the user has agreed. The meeting's process has kept what a page of the main client wants to set.
+Answered ApplySettings(ApiCall& call, Answered (VexaServiceHelperConf::*apply)(ApiCall&)) {
+  if (call.runningEnv != kMainClientEnv) {
+    VexaServiceHelperConf* services = call.MeetingServices();
+    return services ? (services->*apply)(call) : call.Fail(JsError::Failed);
+  }
+  VexaServiceHelperPt* services = call.MainClientServices();
+  const uint32_t action = static_cast<uint32_t>(call.consent.consentItem);
+  int32_t code = JsError::Failed;
+  const bool isSent =
+      services && services->OnAudioVideoSettingsConsentResult(call.requestId, call.appId, call.appDisplayName, call.funcName,
+                                                              call.hostText, action, code);
+  return isSent ? call.Later() : call.Fail(JsError::Failed);
+}
+
+Answered AnswerBool(ApiCall& call, const char* name, bool value) {
   Json::Value answer;
   answer[name] = value;
   return call.Ok(answer);
@@ -54,28 +70,36 @@ bool IsVirtualForegroundApiDisabled() {
   return meeting && meeting->IsVirtualForegroundApiDisabled();
 }
 
-int MeetingJsSdkHandler::j2cGetVideoSettings(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cGetVideoSettings(ApiCall& call) {
   return ServeSettings(call, &VexaServiceHelperConf::GetVideoSettings);
 }
 
-int MeetingJsSdkHandler::j2cSetVideoSettings(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cSetVideoSettings(ApiCall& call) {
   return ServeSettings(call, &VexaServiceHelperConf::SetVideoSettings);
 }
 
-int MeetingJsSdkHandler::j2cGetAudioSettings(ApiCall& call) {
+Answered MeetingJsSdkHandler::FinishVideoSettings(ApiCall& call) {
+  return ApplySettings(call, &VexaServiceHelperConf::ApplyVideoSettings);
+}
+
+Answered MeetingJsSdkHandler::j2cGetAudioSettings(ApiCall& call) {
   return ServeSettings(call, &VexaServiceHelperConf::GetAudioSettings);
 }
 
-int MeetingJsSdkHandler::j2cSetAudioSettings(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cSetAudioSettings(ApiCall& call) {
   return ServeSettings(call, &VexaServiceHelperConf::SetAudioSettings);
 }
 
-int MeetingJsSdkHandler::j2cGetVideoState(ApiCall& call) {
+Answered MeetingJsSdkHandler::FinishAudioSettings(ApiCall& call) {
+  return ApplySettings(call, &VexaServiceHelperConf::ApplyAudioSettings);
+}
+
+Answered MeetingJsSdkHandler::j2cGetVideoState(ApiCall& call) {
   bool isOn = false, hasCamera = false;
   return GetMyVideoState(isOn, hasCamera) ? AnswerBool(call, "video", isOn) : call.Fail(JsError::Failed);
 }
 
-int MeetingJsSdkHandler::j2cGetAudioState(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cGetAudioState(ApiCall& call) {
   bool isMuted = true, isConnected = false;
   return GetMyAudioState(isMuted, isConnected) ? AnswerBool(call, "audio", !isMuted) : call.Fail(JsError::Failed);
 }
@@ -91,7 +115,7 @@ int32_t MeetingJsSdkHandler::CheckToggleMyVideo(ConsentItem startOrStop) {
   return JsError::Ok;
 }
 
-int MeetingJsSdkHandler::j2cSetVideoState(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cSetVideoState(ApiCall& call) {
   if (!call.Meeting()) return call.Fail(JsError::Failed);
   bool start = false;
   if (!call.args.Read("video", start)) return call.Fail(JsError::BadArguments);
@@ -100,7 +124,7 @@ int MeetingJsSdkHandler::j2cSetVideoState(ApiCall& call) {
   return AskConsent(call, item, HostPerforms);
 }
 
-int MeetingJsSdkHandler::j2cSetAudioState(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cSetAudioState(ApiCall& call) {
   if (!call.Meeting()) return call.Fail(JsError::Failed);
   bool unmute = false;
   if (!call.args.Read("audio", unmute)) return call.Fail(JsError::BadArguments);
@@ -111,7 +135,7 @@ int MeetingJsSdkHandler::j2cSetAudioState(ApiCall& call) {
   return AskConsent(call, unmute ? ConsentItem::UnmuteMyAudio : ConsentItem::MuteMyAudio, HostPerforms);
 }
 
-int MeetingJsSdkHandler::j2cSetVideoMirrorEffect(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cSetVideoMirrorEffect(ApiCall& call) {
   if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
   IConfAppDelegate* meeting = call.Meeting();
   if (!meeting || !meeting->IsMyVideoOn()) return call.Fail(JsError::Failed);
@@ -121,7 +145,7 @@ int MeetingJsSdkHandler::j2cSetVideoMirrorEffect(ApiCall& call) {
   return AskConsent(call, ConsentItem::MirrorMyVideo);
 }
 
-int MeetingJsSdkHandler::FinishMirrorMyVideo(ApiCall& call) {
+Answered MeetingJsSdkHandler::FinishMirrorMyVideo(ApiCall& call) {
   auto request = mCameraRequests.extract(call.requestId);
   IConfAppDelegate* meeting = call.Meeting();
   if (!request || !meeting || !meeting->SetMirrorMyVideo(request.mapped().mirror)) return call.Fail(JsError::Failed);
@@ -129,9 +153,9 @@ int MeetingJsSdkHandler::FinishMirrorMyVideo(ApiCall& call) {
   return call.Ok();
 }
 
-int MeetingJsSdkHandler::j2cListCameras(ApiCall& call) { return AskConsent(call, ConsentItem::ListCameras); }
+Answered MeetingJsSdkHandler::j2cListCameras(ApiCall& call) { return AskConsent(call, ConsentItem::ListCameras); }
 
-int MeetingJsSdkHandler::FinishListCameras(ApiCall& call) {
+Answered MeetingJsSdkHandler::FinishListCameras(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   std::vector<CameraDeviceRecord> cameras;
   if (!meeting || !meeting->GetCameraDeviceList(cameras)) return call.Fail(JsError::Failed);
@@ -149,7 +173,7 @@ int MeetingJsSdkHandler::FinishListCameras(ApiCall& call) {
   return call.Ok(answer);
 }
 
-int MeetingJsSdkHandler::j2cSetCamera(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cSetCamera(ApiCall& call) {
   Log(kLogInfo, "j2cSetCamera") << LengthForLog(call.params);
   Text id;
   if (!call.args.ReadNonEmpty("id", id)) return call.Fail(JsError::BadArguments);
@@ -168,7 +192,7 @@ int MeetingJsSdkHandler::j2cSetCamera(ApiCall& call) {
 }
 
 // The camera may have been unplugged while the user thought about it.
-int MeetingJsSdkHandler::FinishSetCamera(ApiCall& call) {
+Answered MeetingJsSdkHandler::FinishSetCamera(ApiCall& call) {
   auto request = mCameraRequests.extract(call.requestId);
   VexaServiceHelperConf* services = call.MeetingServices();
   if (!request || !services) return call.Fail(JsError::Failed);
@@ -181,7 +205,7 @@ int MeetingJsSdkHandler::FinishSetCamera(ApiCall& call) {
   return call.Ok();
 }
 
-int MeetingJsSdkHandler::j2cShareComputerAudio(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cShareComputerAudio(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   if (!meeting || !meeting->IsScreenShareAllowed(true)) return call.Fail(JsError::ComputerAudioDisabled);
   Text action, mode;
@@ -213,7 +237,7 @@ int MeetingJsSdkHandler::j2cShareComputerAudio(ApiCall& call) {
   });
 }
 
-int MeetingJsSdkHandler::j2cBroadcastVoiceToBreakoutRooms(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cBroadcastVoiceToBreakoutRooms(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   if (!meeting) return call.Fail(JsError::Failed);
   if (!meeting->CanBroadcastVoiceToBreakoutRooms()) return call.Fail(JsError::BroadcastDisabled);
@@ -235,7 +259,7 @@ static int32_t CheckVideoFilter(const ApiCall& call) {
   return call.Meeting() ? call.Meeting()->CheckVideoFilterSupported() : int32_t{JsError::Failed};
 }
 
-int MeetingJsSdkHandler::j2cSetVideoFilter(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cSetVideoFilter(ApiCall& call) {
   enum ApplyMode : uint32_t { kNotSaid = 0, kAllMeetings = 1, kThisMeeting = 2 };
   if (const int32_t code = CheckVideoFilter(call)) return call.Fail(code);
   if (call.params.IsEmpty())
@@ -252,13 +276,13 @@ int MeetingJsSdkHandler::j2cSetVideoFilter(ApiCall& call) {
   return call.Later();
 }
 
-int MeetingJsSdkHandler::j2cDeleteVideoFilter(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cDeleteVideoFilter(ApiCall& call) {
   if (const int32_t code = CheckVideoFilter(call)) return call.Fail(code);
   if (!call.Meeting()->HasVideoFilter()) return call.Fail(JsError::NoVideoFilter);
   return call.Sink() ? AskConsent(call, ConsentItem::DeleteVideoFilter) : call.Fail(JsError::Failed);
 }
 
-int MeetingJsSdkHandler::FinishDeleteVideoFilter(ApiCall& call) {
+Answered MeetingJsSdkHandler::FinishDeleteVideoFilter(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   if (!meeting) return call.Fail(JsError::Failed);
   if (!meeting->DeleteVideoFilter()) return call.Fail(JsError::VideoFilterNotChanged);

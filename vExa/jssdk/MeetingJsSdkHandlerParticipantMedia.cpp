@@ -100,7 +100,7 @@ Text BuildIncomingParticipantAudioJson(const std::vector<MeetingParticipantInfo>
 
 // --- Audio
 
-int MeetingJsSdkHandler::j2cToggleParticipantMediaAudio(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cToggleParticipantMediaAudio(ApiCall& call) {
   NamedUsers named;
   bool on = false;
   std::vector<ConsentTargetParticipant> targets;
@@ -112,7 +112,7 @@ int MeetingJsSdkHandler::j2cToggleParticipantMediaAudio(ApiCall& call) {
                     [&](JsCallConsentRequest& request) { request.targetParticipants = targets; });
 }
 
-int MeetingJsSdkHandler::FinishParticipantMediaAudio(ApiCall& call) {
+Answered MeetingJsSdkHandler::FinishParticipantMediaAudio(ApiCall& call) {
   NamedUsers named;
   bool on = false;
   // They may have left meanwhile.
@@ -123,7 +123,7 @@ int MeetingJsSdkHandler::FinishParticipantMediaAudio(ApiCall& call) {
   return WarnOfOldId(call, named.byOldId, isDone ? call.Ok() : call.Fail(code));
 }
 
-int MeetingJsSdkHandler::j2cSetIncomingParticipantAudioState(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cSetIncomingParticipantAudioState(ApiCall& call) {
   NamedUsers named;
   bool on = false;
   std::vector<ConsentTargetParticipant> targets;
@@ -134,7 +134,7 @@ int MeetingJsSdkHandler::j2cSetIncomingParticipantAudioState(ApiCall& call) {
                     [&](JsCallConsentRequest& request) { request.targetParticipants = targets; });
 }
 
-int MeetingJsSdkHandler::FinishIncomingParticipantAudioState(ApiCall& call) {
+Answered MeetingJsSdkHandler::FinishIncomingParticipantAudioState(ApiCall& call) {
   NamedUsers named;
   bool on = false;
   std::vector<MeetingParticipantInfo> participants, changed;
@@ -162,7 +162,7 @@ int MeetingJsSdkHandler::FinishIncomingParticipantAudioState(ApiCall& call) {
   return call.Ok();
 }
 
-int MeetingJsSdkHandler::j2cGetIncomingParticipantAudioState(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cGetIncomingParticipantAudioState(ApiCall& call) {
   NamedUsers named;
   std::vector<MeetingParticipantInfo> participants;
   const bool isRead =
@@ -216,7 +216,7 @@ int32_t CheckJ2CToggleParticipantMediaVideoPermissionAndParas(const ApiCall& cal
 
 }  // namespace
 
-int MeetingJsSdkHandler::j2cToggleParticipantMediaVideo(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cToggleParticipantMediaVideo(ApiCall& call) {
   std::vector<MeetingParticipantInfo> targets;
   bool start = false;
   if (const int32_t code = CheckJ2CToggleParticipantMediaVideoPermissionAndParas(call, targets, start))
@@ -229,7 +229,7 @@ int MeetingJsSdkHandler::j2cToggleParticipantMediaVideo(ApiCall& call) {
                     });
 }
 
-int MeetingJsSdkHandler::FinishParticipantMediaVideo(ApiCall& call) {
+Answered MeetingJsSdkHandler::FinishParticipantMediaVideo(ApiCall& call) {
   std::vector<MeetingParticipantInfo> targets;
   bool start = false;
   if (const int32_t code = CheckJ2CToggleParticipantMediaVideoPermissionAndParas(call, targets, start))
@@ -245,7 +245,7 @@ int MeetingJsSdkHandler::FinishParticipantMediaVideo(ApiCall& call) {
 
 // --- Photos
 
-int MeetingJsSdkHandler::j2cTakeMyPhoto(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cTakeMyPhoto(ApiCall& call) {
   VexaServiceHelperConf* services = call.MeetingServices();
   if (call.Meeting() && call.Meeting()->IsInImmersiveMode()) return call.Fail(JsError::NotInImmersive);
   if (!services) return call.Fail(JsError::Failed);
@@ -253,7 +253,7 @@ int MeetingJsSdkHandler::j2cTakeMyPhoto(ApiCall& call) {
 }
 
 // Nobody named is everybody. One unknown name, and nobody is asked.
-int MeetingJsSdkHandler::j2cTakeParticipantPhoto(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cTakeParticipantPhoto(ApiCall& call) {
   constexpr uint32_t kMostPhotos = 50;
   VexaServiceHelperConf* services = call.MeetingServices();
   if (call.Meeting() && call.Meeting()->IsInImmersiveMode()) return call.Fail(JsError::NotInImmersive);

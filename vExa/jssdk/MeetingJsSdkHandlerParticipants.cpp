@@ -69,13 +69,13 @@ Text MeetingJsSdkHandler::BuildParticipantListJson(const std::vector<MeetingPart
   return VexaUtil::JsonToString(list);
 }
 
-int MeetingJsSdkHandler::j2cGetMeetingParticipants(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cGetMeetingParticipants(ApiCall& call) {
   std::vector<MeetingParticipantInfo> participants;
   if (!GetParticipantList(participants)) return call.Fail(JsError::Failed);
   return call.Ok(BuildParticipantListJson(participants, call.funcName == "qxGetMeetingParticipants"));
 }
 
-int MeetingJsSdkHandler::j2cQxGetMeetingInviteesDetails(ApiCall& call) { return ComposeGetEmailsRequestJson(call); }
+Answered MeetingJsSdkHandler::j2cQxGetMeetingInviteesDetails(ApiCall& call) { return ComposeGetEmailsRequestJson(call); }
 
 // --- Whom a page names
 
@@ -89,15 +89,15 @@ bool ReadParticipant(const CallArgs& args, NamedParticipant& participant) {
   return meeting && meeting->IsValidUserIdText(id) && Kor::StringToUInt(id, participant.userId);
 }
 
-int WarnOfOldId(ApiCall& call, bool byOldId, int returned) {
-  if (!byOldId || !returned) return returned;
+Answered WarnOfOldId(ApiCall& call, bool byOldId, Answered answered) {
+  if (!byOldId || !answered.IsNow()) return answered;
   const bool isOk = call.result.errCode == JsError::Ok;
   Text& text = isOk ? call.result.result : call.result.extraErrMsg;
   Json::Value answer;
   if (!VexaUtil::ParseJsonData(text, answer, true)) answer = Json::objectValue;
   answer["warning"] = ToJson("parameter participantId  is deprecated for method " + call.funcName);
   text = VexaUtil::JsonToString(answer);
-  return returned;
+  return answered;
 }
 
 bool IsHostOrCoHost() {
@@ -119,7 +119,7 @@ bool ReadNewName(const ApiCall& call, Text& name, uint32_t& userId) {
   return meeting->GetUserIdByParticipantUUIDInRoom(uuid, userId);
 }
 
-int AskForName(ApiCall& call, ConsentItem item) {
+Answered AskForName(ApiCall& call, ConsentItem item) {
   Text name;
   uint32_t userId = 0;
   if (!ReadNewName(call, name, userId)) return call.Fail(JsError::BadArguments);
@@ -131,13 +131,13 @@ int AskForName(ApiCall& call, ConsentItem item) {
 
 }  // namespace
 
-int MeetingJsSdkHandler::j2cSetScreenName(ApiCall& call) { return AskForName(call, ConsentItem::ScreenName); }
+Answered MeetingJsSdkHandler::j2cSetScreenName(ApiCall& call) { return AskForName(call, ConsentItem::ScreenName); }
 
-int MeetingJsSdkHandler::j2cSetParticipantScreenName(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cSetParticipantScreenName(ApiCall& call) {
   return AskForName(call, ConsentItem::ParticipantScreenName);
 }
 
-int MeetingJsSdkHandler::FinishScreenName(ApiCall& call) {
+Answered MeetingJsSdkHandler::FinishScreenName(ApiCall& call) {
   Text name;
   uint32_t userId = 0;
   if (!ReadNewName(call, name, userId)) return call.Fail(JsError::BadArguments);
@@ -166,7 +166,7 @@ int32_t CheckRecordingRight(IConfAppDelegate* meeting, uint32_t userId, bool gra
 
 }  // namespace
 
-int MeetingJsSdkHandler::j2cAllowParticipantToRecord(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cAllowParticipantToRecord(ApiCall& call) {
   NamedParticipant participant;
   bool grant = false;
   Text screenName;
@@ -178,7 +178,7 @@ int MeetingJsSdkHandler::j2cAllowParticipantToRecord(ApiCall& call) {
                     [&](JsCallConsentRequest& request) { request.screenName = screenName; });
 }
 
-int MeetingJsSdkHandler::FinishAllowParticipantToRecord(ApiCall& call) {
+Answered MeetingJsSdkHandler::FinishAllowParticipantToRecord(ApiCall& call) {
   NamedParticipant participant;
   bool grant = false;
   // The participant may have left meanwhile.
@@ -205,14 +205,15 @@ int32_t ParseReasonForAsking(const ApiCall& call, Text& reason) {
 
 }  // namespace
 
-int MeetingJsSdkHandler::j2cGetMeetingParticipantsEmail(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cGetMeetingParticipantsEmail(ApiCall& call) {
   Text reason;
   if (const int32_t code = ParseReasonForAsking(call, reason)) return call.Fail(code);
   return AskConsent(call, ConsentItem::ParticipantsEmail,
                     [&](JsCallConsentRequest& request) { request.reasonForAsking = reason; });
 }
 
-int MeetingJsSdkHandler::FinishParticipantsEmail(ApiCall& call) {
+Answered MeetingJsSdkHandler::FinishParticipantsEmail(ApiCall& call) {
+  if (call.consent.consentItem != ConsentItem::ParticipantsEmail) return call.Ok();  // no consent to this
   Text reason;
   if (const int32_t code = ParseReasonForAsking(call, reason)) return call.Fail(code);
   Json::Value question;
@@ -225,7 +226,7 @@ int MeetingJsSdkHandler::FinishParticipantsEmail(ApiCall& call) {
 
 // --- Who leaves, and who hears a key
 
-int MeetingJsSdkHandler::j2cRemoveParticipant(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cRemoveParticipant(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   Text uuid;
   uint32_t userId = 0;
@@ -238,7 +239,7 @@ int MeetingJsSdkHandler::j2cRemoveParticipant(ApiCall& call) {
   return meeting->RemoveParticipantByUUID(uuid) ? call.Ok() : call.Fail(JsError::RemoveParticipantFailed);
 }
 
-int MeetingJsSdkHandler::j2cSendKeypadControls(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cSendKeypadControls(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   Text uuid, key;
   if (!meeting || !call.MeetingServices()) return call.Fail(JsError::Failed);

@@ -52,7 +52,7 @@ constexpr const char* kNoMeeting = "Failed to get the configuration manager.";
 }  // namespace
 
 // A tone that the page names becomes the user's own.
-int MeetingJsSdkHandler::j2cSetEmojiReaction(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cSetEmojiReaction(ApiCall& call) {
   const uint32_t tone = ReadSkinTone(call.args);
   Text emoji;
   if (const int32_t code = ReadEmoji(call.args, tone ? tone : MySkinTone(), emoji)) return call.Fail(code);
@@ -63,7 +63,7 @@ int MeetingJsSdkHandler::j2cSetEmojiReaction(ApiCall& call) {
   return call.Ok();
 }
 
-int MeetingJsSdkHandler::j2cSetFeedbackReaction(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cSetFeedbackReaction(ApiCall& call) {
   static constexpr const char* kFeedback[] = {"RAISEHAND", "YES", "NO", "SLOWDOWN", "SPEEDUP", "AWAY"};
   Text feedback;
   if (!call.args.IsObject()) return RefuseCall(call, __func__, JsError::BadArguments, "Failed to parse json data");
@@ -79,14 +79,14 @@ int MeetingJsSdkHandler::j2cSetFeedbackReaction(ApiCall& call) {
   return meeting->SetFeedbackReaction(feedback, code) ? call.Ok() : call.Fail(code);
 }
 
-int MeetingJsSdkHandler::j2cRemoveFeedbackReaction(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cRemoveFeedbackReaction(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   if (!meeting) return RefuseCall(call, __func__, JsError::Failed, kNoMeeting);
   Text removed;
   return meeting->RemoveFeedbackReaction(removed) ? call.Ok() : call.Fail(JsError::Failed);
 }
 
-int MeetingJsSdkHandler::j2cRemoveAllFeedbackReactions(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cRemoveAllFeedbackReactions(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   if (!meeting) return RefuseCall(call, __func__, JsError::Failed, kNoMeeting);
   if (!IsHostOrCoHost())
@@ -98,7 +98,7 @@ int MeetingJsSdkHandler::j2cRemoveAllFeedbackReactions(ApiCall& call) {
   return call.Ok();
 }
 
-int MeetingJsSdkHandler::j2cGetEmojiConfiguration(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cGetEmojiConfiguration(ApiCall& call) {
   Text configuration;
   int32_t code = JsError::Failed;
   return call.Meeting() && call.Meeting()->GetEmojiConfiguration(configuration, code) ? call.Ok(configuration)

@@ -70,7 +70,7 @@ bool IsLeaderShipModeOn() {
 
 // --- Pins
 
-int MeetingJsSdkHandler::j2cAddParticipantPins(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cAddParticipantPins(ApiCall& call) {
   std::vector<uint32_t> userIds;
   bool onSecondScreen = false;
   call.args.Read("secondaryDisplay", onSecondScreen);
@@ -90,7 +90,7 @@ int MeetingJsSdkHandler::j2cAddParticipantPins(ApiCall& call) {
   return call.Ok();
 }
 
-int MeetingJsSdkHandler::j2cRemoveParticipantPins(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cRemoveParticipantPins(ApiCall& call) {
   std::vector<uint32_t> userIds;
   bool onSecondScreen = false;
   call.args.Read("secondaryDisplay", onSecondScreen);
@@ -103,7 +103,7 @@ int MeetingJsSdkHandler::j2cRemoveParticipantPins(ApiCall& call) {
 
 // --- The spotlight
 
-int MeetingJsSdkHandler::j2cGetParticipantSpotlights(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cGetParticipantSpotlights(ApiCall& call) {
   const HostPtr<IVexaServiceUISink> sink = call.Sink();
   if (!sink) return call.Fail(JsError::Failed);
   Json::Value answer;
@@ -114,7 +114,7 @@ int MeetingJsSdkHandler::j2cGetParticipantSpotlights(ApiCall& call) {
   return call.Ok(answer);
 }
 
-int MeetingJsSdkHandler::j2cRemoveParticipantSpotlights(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cRemoveParticipantSpotlights(ApiCall& call) {
   std::vector<uint32_t> userIds;
   if (!call.Meeting()) return call.Fail(JsError::Failed);
   if (!IsHostOrCoHost()) return call.Fail(JsError::OnlyHost);
@@ -125,7 +125,7 @@ int MeetingJsSdkHandler::j2cRemoveParticipantSpotlights(ApiCall& call) {
   return call.Ok();
 }
 
-int MeetingJsSdkHandler::j2cAddParticipantSpotlight(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cAddParticipantSpotlight(ApiCall& call) {
   Text uuid;
   PendingSpotlightRequest request{call.requestId, call.appId, 0, call.runningEnv};
   IConfAppDelegate* meeting = call.Meeting();
@@ -183,7 +183,7 @@ bool MeetingJsSdkHandler::TrySpotlightUser(const PendingSpotlightRequest& reques
 }
 
 // The host has answered for pinned participants. If it made the first spotlight the others wait on, else it is their turn.
-int MeetingJsSdkHandler::FinishAddParticipantSpotlight(ApiCall& call) {
+Answered MeetingJsSdkHandler::FinishAddParticipantSpotlight(ApiCall& call) {
   const auto queued = std::ranges::find(mSpotlightRequests, call.requestId, &PendingSpotlightRequest::requestId);
   if (queued == mSpotlightRequests.end()) return call.Ok();
   const PendingSpotlightRequest request = *queued;

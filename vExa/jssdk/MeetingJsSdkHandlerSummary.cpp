@@ -5,7 +5,7 @@
 namespace quol_apps {
 namespace {
 
-int SetStatus(ApiCall& call, int32_t (IConfAppDelegate::*set)(bool start)) {
+Answered SetStatus(ApiCall& call, int32_t (IConfAppDelegate::*set)(bool start)) {
   Text status;
   call.args.Read("status", status);
   if (status != "start" && status != "stop") return call.Fail(JsError::BadArguments);
@@ -13,7 +13,7 @@ int SetStatus(ApiCall& call, int32_t (IConfAppDelegate::*set)(bool start)) {
   return call.Answer(code);
 }
 
-int GetStatus(ApiCall& call, bool (IConfAppDelegate::*get)(Text& status)) {
+Answered GetStatus(ApiCall& call, bool (IConfAppDelegate::*get)(Text& status)) {
   Text status;
   if (!call.Meeting() || !(call.Meeting()->*get)(status)) return call.Fail(JsError::Failed);
   Json::Value answer;
@@ -23,31 +23,31 @@ int GetStatus(ApiCall& call, bool (IConfAppDelegate::*get)(Text& status)) {
 
 }  // namespace
 
-int MeetingJsSdkHandler::j2cQxSetMeetingSummaryStatus(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cQxSetMeetingSummaryStatus(ApiCall& call) {
   if (!call.Meeting()) return call.Fail(JsError::Failed);  // here it counts for more than bad arguments
   return SetStatus(call, &IConfAppDelegate::SetMeetingSummaryStatus);
 }
-int MeetingJsSdkHandler::j2cQxGetMeetingSummaryStatus(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cQxGetMeetingSummaryStatus(ApiCall& call) {
   return GetStatus(call, &IConfAppDelegate::GetMeetingSummaryStatus);
 }
-int MeetingJsSdkHandler::j2cQxSetMeetingQueryStatus(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cQxSetMeetingQueryStatus(ApiCall& call) {
   return SetStatus(call, &IConfAppDelegate::SetMeetingQueryStatus);
 }
-int MeetingJsSdkHandler::j2cQxGetMeetingQueryStatus(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cQxGetMeetingQueryStatus(ApiCall& call) {
   return GetStatus(call, &IConfAppDelegate::GetMeetingQueryStatus);
 }
 
 // --- Who may ask
 
 // The meeting numbers its settings with one byte.
-int MeetingJsSdkHandler::j2cQxSetMeetingQueryPrivilegeSetting(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cQxSetMeetingQueryPrivilegeSetting(ApiCall& call) {
   uint32_t setting = 0;
   if (!call.args.Read("setting", setting) || setting > UINT8_MAX) return call.Fail(JsError::BadArguments);
   const bool isSet = call.Meeting() && call.Meeting()->SetMeetingQueryPrivilegeSetting(static_cast<uint8_t>(setting));
   return isSet ? call.Ok() : call.Fail(JsError::Failed);
 }
 
-int MeetingJsSdkHandler::j2cQxGetMeetingQueryPrivilegeSetting(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cQxGetMeetingQueryPrivilegeSetting(ApiCall& call) {
   int32_t current = 0;
   uint32_t isLocked = 0;
   std::vector<QueryPrivilegeSetting> settings;
@@ -66,7 +66,7 @@ int MeetingJsSdkHandler::j2cQxGetMeetingQueryPrivilegeSetting(ApiCall& call) {
   return call.Ok(answer);
 }
 
-int MeetingJsSdkHandler::j2cQxMyMeetingQueryPrivileges(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cQxMyMeetingQueryPrivileges(ApiCall& call) {
   uint32_t canStart = 0, canSet = 0, isAdmitted = 0;
   if (!call.Meeting() || !call.Meeting()->CanStartMeetingQuery(canStart, canSet, isAdmitted))
     return call.Fail(JsError::Failed);

@@ -109,7 +109,7 @@ Text MeetingJsSdkHandler::GetMeetingViewName(uint32_t view) {
   return {};
 }
 
-int MeetingJsSdkHandler::j2cSetMeetingView(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cSetMeetingView(ApiCall& call) {
   JsCallConsentRequest::MeetingView wanted;
   if (!ReadView(call.args, wanted)) return call.Fail(JsError::BadArguments);
   IConfAppDelegate* meeting = call.Meeting();
@@ -124,7 +124,7 @@ int MeetingJsSdkHandler::j2cSetMeetingView(ApiCall& call) {
   });
 }
 
-int MeetingJsSdkHandler::j2cGetMeetingView(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cGetMeetingView(ApiCall& call) {
   if (!call.MeetingServices()) return call.Fail(JsError::Failed);
   const std::set<int32_t> shown = GetShownViews(call);
   Json::Value answer;
@@ -144,7 +144,7 @@ int MeetingJsSdkHandler::j2cGetMeetingView(ApiCall& call) {
 
 // --- The gallery
 
-int MeetingJsSdkHandler::j2cGetGalleryPage(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cGetGalleryPage(ApiCall& call) {
   const HostPtr<IVexaServiceUISink> sink = call.Sink();
   if (!sink) return call.Fail(JsError::Failed);
   if (!sink.Call(&IVexaServiceUISink::IsInGalleryView)) return call.Fail(JsError::NotInGalleryView);
@@ -158,7 +158,7 @@ int MeetingJsSdkHandler::j2cGetGalleryPage(ApiCall& call) {
   return call.Ok(answer);
 }
 
-int MeetingJsSdkHandler::j2cSetGalleryPage(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cSetGalleryPage(ApiCall& call) {
   int64_t page = 0;
   if (!call.args.Read("page", page)) return call.Fail(JsError::BadArguments);
   const HostPtr<IVexaServiceUISink> sink = call.Sink();
@@ -172,7 +172,7 @@ int MeetingJsSdkHandler::j2cSetGalleryPage(ApiCall& call) {
   return call.Ok();
 }
 
-int MeetingJsSdkHandler::j2cGetGalleryOrderList(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cGetGalleryOrderList(ApiCall& call) {
   VexaServiceHelperConf* services = call.MeetingServices();
   const HostPtr<IVexaServiceUISink> sink = call.Sink();
   if (!services || !sink) return call.Fail(JsError::Failed);

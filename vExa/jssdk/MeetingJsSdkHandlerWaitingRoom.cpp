@@ -9,14 +9,14 @@ namespace quol_apps {
 
 // --- The waiting room
 
-int MeetingJsSdkHandler::j2cGetWaitingRoomState(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cGetWaitingRoomState(ApiCall& call) {
   if (!call.Meeting() || !call.MeetingServices()) return call.Fail(JsError::Failed);
   if (const int32_t code = call.Meeting()->CheckWaitingRoomSupported()) return call.Fail(code);
   const Text state = VexaServiceHelperConf::ComposeWaitingRoomStateJson();
   return state.IsEmpty() ? call.Fail(JsError::Failed) : call.Ok(state);
 }
 
-int MeetingJsSdkHandler::j2cSetWaitingRoomState(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cSetWaitingRoomState(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   bool on = false;
   if (!meeting) return call.Fail(JsError::Failed);
@@ -27,16 +27,15 @@ int MeetingJsSdkHandler::j2cSetWaitingRoomState(ApiCall& call) {
   return AskConsent(call, on ? ConsentItem::WaitingRoomOn : ConsentItem::WaitingRoomOff);
 }
 
-static int SwitchWaitingRoom(ApiCall& call, bool on) {
+Answered MeetingJsSdkHandler::FinishWaitingRoomState(ApiCall& call) {
+  const ConsentItem item = call.consent.consentItem;
+  if (item != ConsentItem::WaitingRoomOn && item != ConsentItem::WaitingRoomOff) return call.Ok();  // no consent to this
   if (!call.Meeting()) return call.Fail(JsError::Failed);
-  const int32_t code = call.Meeting()->SetWaitingRoomState(on);
+  const int32_t code = call.Meeting()->SetWaitingRoomState(item == ConsentItem::WaitingRoomOn);
   return call.Answer(code);
 }
 
-int MeetingJsSdkHandler::FinishWaitingRoomOn(ApiCall& call) { return SwitchWaitingRoom(call, true); }
-int MeetingJsSdkHandler::FinishWaitingRoomOff(ApiCall& call) { return SwitchWaitingRoom(call, false); }
-
-int MeetingJsSdkHandler::j2cGetWaitingRoomParticipants(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cGetWaitingRoomParticipants(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   std::vector<WaitingRoomParticipant> participants;
   if (!meeting) return call.Fail(JsError::Failed);
@@ -54,7 +53,7 @@ int MeetingJsSdkHandler::j2cGetWaitingRoomParticipants(ApiCall& call) {
   return call.Ok(answer);
 }
 
-static int AskToMove(ApiCall& call, bool put) {
+static Answered AskToMove(ApiCall& call, bool put) {
   Text uuid, screenName;
   uint32_t userId = 0;
   if (!call.Meeting()) return call.Fail(JsError::Failed);
@@ -65,13 +64,15 @@ static int AskToMove(ApiCall& call, bool put) {
                     [&](JsCallConsentRequest& request) { request.screenName = screenName; });
 }
 
-int MeetingJsSdkHandler::j2cPutParticipantToWaitingRoom(ApiCall& call) { return AskToMove(call, true); }
-int MeetingJsSdkHandler::j2cAdmitParticipantFromWaitingRoom(ApiCall& call) { return AskToMove(call, false); }
+Answered MeetingJsSdkHandler::j2cPutParticipantToWaitingRoom(ApiCall& call) { return AskToMove(call, true); }
+Answered MeetingJsSdkHandler::j2cAdmitParticipantFromWaitingRoom(ApiCall& call) { return AskToMove(call, false); }
 
-int MeetingJsSdkHandler::FinishWaitingRoomMove(ApiCall& call) {
+Answered MeetingJsSdkHandler::FinishWaitingRoomMove(ApiCall& call) {
+  const bool put = call.funcName == "putParticipantToWaitingRoom";
+  if (call.consent.consentItem != (put ? ConsentItem::PutInWaitingRoom : ConsentItem::AdmitFromWaitingRoom))
+    return call.Ok();  // no consent to this
   Text uuid;
   if (!call.Meeting() || !call.args.ReadNonEmpty("participantUUID", uuid)) return call.Fail(JsError::Failed);
-  const bool put = call.funcName == "putParticipantToWaitingRoom";
   const int32_t code = call.Meeting()->AdmitOrPutParticipantToWaitingRoom(uuid, put);
   return call.Answer(code);
 }
@@ -97,7 +98,7 @@ void LogCall(const char* method, const ApiCall& call) {
                         << ", name = " << call.funcName;
 }
 
-int LetSpeak(ApiCall& call, bool allow) {
+Answered LetSpeak(ApiCall& call, bool allow) {
   LogCall("HandleAttendeesToSpeak", call);
   std::set<Text> attendees;
   if (!ParseJ2CWebinarAPIParas(call, attendees)) return call.Fail(JsError::BadArguments);
@@ -114,10 +115,10 @@ int32_t CheckWebinarHostPrivilege(IConfAppDelegate* meeting) {
 
 }  // namespace
 
-int MeetingJsSdkHandler::j2cAllowAttendeesToSpeak(ApiCall& call) { return LetSpeak(call, true); }
-int MeetingJsSdkHandler::j2cDisallowAttendeesToSpeak(ApiCall& call) { return LetSpeak(call, false); }
+Answered MeetingJsSdkHandler::j2cAllowAttendeesToSpeak(ApiCall& call) { return LetSpeak(call, true); }
+Answered MeetingJsSdkHandler::j2cDisallowAttendeesToSpeak(ApiCall& call) { return LetSpeak(call, false); }
 
-int MeetingJsSdkHandler::j2cRemoveWebinarAttendees(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cRemoveWebinarAttendees(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   LogCall("j2cRemoveWebinarAttendees", call);
   std::set<Text> attendees;
@@ -129,7 +130,7 @@ int MeetingJsSdkHandler::j2cRemoveWebinarAttendees(ApiCall& call) {
   return call.Answer(code);
 }
 
-int MeetingJsSdkHandler::j2cQxPromoteToPanelist(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cQxPromoteToPanelist(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   Text uuid;
   uint32_t nodeId = 0;
@@ -139,7 +140,7 @@ int MeetingJsSdkHandler::j2cQxPromoteToPanelist(ApiCall& call) {
   return meeting->PromoteToPanelist(nodeId) ? call.Ok() : call.Fail(JsError::PromoteFailed);
 }
 
-int MeetingJsSdkHandler::j2cQxChangeToAttendee(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cQxChangeToAttendee(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   Text uuid;
   uint32_t userId = 0;

@@ -11,7 +11,7 @@
 
 namespace quol_apps {
 
-int MeetingJsSdkHandler::j2cExpandApp(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cExpandApp(ApiCall& call) {
   Text action;
   call.args.Read("action", action);
   bool expand = false;
@@ -48,25 +48,25 @@ bool MeetingJsSdkHandler::ConnectWithAppInPT(const J2CAPIInfo& call) {
   return true;
 }
 
-int MeetingJsSdkHandler::j2cConnect(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cConnect(ApiCall& call) {
   return ConnectWithAppInPT(call) ? call.Ok() : call.Fail(JsError::NotConnectedInMainClient);
 }
 
-int MeetingJsSdkHandler::j2cQxHideWebview(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cQxHideWebview(ApiCall& call) {
   HostPtr<IVexaServiceUISink> sink = call.Sink();
   if (!sink) return call.Fail(JsError::Failed);
   sink.Call(&IVexaServiceUISink::HideWebview, call.webviewId, call);
   return call.Ok();
 }
 
-int MeetingJsSdkHandler::j2cQxDiscoverApps(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cQxDiscoverApps(ApiCall& call) {
   HostPtr<IVexaServiceUISink> sink = call.Sink();
   if (!sink) return call.Fail(JsError::Failed);
   sink.Call(&IVexaServiceUISink::DiscoverApps);
   return call.Ok();
 }
 
-int MeetingJsSdkHandler::j2cQxPromptLogin(ApiCall& call) {
+Answered MeetingJsSdkHandler::j2cQxPromptLogin(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   if (!meeting) return call.Fail(JsError::Failed);
   if (meeting->IsLoggedIn()) return call.Fail(JsError::SignedInAlready);

@@ -31,7 +31,7 @@ Text FindPickerSession(const ApiCall& call) {
 
 }  // namespace
 
-int PreMeetingJsSdkHandler::j2cLaunchAppInMeeting(ApiCall& call) {
+Answered PreMeetingJsSdkHandler::j2cLaunchAppInMeeting(ApiCall& call) {
   if (call.runningEnv == kMeetingEnv) return call.Fail(JsError::OnlyInMainClient);
   if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
   Text joinUrl;
@@ -42,7 +42,7 @@ int PreMeetingJsSdkHandler::j2cLaunchAppInMeeting(ApiCall& call) {
   return AskConsent(call, here ? ConsentItem::LaunchInCurrentMeeting : ConsentItem::LaunchInNewMeeting);
 }
 
-int PreMeetingJsSdkHandler::j2cQxGetLabAppList(ApiCall& call) {
+Answered PreMeetingJsSdkHandler::j2cQxGetLabAppList(ApiCall& call) {
   Json::Value answer;
   answer["labAppList"] = Json::arrayValue;
   const VexaUserRecordPtr user = QuolAppDataCache::GetInstance()->GetUserRecord(call.runningEnv);
@@ -52,7 +52,7 @@ int PreMeetingJsSdkHandler::j2cQxGetLabAppList(ApiCall& call) {
   return call.Ok(answer);
 }
 
-int PreMeetingJsSdkHandler::j2cAddTab(ApiCall& call) {
+Answered PreMeetingJsSdkHandler::j2cAddTab(ApiCall& call) {
   QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
   if (cache->GetRunningContextName(call.runningEnv, call.appId, call.webviewId) != "inChat")
     return call.Fail(JsError::Failed);
@@ -109,7 +109,7 @@ void PreMeetingJsSdkHandler::OnMeetingStatus(uint32_t status) {
     mPendingLaunch = {};
 }
 
-int PreMeetingJsSdkHandler::LaunchAppInMeeting(ApiCall& call, ConsentItem item) {
+Answered PreMeetingJsSdkHandler::FinishLaunchAppInMeeting(ApiCall& call) {
   IPtAppDelegate* client = call.MainClient();
   if (!client) return call.Fail(JsError::LaunchInMeetingFailed);
   Text joinUrl;
@@ -120,34 +120,13 @@ int PreMeetingJsSdkHandler::LaunchAppInMeeting(ApiCall& call, ConsentItem item) 
   if (VexaInterfaceImpl::HasUserLeft()) return call.Fail(JsError::LaunchInMeetingFailed);
   if (state == PtMeetingState::kNoMeeting || elsewhere) {
     // A meeting that has ended while the user was asked about it is no reason to begin another.
-    const bool joins = item != ConsentItem::LaunchInCurrentMeeting && JoinMeetingFor(call.appId, joinUrl);
+    const bool isForThis = call.consent.consentItem == ConsentItem::LaunchInCurrentMeeting;
+    const bool joins = !isForThis && JoinMeetingFor(call.appId, joinUrl);
     return joins ? call.Ok() : call.Fail(JsError::LaunchInMeetingFailed);
   }
   if (state == PtMeetingState::kOnTheWay) mPendingLaunch = {.appId = call.appId, .onlyIn = joinUrl};
   if (state == PtMeetingState::kInMeeting) call.Sink().Call(&IVexaServiceUISink::OpenAppInCurrentMeeting, call.appId, false);
   return call.Ok();
-}
-
-int PreMeetingJsSdkHandler::ContinueJsCallAfterConsent(ApiCall& call, ConsentItem item, const Text& hostText) {
-  if (call.result.errCode != JsError::Ok) return call.Done();
-  if (call.funcName == "launchAppInMeeting") return LaunchAppInMeeting(call, item);
-  if (call.runningEnv != kMainClientEnv) return call.Done();
-
-  // The meeting process serves the settings; what it answered or the user decided comes back here.
-  if (call.funcName == "getVideoSettings" || call.funcName == "getAudioSettings") {
-    call.result.result = hostText;
-    return call.Done();
-  }
-  if (call.funcName == "setVideoSettings" || call.funcName == "setAudioSettings") {
-    VexaServiceHelperPt* services = call.MainClientServices();
-    const uint32_t action = static_cast<uint32_t>(item);
-    int32_t code = JsError::Failed;
-    if (services && services->OnAudioVideoSettingsConsentResult(call.requestId, call.appId, call.appDisplayName,
-                                                                call.funcName, hostText, action, code))
-      return call.Later();
-    return call.Fail(JsError::Failed);
-  }
-  return call.Done();
 }
 
 }  // namespace quol_apps

@@ -10,12 +10,9 @@ namespace quol_apps {
 
 class PreMeetingJsSdkHandler {
  public:
-  using Body = int(ApiCall&);
-
   Body j2cLaunchAppInMeeting, j2cQxGetLabAppList, j2cAddTab;
 
-  // Finishes the calls of this family that the user allowed, or that the host carried out; `hostText` is what it returned.
-  int ContinueJsCallAfterConsent(ApiCall& call, ConsentItem item, const Text& hostText);
+  Body FinishLaunchAppInMeeting;  // once the user has agreed
 
   // The app that opens once the meeting which it started or joined is in progress; empty for none.
   Text TakePendingLaunchAppId();
@@ -25,8 +22,6 @@ class PreMeetingJsSdkHandler {
   void OnSignOff() { mPendingLaunch = {}; }
 
  private:
-  int LaunchAppInMeeting(ApiCall& call, ConsentItem item);
-
   // Ends with the meeting that it is for.
   struct PendingLaunch {
     Text appId;

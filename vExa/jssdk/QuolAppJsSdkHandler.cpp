@@ -40,14 +40,14 @@ void QuolAppJsSdkHandler::OnCallJsSdkApi(const Text& requestId, const JsApiCallI
 
   ApiCall call(*this, requestId, info);
   if (call.params.GetLength() >= VexaUtil::kLongText) call.args.Json();  // now, so that no body calls out by reading them
-  if (api->need == JsApiNeed::kNeedsPage && call.IsPageGone()) return call.Finish(call.Fail(JsError::Failed));
+  if (Has(api->traits, JsApiTrait::kNeedsPage) && call.IsPageGone()) return call.Finish(call.Fail(JsError::Failed));
   // A page that is no app may ask from everywhere.
   const bool outOfPlace = api->family == JsApiFamily::kMeeting && !IsMeetingEnv(call.runningEnv) && !call.appId.IsEmpty();
   if (IsMeetingEnv(call.runningEnv)) mCallsInMeeting.insert(requestId);
-  const int returned = outOfPlace ? call.Fail(JsError::OnlyInMeeting) : api->body(call);
-  if (!returned)
+  const Answered answered = outOfPlace ? call.Fail(JsError::OnlyInMeeting) : api->body(call);
+  if (!answered.IsNow())
     Log(kLogInfo, "OnCallJsSdkApi") << ",moduleName: " << call.moduleName << ",funcName: " << call.funcName << " ";
-  call.Finish(returned);
+  call.Finish(answered);
 }
 
 // On the worker loop, behind the calls that were accepted before: those are carried out, or begin to wait, first.
@@ -59,8 +59,7 @@ void QuolAppJsSdkHandler::EndCallsInMeeting() {
       const WaitingCalls::Call call = VexaInterfaceImpl::GetInstance()->FindPendingJsCall(requestId);
       if (!call) continue;
       // The call that is ending the meeting just now has its own answer.
-      const bool leaves = call->funcName == "leaveMeeting" || call->funcName == "joinMeeting";
-      if (leaves && !sdk->mUndecided.contains(requestId)) continue;
+      if (HasTrait(call->funcName, JsApiTrait::kEndsMeeting) && !sdk->mUndecided.contains(requestId)) continue;
       Log(kLogInfo, "EndCallsInMeeting") << ", appId:" << call->appId << ", funcName:" << call->funcName;
       const bool launches = call->funcName == "launchAppInMeeting";
       DeliverJsSdkCallResult(requestId, launches ? JsError::LaunchInMeetingFailed : JsError::Failed);

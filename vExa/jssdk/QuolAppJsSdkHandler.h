@@ -19,6 +19,7 @@ namespace quol_apps {
 class MeetingJsSdkHandler;
 class PreMeetingJsSdkHandler;
 class VExaCommonJsSdkHandler;
+struct JoinLeaveMeetingInfo;
 
 // What the user is asked, and has decided.
 struct ConsentsOfUser {
@@ -51,10 +52,9 @@ class QuolAppJsSdkHandler : public IVexaJSHandler, private ConsentsOfUser {
   // An app's page closes; the meeting's apps all do.
   void ForgetConsents(VExaRunningEnv env, const Text& appId);
   void ForgetMeetingConsents();
-  // Returns what an API body returns: 0 when the answer comes later.
-  int BeginJsCallConsent(ApiCall& call, JsCallConsentRequest& request);
+  Answered BeginJsCallConsent(ApiCall& call, JsCallConsentRequest& request);
   // Runs the rest of a call that waits on the worker loop.
-  void GoOn(const Text& requestId, std::function<int(ApiCall&)> body);
+  void GoOn(const Text& requestId, std::function<Answered(ApiCall&)> body);
 
   // The host's answers, which reach us through the service helpers: to a prompt, and for a call that it carried out.
   void OnJsSdkCallConsentResultFromUI(const Text& requestId, int32_t error, const JsCallConsentRequest& request);
@@ -74,11 +74,8 @@ class QuolAppJsSdkHandler : public IVexaJSHandler, private ConsentsOfUser {
   void OnSignOff();
 
  private:
-  int ContinueJsCallAfterConsent(ApiCall& call, const JsCallConsentRequest& request, int32_t error);
+  Answered ContinueJsCallAfterConsent(ApiCall& call, const JsCallConsentRequest& request, int32_t error);
   void ForgetCall(const Text& requestId, int32_t code);
-  int RunContinuations(ApiCall& call, ConsentItem item, const Text& hostText);
-  int ContinueInMeetingProcess(ApiCall& call, const JsCallConsentRequest& request);
-  int SwitchMeetingFromMainClient(ApiCall& call);
   void SendExtendedProcessingEvent(const J2CAPIInfo& call, const char* action);
 
   std::unique_ptr<MeetingJsSdkHandler> mMeetingHandler;
@@ -92,9 +89,11 @@ QuolAppJsSdkHandler* GetQuolAppJsSdkHandler();
 // Halves of calls that run in both processes (QuolAppJsSdkHandlerOtherProcess.cpp).
 // Main client: joins a meeting for an app that wants to be opened in it. False when the client is in one, or refuses.
 bool RequestJoinMeetingFromPt(const Text& joinUrl, const Text& appId);
+// Main client: the user agreed that the meeting ends, or gives way to another.
+Answered SwitchMeetingFromMainClient(ApiCall& call, const JoinLeaveMeetingInfo& info);
 // Meeting process: tells the main client how a step of the user interface ended.
 void SendJsCallUIResultToPt(const Text& requestId, const Text& jsonData, int32_t action, int32_t error);
 // Meeting process: asks the main client for the e-mail addresses of the meeting's invitees.
-int ComposeGetEmailsRequestJson(ApiCall& call);
+Answered ComposeGetEmailsRequestJson(ApiCall& call);
 
 }  // namespace quol_apps

@@ -5,8 +5,8 @@
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
+#include "vExa/jssdk/JsApiTable.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
-#include "vExa/jssdk/PreMeetingJsSdkHandler.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
 #include "vExa/launcher/QuolAppDataCache.h"
@@ -49,7 +49,7 @@ void QuolAppJsSdkHandler::ForgetMeetingConsents() {
   std::erase_if(mRememberedConsents, [](const auto& entry) { return IsMeetingEnv(std::get<VExaRunningEnv>(entry.first)); });
 }
 
-int QuolAppJsSdkHandler::BeginJsCallConsent(ApiCall& call, JsCallConsentRequest& request) {
+Answered QuolAppJsSdkHandler::BeginJsCallConsent(ApiCall& call, JsCallConsentRequest& request) {
   if (!VexaInterfaceImpl::GetInstance()->FindPendingJsCall(call.requestId)) {
     Log(kLogInfo, "BeginJsCallConsent") << ", its user has signed off, appId:" << call.appId;
     ForgetCall(call.requestId, JsError::Failed);
@@ -77,7 +77,7 @@ int QuolAppJsSdkHandler::BeginJsCallConsent(ApiCall& call, JsCallConsentRequest&
   return call.Later();
 }
 
-int QuolAppJsSdkHandler::ContinueJsCallAfterConsent(ApiCall& call, const JsCallConsentRequest& request, int32_t error) {
+Answered QuolAppJsSdkHandler::ContinueJsCallAfterConsent(ApiCall& call, const JsCallConsentRequest& request, int32_t error) {
   if (error != JsError::Ok) return call.Fail(error);
   if (request.rememberedDecision == ConsentDecision::Declined) return call.Fail(JsError::DeniedByUser);
 
@@ -91,10 +91,13 @@ int QuolAppJsSdkHandler::ContinueJsCallAfterConsent(ApiCall& call, const JsCallC
     sink.Call(&IVexaServiceUISink::RunJsCallInUI, call.requestId, call.runningEnv, request);
     return call.Later();
   }
-  if (request.forMeetingProcess) return ContinueInMeetingProcess(call, request);
-
-  call.Ok();
-  return RunContinuations(call, request.consentItem, {});
+  const JsApi* api = FindJsApi(call.funcName);
+  if (!api || !api->afterwards) {
+    Log(kLogFailure, "ContinueJsCallAfterConsent") << ", nothing follows the consent, funcName:" << call.funcName;
+    return call.Fail(JsError::Failed);
+  }
+  call.consent = request;
+  return api->afterwards(call);
 }
 
 // What a body has put aside for the time after the consent.
@@ -106,13 +109,6 @@ void QuolAppJsSdkHandler::ForgetCall(const Text& requestId, int32_t code) {
   if (VexaServiceHelperConf* meeting = VexaInterfaceImpl::GetMeetingHelper()) meeting->DropSettingsRequest(requestId);
 }
 
-// Each family knows its own APIs and leaves the others alone.
-int QuolAppJsSdkHandler::RunContinuations(ApiCall& call, ConsentItem item, const Text& hostText) {
-  return mPreMeetingHandler->ContinueJsCallAfterConsent(call, item, hostText) &&
-         mMeetingHandler->ContinueJsCallAfterConsent(call, item, hostText) &&
-         mCommonHandler->ContinueJsCallAfterConsent(call, item);
-}
-
 void QuolAppJsSdkHandler::OnJsSdkCallConsentResultFromUI(const Text& requestId, int32_t error,
                                                          const JsCallConsentRequest& request) {
   Log(kLogInfo, "OnJsSdkCallConsentResultFromUI")
@@ -121,8 +117,7 @@ void QuolAppJsSdkHandler::OnJsSdkCallConsentResultFromUI(const Text& requestId, 
   const WaitingCalls::Call waiting = VexaInterfaceImpl::GetInstance()->FindPendingJsCall(requestId);
   if (!mUndecided.erase(requestId) || !waiting) return;
 
-  // Who may read the user's pictures or add one is never asked again.
-  const bool always = waiting->funcName == "getVirtualBackgroundData" || waiting->funcName == "addVirtualBackground";
+  const bool always = HasTrait(waiting->funcName, JsApiTrait::kIsAskedOnce);
   const ConsentKey key{waiting->runningEnv, waiting->appId, request.consentItem};
   if (error == JsError::Ok && (request.rememberDecision || always)) mRememberedConsents[key] = ConsentDecision::Allowed;
   if (error == JsError::DeniedByUser && request.rememberDecision) mRememberedConsents[key] = ConsentDecision::Declined;
@@ -134,7 +129,7 @@ void QuolAppJsSdkHandler::OnJsSdkCallConsentResultFromUI(const Text& requestId, 
 }
 
 // What the user or the other process has allowed may be much work, and the thread that tells us is the user interface's.
-void QuolAppJsSdkHandler::GoOn(const Text& requestId, std::function<int(ApiCall&)> body) {
+void QuolAppJsSdkHandler::GoOn(const Text& requestId, std::function<Answered(ApiCall&)> body) {
   VexaInterfaceImpl::GetInstance()->PostTask([=, this] {
     const WaitingCalls::Call waiting = VexaInterfaceImpl::GetInstance()->FindPendingJsCall(requestId);
     if (!waiting) return;
@@ -146,11 +141,14 @@ void QuolAppJsSdkHandler::GoOn(const Text& requestId, std::function<int(ApiCall&
 void QuolAppJsSdkHandler::OnJsSdkCallReturnFromUI(Text requestId, int32_t error, Text text, JsCallUIResult result) {
   Log(kLogInfo, "OnJsSdkCallReturnFromUI") << " ,JsCallErrorType = " << error << " , action = " << result.action << " ";
   mCommonHandler->FinishPicture(requestId, error);  // now, because a sign-off ends the call but not the client's work
-  GoOn(requestId, [=, this](ApiCall& call) {
-    call.Answer(error);
-    const int returned = RunContinuations(call, static_cast<ConsentItem>(result.action), text);
+  GoOn(requestId, [=](ApiCall& call) {
+    call.consent.consentItem = static_cast<ConsentItem>(result.action);
+    call.hostText = text;
+    const JsApi* api = FindJsApi(call.funcName);
+    const bool goesOn = error == JsError::Ok && api && api->afterwards;
+    const Answered answered = goesOn ? api->afterwards(call) : call.Answer(error);
     call.result.extraErrMsg = text;
-    return returned;
+    return answered;
   });
 }
 

@@ -1,7 +1,4 @@
 // Calls that begin in one of the client's processes and are carried out in the other.
-#include <algorithm>
-#include <initializer_list>
-
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/jssdk/PreMeetingJsSdkHandler.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
@@ -12,35 +9,8 @@
 #include "vExa/services/VexaServiceHelperPt.h"
 
 namespace quol_apps {
-namespace {
 
-bool IsOneOf(const Text& name, std::initializer_list<const char*> names) {
-  return std::any_of(names.begin(), names.end(), [&](const char* other) { return name == other; });
-}
-
-}  // namespace
-
-// The page is the main client's, what it asked for happens in the meeting's process, and that answers.
-int QuolAppJsSdkHandler::ContinueInMeetingProcess(ApiCall& call, const JsCallConsentRequest& request) {
-  if (IsOneOf(call.funcName, {"setVirtualBackground", "removeVirtualBackground"})) {
-    int32_t action = VexaServiceHelperPt::kRemoveVB;
-    if (call.funcName == "setVirtualBackground")
-      action =
-          request.consentItem == ConsentItem::SetBackground ? VexaServiceHelperPt::kSetVB : VexaServiceHelperPt::kSetBlur;
-    VexaServiceHelperPt* services = call.MainClientServices();
-    const bool sent = services && services->SendIpcToConfToSetVB(call.requestId, action, request);
-    return sent ? call.Later() : call.Fail(JsError::Failed);
-  }
-  if (IsOneOf(call.funcName, {"joinMeeting", "leaveMeeting"})) return SwitchMeetingFromMainClient(call);
-  if (IsOneOf(call.funcName, {"getVirtualBackgroundData", "deleteVirtualBackground", "addVirtualBackground"}))
-    return mCommonHandler->HandleVBInPt(call);
-  return call.Fail(JsError::Failed);
-}
-
-int QuolAppJsSdkHandler::SwitchMeetingFromMainClient(ApiCall& call) {
-  JoinLeaveMeetingInfo info;
-  if (!mCommonHandler->TakeMeetingSwitch(call.requestId, info)) return call.Fail(JsError::Failed);
-
+Answered SwitchMeetingFromMainClient(ApiCall& call, const JoinLeaveMeetingInfo& info) {
   if (call.runningEnv == kMainClientEnv && info.consentKind == JoinLeaveMeetingInfo::JoinFromMainClient) {
     if (!RequestJoinMeetingFromPt(info.joinURL, call.appId)) return call.Fail(JsError::BadJoinUrl);
     return info.newHost.IsEmpty() ? call.Ok() : call.Fail(JsError::NewHostIgnored);
@@ -76,7 +46,7 @@ void SendJsCallUIResultToPt(const Text& requestId, const Text& jsonData, int32_t
   SendToPt(ProcessMessage::HandleVB, message);
 }
 
-int ComposeGetEmailsRequestJson(ApiCall& call) {
+Answered ComposeGetEmailsRequestJson(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   if (!meeting) return call.Fail(JsError::Failed);
 

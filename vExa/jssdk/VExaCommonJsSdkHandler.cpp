@@ -9,19 +9,19 @@
 
 namespace quol_apps {
 
-int VExaCommonJsSdkHandler::HandleAVSettingsByEnv(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::HandleAVSettingsByEnv(ApiCall& call) {
   VexaServiceHelperPt* services = call.MainClientServices();
   return services && services->SendMessageToConf(call.requestId, call) ? call.Later() : call.Fail(JsError::Failed);
 }
 
-int VExaCommonJsSdkHandler::j2cLeaveMeeting(ApiCall& call, const Text& newHostName, JoinLeaveMeetingInfo info) {
+Answered VExaCommonJsSdkHandler::j2cLeaveMeeting(ApiCall& call, const Text& newHostName, JoinLeaveMeetingInfo info) {
   info.consentKind = !info.isHost            ? JoinLeaveMeetingInfo::Leave
                      : newHostName.IsEmpty() ? JoinLeaveMeetingInfo::LeaveAsHost
                                              : JoinLeaveMeetingInfo::LeaveToNewHost;
   return AskMeetingSwitch(call, ConsentItem::LeaveMeeting, newHostName, info);
 }
 
-int VExaCommonJsSdkHandler::j2cJoinMeeting(ApiCall& call, const Text& newHostName, JoinLeaveMeetingInfo info) {
+Answered VExaCommonJsSdkHandler::j2cJoinMeeting(ApiCall& call, const Text& newHostName, JoinLeaveMeetingInfo info) {
   IPtAppDelegate* client = call.runningEnv == kMainClientEnv ? call.MainClient() : nullptr;
   if (client && !client->IsInMeeting())
     info.consentKind = JoinLeaveMeetingInfo::JoinFromMainClient;
@@ -32,8 +32,8 @@ int VExaCommonJsSdkHandler::j2cJoinMeeting(ApiCall& call, const Text& newHostNam
   return AskMeetingSwitch(call, ConsentItem::JoinMeeting, newHostName, info);
 }
 
-int VExaCommonJsSdkHandler::AskMeetingSwitch(ApiCall& call, ConsentItem item, const Text& newHostName,
-                                             const JoinLeaveMeetingInfo& info) {
+Answered VExaCommonJsSdkHandler::AskMeetingSwitch(ApiCall& call, ConsentItem item, const Text& newHostName,
+                                                  const JoinLeaveMeetingInfo& info) {
   mMeetingSwitchInfos.emplace(call.requestId, info);
   return AskConsent(call, item, [&](JsCallConsentRequest& request) {
     request.newHostName = newHostName;

@@ -14,8 +14,6 @@ struct AuthResultInfo;
 
 class VExaCommonJsSdkHandler {
  public:
-  using Body = int(ApiCall&);
-
   // Config.cpp
   Body j2cConfig, j2cGetSupportedJsApis, j2cGetRunningContext;
   // Urls.cpp
@@ -45,27 +43,27 @@ class VExaCommonJsSdkHandler {
 
   // The second half of "joinMeeting" and "leaveMeeting": asks the user, in the words that fit the situation. The new host's
   // name is empty when none was named.
-  int j2cJoinMeeting(ApiCall& call, const Text& newHostName, JoinLeaveMeetingInfo info);
-  int j2cLeaveMeeting(ApiCall& call, const Text& newHostName, JoinLeaveMeetingInfo info);
+  Answered j2cJoinMeeting(ApiCall& call, const Text& newHostName, JoinLeaveMeetingInfo info);
+  Answered j2cLeaveMeeting(ApiCall& call, const Text& newHostName, JoinLeaveMeetingInfo info);
   bool TakeMeetingSwitch(const Text& requestId, JoinLeaveMeetingInfo& info);
 
   // Hands the result of an authorisation to the app that asked for it, and opens that app.
   void HandleVexaAuthorizeResult(const ApiCall& call, const AuthResultInfo& result);
-  int HandleAppWindowAction(ApiCall& call, const AppWindowActionInfo& action);
+  Answered HandleAppWindowAction(ApiCall& call, const AppWindowActionInfo& action);
   // Main client: hands an audio or video settings call to the meeting process.
-  int HandleAVSettingsByEnv(ApiCall& call);
+  Answered HandleAVSettingsByEnv(ApiCall& call);
 
   // "openUrlSession": what opens when the domain check, known by its web request id, allows it.
   void AddUrlSession(const Text& webRequestId, const UrlSessionInfo& session);
   bool TakeUrlSession(const Text& webRequestId, UrlSessionInfo& session);
 
   // Virtual backgrounds: what follows once the meeting allows a change (Backgrounds.cpp). The first five ask the user.
-  int ShowConsentForSetVB(ApiCall& call);
-  int HandleAddVBBeforeShowConsent(ApiCall& call);
-  int j2cRemoveVirtualBackground(ApiCall& call);
-  int j2cDeleteVirtualBackground(ApiCall& call, const Text& itemName);
-  int j2cGetVirtualBackgroundData(ApiCall& call);
-  int ContinueAddVirtualBackground(ApiCall& call);
+  Answered ShowConsentForSetVB(ApiCall& call);
+  Answered HandleAddVBBeforeShowConsent(ApiCall& call);
+  Answered j2cRemoveVirtualBackground(ApiCall& call);
+  Answered j2cDeleteVirtualBackground(ApiCall& call, const Text& itemName);
+  Answered j2cGetVirtualBackgroundData(ApiCall& call);
+  Answered ContinueAddVirtualBackground(ApiCall& call);
   bool AddVirtualBackground(const Text& path, const Text& name, uint32_t appLocation);
   int32_t DeleteVirtualBackground(const Text& backgroundId);
   // The call has ended with `code`, or the client or the meeting is done with its picture: that goes.
@@ -79,21 +77,22 @@ class VExaCommonJsSdkHandler {
   }
   // "setVirtualForeground": what the user had saved stays until the client shows the new one.
   void AwaitForeground(const Text& requestId, bool isSaved) { mForegrounds[requestId] = isSaved; }
-  // Main client: forwards the reads, additions and deletions that the user allowed to the meeting process.
-  int HandleVBInPt(ApiCall& call);
+  // Main client: forwards the read, addition or deletion that the user allowed (a VexaServiceHelperPt::VBAction) to the
+  // meeting process.
+  Answered HandleVBInPt(ApiCall& call, int32_t action);
   bool ComposeCurrentVirtualBackgroundJson(Text& json);
 
-  // Finishes the calls of this family that the user allowed (`item`), or that the host carried out (`item` is its action).
-  // The code so far and the result stand in call.result.
-  int ContinueJsCallAfterConsent(ApiCall& call, ConsentItem item);
+  // What runs afterwards, once the user has agreed or the host has carried the call out. Each stands with its API's body.
+  Body FinishSetBackground, FinishRemoveBackground, FinishReadBackground, FinishDeleteBackground, FinishAddBackground,
+      FinishJoinMeeting, FinishLeaveMeeting, FinishAutoOpenState;
 
   // The call has ended with `code`: whatever was put aside for it goes.
   void ForgetCall(const Text& requestId, int32_t code);
   void OnSignOff();
 
  private:
-  int HandleAppBridgePubSub(ApiCall& call, bool publish);
-  int AskMeetingSwitch(ApiCall& call, ConsentItem item, const Text& newHostName, const JoinLeaveMeetingInfo& info);
+  Answered HandleAppBridgePubSub(ApiCall& call, bool publish);
+  Answered AskMeetingSwitch(ApiCall& call, ConsentItem item, const Text& newHostName, const JoinLeaveMeetingInfo& info);
   void FinishSetVirtualForeground(bool isSaved, int32_t code);
   // Where the call's picture lies; null without a data folder. Who writes it keeps it: the meeting may end meanwhile.
   TempFilePtr NewBackgroundFile(const Text& requestId);

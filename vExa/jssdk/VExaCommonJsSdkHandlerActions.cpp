@@ -14,6 +14,7 @@
 #include "vExa/meeting/MeetingRecords.h"
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
+#include "vExa/services/VexaServiceHelperConf.h"
 #include "vExa/services/VexaServiceHelperPt.h"
 
 namespace quol_apps {
@@ -125,7 +126,7 @@ Text NormalizeDeclineButtonText(const Text& text) {
   return FindWord(text, {"Ignore", "Exit", "Close", "No", "Stop", "Dismiss"}, "Ignore");
 }
 
-int VExaCommonJsSdkHandler::j2cShowAppInvitationDialog(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cShowAppInvitationDialog(ApiCall& call) {
   InvitationDialogInfo info;
   if (call.runningEnv == kMeetingEnv) {
     if (!GetAppInvitationPrivilege(call, call.appId)) return call.Fail(JsError::MayNotInvite);
@@ -136,14 +137,14 @@ int VExaCommonJsSdkHandler::j2cShowAppInvitationDialog(ApiCall& call) {
   return call.Ok();
 }
 
-int VExaCommonJsSdkHandler::j2cQxOpenUrl(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cQxOpenUrl(ApiCall& call) {
   Text url;
   if (!call.args.ReadNonEmpty("url", url) || !VexaUtil::IsHttpOrHttps(url)) return call.Fail(JsError::BadArguments);
   const bool opened = VexaInterfaceImplV2::GetInstance().OpenUrlInSystemBrowser(url, call.runningEnv);
   return opened ? call.Ok() : call.Fail(JsError::Failed);
 }
 
-int VExaCommonJsSdkHandler::j2cQxOpenSettings(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cQxOpenSettings(ApiCall& call) {
   if (!call.params.IsEmpty() && !call.args.IsObject()) return call.Fail(JsError::BadArguments);
   Text tab;
   if (!call.params.IsEmpty()) call.args.Read("settingType", tab);
@@ -153,7 +154,7 @@ int VExaCommonJsSdkHandler::j2cQxOpenSettings(ApiCall& call) {
   return call.Later();
 }
 
-int VExaCommonJsSdkHandler::j2cQxShowActionMenu(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cQxShowActionMenu(ApiCall& call) {
   Log(kLogInfo, "j2cQxShowActionMenu") << ", runningEnv:" << call.runningEnv << ", args:" << LengthForLog(call.params);
   ActionMenuInfo menu;
   if (!ReadActionMenu(call, menu)) return call.Fail(JsError::BadArguments);
@@ -165,7 +166,7 @@ int VExaCommonJsSdkHandler::j2cQxShowActionMenu(ApiCall& call) {
   return call.Ok();
 }
 
-int VExaCommonJsSdkHandler::j2cLeaveMeeting(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cLeaveMeeting(ApiCall& call) {
   const bool fromMainClient = call.runningEnv == kMainClientEnv;
   IPtAppDelegate* client = call.MainClient();
   if (fromMainClient && (!client || !client->IsInMeeting())) return call.Fail(JsError::Failed);
@@ -184,7 +185,7 @@ int VExaCommonJsSdkHandler::j2cLeaveMeeting(ApiCall& call) {
   return j2cLeaveMeeting(call, name, info);
 }
 
-int VExaCommonJsSdkHandler::j2cJoinMeeting(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cJoinMeeting(ApiCall& call) {
   JoinLeaveMeetingInfo info;
   if (!call.args.Read("newHost", info.newHost) || !call.args.Read("joinURL", info.joinURL))
     return call.Fail(JsError::BadArguments);
@@ -206,6 +207,27 @@ int VExaCommonJsSdkHandler::j2cJoinMeeting(ApiCall& call) {
   Text name;
   if (!FindNewHost(*meeting, info, name)) return call.Fail(JsError::BadUser);
   return j2cJoinMeeting(call, name, info);
+}
+
+namespace {
+
+// Once the user has agreed.
+Answered SwitchMeeting(ApiCall& call, Answered (VexaServiceHelperConf::*step)(ApiCall&, const JoinLeaveMeetingInfo&)) {
+  JoinLeaveMeetingInfo info;
+  if (!call.sdk.CommonHandler().TakeMeetingSwitch(call.requestId, info)) return call.Fail(JsError::Failed);
+  if (call.consent.forMeetingProcess) return SwitchMeetingFromMainClient(call, info);
+  VexaServiceHelperConf* meeting = call.runningEnv == kMeetingEnv ? call.MeetingServices() : nullptr;
+  return meeting ? (meeting->*step)(call, info) : call.Fail(JsError::Failed);
+}
+
+}  // namespace
+
+Answered VExaCommonJsSdkHandler::FinishLeaveMeeting(ApiCall& call) {
+  return SwitchMeeting(call, &VexaServiceHelperConf::LeaveMeeting);
+}
+
+Answered VExaCommonJsSdkHandler::FinishJoinMeeting(ApiCall& call) {
+  return SwitchMeeting(call, &VexaServiceHelperConf::JoinMeeting);
 }
 
 }  // namespace quol_apps

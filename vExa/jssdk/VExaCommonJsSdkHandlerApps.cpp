@@ -104,7 +104,7 @@ bool SendInMeeting(const ApiCall& call) {
 
 }  // namespace
 
-int VExaCommonJsSdkHandler::j2cGetMyOpenedAppList(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cGetMyOpenedAppList(ApiCall& call) {
   const bool isLab = call.runningEnv == kLabEnv;
   std::vector<VexaAppInstanceInfo> instances;
   call.Sink().Call(isLab ? &IVexaServiceUISink::GetOpenedAppInstanceList : &IVexaServiceUISink::GetAppInstanceList,
@@ -133,7 +133,7 @@ int VExaCommonJsSdkHandler::j2cGetMyOpenedAppList(ApiCall& call) {
   return call.Ok(answer);
 }
 
-int VExaCommonJsSdkHandler::j2cOpenApp(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cOpenApp(ApiCall& call) {
   J2COpenAppParam app;
   app.action = ReadWord(call.args, "action", kActions);
   call.args.Read("appId", app.appId);
@@ -159,7 +159,7 @@ int VExaCommonJsSdkHandler::j2cOpenApp(ApiCall& call) {
   return call.Later();
 }
 
-int VExaCommonJsSdkHandler::j2cPostMessage(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cPostMessage(ApiCall& call) {
   if (call.params.IsEmpty()) return call.Fail(JsError::BadArguments);
   Log(kLogInfo, "j2cPostMessageToConnectApp") << ", appId: " << call.appId << ", env: " << call.runningEnv
                                               << ", isAppConnectedAfterMeeting: " << call.isAppConnectedAfterMeeting;
@@ -168,21 +168,23 @@ int VExaCommonJsSdkHandler::j2cPostMessage(ApiCall& call) {
   return connected || inMeeting ? call.Ok() : call.Fail(JsError::MessageNotPosted);
 }
 
-int VExaCommonJsSdkHandler::j2cEndSyncData(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cEndSyncData(ApiCall& call) {
   Log(kLogInfo, "j2cEndSyncData") << ", appId: " << call.appId << ", env: " << call.runningEnv
                                   << ", reqId: " << call.requestId;
   VexaServiceHelper* services = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(EnvOfOwnConnection(call));
-  return services ? services->HandleEndSyncDataApi(call.requestId, call, call.result) : call.Fail(JsError::Failed);
+  if (!services) return call.Fail(JsError::Failed);
+  return services->HandleEndSyncDataApi(call.requestId, call, call.result) ? call.Done() : call.Later();
 }
 
-int VExaCommonJsSdkHandler::HandleAppBridgePubSub(ApiCall& call, bool publish) {
+Answered VExaCommonJsSdkHandler::HandleAppBridgePubSub(ApiCall& call, bool publish) {
   HostPtr<ITolvaWebViewServiceEx> service = Kor::GetTolvaWebViewServiceEx();
   if (!service) return call.Fail(JsError::Failed);
   const AppBridgePubSubInfo info{call.appId, call.jsCallId, {}, {}, call.params, Kor::Time::Now(), call.webviewId};
-  return service.Call(&ITolvaWebViewServiceEx::HandleJsApiCall, publish, info, call.result);
+  const int isAnswered = service.Call(&ITolvaWebViewServiceEx::HandleJsApiCall, publish, info, call.result);
+  return isAnswered ? call.Done() : call.Later();
 }
 
-int VExaCommonJsSdkHandler::j2cQxAppBridgePub(ApiCall& call) { return HandleAppBridgePubSub(call, /*publish=*/true); }
-int VExaCommonJsSdkHandler::j2cQxAppBridgeSub(ApiCall& call) { return HandleAppBridgePubSub(call, /*publish=*/false); }
+Answered VExaCommonJsSdkHandler::j2cQxAppBridgePub(ApiCall& call) { return HandleAppBridgePubSub(call, /*publish=*/true); }
+Answered VExaCommonJsSdkHandler::j2cQxAppBridgeSub(ApiCall& call) { return HandleAppBridgePubSub(call, /*publish=*/false); }
 
 }  // namespace quol_apps

@@ -82,7 +82,7 @@ void VExaCommonJsSdkHandler::HandleVexaAuthorizeResult(const ApiCall& call, cons
   Open(call, result, kOpenAfterAuthorization);
 }
 
-int VExaCommonJsSdkHandler::j2cSetAuthResult(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cSetAuthResult(ApiCall& call) {
   AuthResultInfo result;
   if (!call.args.Read("clientId", result.clientId)) return call.Fail(JsError::BadArguments);
   call.args.Read("code", result.code);
@@ -94,7 +94,7 @@ int VExaCommonJsSdkHandler::j2cSetAuthResult(ApiCall& call) {
   return call.Ok();
 }
 
-int VExaCommonJsSdkHandler::j2cSetAuthCancel(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cSetAuthCancel(ApiCall& call) {
   AuthResultInfo result;
   result.result = false;
   if (!call.args.Read("clientId", result.clientId)) return call.Fail(JsError::BadArguments);
@@ -104,20 +104,20 @@ int VExaCommonJsSdkHandler::j2cSetAuthCancel(ApiCall& call) {
   return call.Ok();
 }
 
-int VExaCommonJsSdkHandler::j2cAuthorize(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cAuthorize(ApiCall& call) {
   if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
   VexaStartAuthParam param{call.appId, call.runningEnv, call.curUrl, {}, {}, {}, call.jsCallId, call.webviewId};
   call.args.Read("state", param.state);
   call.args.Read("codeChallenge", param.codeChallenge);
   call.args.Read("codeChallengeMethod", param.codeChallengeMethod);
 
-  const int unsent = AskMarketplace(call, [&](VexaWebApiAccessor&, const Text& webRequestId) {
+  const Answered unsent = AskMarketplace(call, [&](VexaWebApiAccessor&, const Text& webRequestId) {
     return QuolAppWebService::GetInstance()->GetVexaAuthInfo(param, webRequestId);
   });
-  return unsent ? call.Fail(JsError::Failed) : call.Ok();  // the outcome comes as an event
+  return unsent.IsNow() ? call.Fail(JsError::Failed) : call.Ok();  // the outcome comes as an event
 }
 
-int VExaCommonJsSdkHandler::j2cPromptAuthorize(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cPromptAuthorize(ApiCall& call) {
   call.Sink().Call(&IVexaServiceUISink::PromptAuthorize, call.requestId, call, call.webviewId);
   return call.Ok();
 }

@@ -123,7 +123,14 @@ JsCallConsentRequest NewSetRequest(const ApiCall& call, bool blur) {
   return request;
 }
 
-int Ask(ApiCall& call, ConsentItem item, const Text& itemName = {}) {
+// Main client: the meeting's process shows, blurs or removes it, and answers.
+Answered ChangeInMeeting(ApiCall& call, VexaServiceHelperPt::VBAction action) {
+  VexaServiceHelperPt* services = call.MainClientServices();
+  const bool isSent = services && services->SendIpcToConfToSetVB(call.requestId, action, call.consent);
+  return isSent ? call.Later() : call.Fail(JsError::Failed);
+}
+
+Answered Ask(ApiCall& call, ConsentItem item, const Text& itemName = {}) {
   return AskConsent(call, item, [&](JsCallConsentRequest& request) {
     request.forMeetingProcess = call.runningEnv == kMainClientEnv;
     request.background.name = itemName;
@@ -144,7 +151,7 @@ int32_t CheckCanSetVirtualBackground(bool removing) {
 
 // --- Setting
 
-int VExaCommonJsSdkHandler::ShowConsentForSetVB(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::ShowConsentForSetVB(ApiCall& call) {
   VirtualBackgroundParam param;
   if (!ParseJ2CSetVirtualBackgroundParas(call, param)) {
     Log(kLogFailure, "ShowConsentForSetVB") << " Image parse failed.";
@@ -166,6 +173,20 @@ int VExaCommonJsSdkHandler::ShowConsentForSetVB(ApiCall& call) {
   request.background.filePath = file->path;
   request.background.name = param.name;
   return AskConsent(call, request);
+}
+
+// The client has set the picture; a blur is ours to set.
+Answered VExaCommonJsSdkHandler::FinishSetBackground(ApiCall& call) {
+  using Pt = VexaServiceHelperPt;
+  const ConsentItem item = call.consent.consentItem;
+  if (call.consent.forMeetingProcess)
+    return ChangeInMeeting(call, item == ConsentItem::SetBackground ? Pt::kSetVB : Pt::kSetBlur);
+  if (item != ConsentItem::BlurBackground) return call.Ok();
+  IConfAppDelegate* meeting = call.Meeting();
+  if (!meeting) return call.Fail(JsError::Failed);
+  if (const int32_t code = meeting->SetBlurBackground()) return call.Fail(code);
+  call.Sink().Call(&IVexaServiceUISink::NotifyVirtualBackgroundChange, kStateBlurSet);
+  return call.Ok();
 }
 
 TempFilePtr VExaCommonJsSdkHandler::NewBackgroundFile(const Text& requestId) {
@@ -202,12 +223,23 @@ void VExaCommonJsSdkHandler::FinishSetVirtualForeground(bool isSaved, int32_t co
   settings.Call(&Kor::AppContext::WriteInt, "persistent_virtual_foreground", "QuolSDKChat", isThere);
 }
 
-int VExaCommonJsSdkHandler::j2cRemoveVirtualBackground(ApiCall& call) { return Ask(call, ConsentItem::RemoveBackground); }
+Answered VExaCommonJsSdkHandler::j2cRemoveVirtualBackground(ApiCall& call) {
+  return Ask(call, ConsentItem::RemoveBackground);
+}
+
+Answered VExaCommonJsSdkHandler::FinishRemoveBackground(ApiCall& call) {
+  if (call.consent.forMeetingProcess) return ChangeInMeeting(call, VexaServiceHelperPt::kRemoveVB);
+  IConfAppDelegate* meeting = call.Meeting();
+  if (!meeting) return call.Fail(JsError::Failed);
+  if (!meeting->RemoveVirtualBackground()) return call.Fail(JsError::BackgroundNotChanged);
+  call.Sink().Call(&IVexaServiceUISink::NotifyVirtualBackgroundChange, kStateBackgroundRemoved);
+  return call.Ok();
+}
 
 // --- The user's list
 
 // Apps that the user has authorised, and the client's own, add without a question.
-int VExaCommonJsSdkHandler::HandleAddVBBeforeShowConsent(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::HandleAddVBBeforeShowConsent(ApiCall& call) {
   VexaLabAppInfo labApp;
   const bool isAuthorized = QuolAppWebService::GetInstance()->IsAuthorizedApp(call.appId);
   const bool isLabApp = QuolAppDataCache::GetInstance()->FindLabApp(call.appId, labApp, call.runningEnv);
@@ -215,11 +247,17 @@ int VExaCommonJsSdkHandler::HandleAddVBBeforeShowConsent(ApiCall& call) {
       << "reqId:" << call.requestId << ", appId:" << call.appId << ", runningEnv:" << call.runningEnv
       << ", isAuthorizedApp:" << isAuthorized << ", isLabApp:" << isLabApp;
   if (isAuthorized || isLabApp)
-    return call.runningEnv == kMainClientEnv ? HandleVBInPt(call) : ContinueAddVirtualBackground(call);
+    return call.runningEnv == kMainClientEnv ? HandleVBInPt(call, VexaServiceHelperPt::kAddVB)
+                                             : ContinueAddVirtualBackground(call);
   return call.args.IsObject() ? Ask(call, ConsentItem::AddBackground, ReadName(call)) : call.Fail(JsError::BadArguments);
 }
 
-int VExaCommonJsSdkHandler::ContinueAddVirtualBackground(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::FinishAddBackground(ApiCall& call) {
+  return call.consent.forMeetingProcess ? HandleVBInPt(call, VexaServiceHelperPt::kAddVB)
+                                        : ContinueAddVirtualBackground(call);
+}
+
+Answered VExaCommonJsSdkHandler::ContinueAddVirtualBackground(ApiCall& call) {
   const TempFilePtr file = NewBackgroundFile(call.requestId);
   VirtualBackgroundParam param;
   if (!ParseJ2CAddVirtualBackground(call, param)) return call.Fail(JsError::BadArguments);
@@ -235,8 +273,15 @@ bool VExaCommonJsSdkHandler::AddVirtualBackground(const Text& path, const Text& 
   return true;
 }
 
-int VExaCommonJsSdkHandler::j2cDeleteVirtualBackground(ApiCall& call, const Text& itemName) {
+Answered VExaCommonJsSdkHandler::j2cDeleteVirtualBackground(ApiCall& call, const Text& itemName) {
   return Ask(call, ConsentItem::DeleteBackground, itemName);
+}
+
+Answered VExaCommonJsSdkHandler::FinishDeleteBackground(ApiCall& call) {
+  if (call.consent.forMeetingProcess) return HandleVBInPt(call, VexaServiceHelperPt::kDeleteVB);
+  Text id;
+  if (!call.args.ReadNonEmpty("backgroundId", id)) return call.Fail(JsError::BadArguments);
+  return call.Answer(DeleteVirtualBackground(id));
 }
 
 int32_t VExaCommonJsSdkHandler::DeleteVirtualBackground(const Text& backgroundId) {
@@ -250,7 +295,22 @@ int32_t VExaCommonJsSdkHandler::DeleteVirtualBackground(const Text& backgroundId
 
 // --- Reading
 
-int VExaCommonJsSdkHandler::j2cGetVirtualBackgroundData(ApiCall& call) { return Ask(call, ConsentItem::ReadBackground); }
+Answered VExaCommonJsSdkHandler::j2cGetVirtualBackgroundData(ApiCall& call) {
+  return Ask(call, ConsentItem::ReadBackground);
+}
+
+Answered VExaCommonJsSdkHandler::FinishReadBackground(ApiCall& call) {
+  if (call.consent.forMeetingProcess) return HandleVBInPt(call, VexaServiceHelperPt::kGetVBData);
+  Text id;
+  if (!call.args.ReadNonEmpty("backgroundId", id)) return call.Fail(JsError::BadArguments);
+  IConfAppDelegate* meeting = call.Meeting();
+  if (!meeting) return call.Fail(JsError::Failed);
+  if (!meeting->HasVirtualBackgroundItem(id)) return call.Fail(JsError::BadArguments);
+  Text thumbnail, image, json;
+  if (!meeting->GetVirtualBackgroundItemInfo(id, thumbnail, image)) return call.Fail(JsError::Failed);
+  const int32_t code = ComposeVirtualBackgroundDataJson(thumbnail, image, json);
+  return code ? call.Fail(code) : call.Ok(json);
+}
 
 int32_t ComposeVirtualBackgroundDataJson(const Text& thumbnailPath, const Text& imagePath, Text& json) {
   Json::Value data;
@@ -281,12 +341,11 @@ bool VExaCommonJsSdkHandler::ComposeCurrentVirtualBackgroundJson(Text& json) {
 
 // --- For the main client's pages, the meeting's process does it
 
-int VExaCommonJsSdkHandler::HandleVBInPt(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::HandleVBInPt(ApiCall& call, int32_t action) {
   VexaServiceHelperPt* services = call.MainClientServices();
   if (!services) return call.Fail(JsError::Failed);
-  int32_t action = VexaServiceHelperPt::kAddVB;
   Json::Value request;
-  if (call.funcName == "addVirtualBackground") {
+  if (action == VexaServiceHelperPt::kAddVB) {
     const TempFilePtr file = NewBackgroundFile(call.requestId);
     VirtualBackgroundParam param;
     if (!ParseJ2CAddVirtualBackground(call, param)) return call.Fail(JsError::BadArguments);
@@ -296,7 +355,6 @@ int VExaCommonJsSdkHandler::HandleVBInPt(ApiCall& call) {
   } else {
     Text id;
     if (!call.args.ReadNonEmpty("backgroundId", id)) return call.Fail(JsError::BadArguments);
-    action = call.funcName == "deleteVirtualBackground" ? VexaServiceHelperPt::kDeleteVB : VexaServiceHelperPt::kGetVBData;
     request["vbId"] = ToJson(id);
   }
   const Text data = VexaUtil::JsonToString(request);

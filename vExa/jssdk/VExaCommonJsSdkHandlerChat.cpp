@@ -35,7 +35,7 @@ HostPtr<IWebViewEventHub> EventHub() {
 }
 
 // The outcome of an action that was taken comes as an event to AppBridgeEventHandler; none follows a refusal.
-int SendAction(ApiCall& call, const char* name, const Json::Value& params, int32_t codeWithoutTaker) {
+Answered SendAction(ApiCall& call, const char* name, const Json::Value& params, int32_t codeWithoutTaker) {
   Json::Value action;
   action["action"] = name;
   action["params"] = params;
@@ -48,7 +48,7 @@ int SendAction(ApiCall& call, const char* name, const Json::Value& params, int32
   return taken.errCode == JsError::Ok ? call.Later() : call.Fail(taken.errCode);
 }
 
-int SendToMeetingChat(ApiCall& call, const Text& message, const VexaChatContext& chat) {
+Answered SendToMeetingChat(ApiCall& call, const Text& message, const VexaChatContext& chat) {
   IConfAppDelegate* meeting = call.Meeting();
   if (!meeting) return call.Fail(JsError::Failed);
   // Without a receiver the meeting sends it to everybody.
@@ -60,7 +60,7 @@ int SendToMeetingChat(ApiCall& call, const Text& message, const VexaChatContext&
   return messageId.IsEmpty() && channelId.IsEmpty() ? call.Ok() : call.Ok(ComposeSentMessageJson(channelId, messageId));
 }
 
-int SendToChat(ApiCall& call, const Text& message, const VexaChatContext& chat) {
+Answered SendToChat(ApiCall& call, const Text& message, const VexaChatContext& chat) {
   IPtAppDelegate* client = call.MainClient();
   if (!client) return call.Fail(JsError::Failed);
   Json::Value params;
@@ -88,7 +88,7 @@ bool ReadPageToken(const Text& token, PendingEmailLookup& lookup) {
   return sessionId == lookup.sessionId;
 }
 
-int AskForMemberEmails(ApiCall& call, const Text& sessionId) {
+Answered AskForMemberEmails(ApiCall& call, const Text& sessionId) {
   PendingEmailLookup lookup;
   lookup.sessionId = sessionId;
   if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
@@ -118,7 +118,7 @@ Text ComposeSentMessageJson(const Text& channelId, const Text& messageId) {
   return VexaUtil::JsonToString(answer);
 }
 
-int VExaCommonJsSdkHandler::j2cSendMessageToChat(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cSendMessageToChat(ApiCall& call) {
   Text message;
   if (!call.args.ReadNonEmpty("message", message)) return call.Fail(JsError::EmptyMessage);
   const std::optional<VexaChatContext> chat = call.OpenedWith()->chat;
@@ -131,7 +131,7 @@ int VExaCommonJsSdkHandler::j2cSendMessageToChat(ApiCall& call) {
   return call.Later();
 }
 
-int VExaCommonJsSdkHandler::j2cQxCloseWebview(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cQxCloseWebview(ApiCall& call) {
   enum : uint32_t { kClose = 0, kBackToShareDialog = 1, kLegacyDialog = 2 };
   HostPtr<IVexaServiceUISink> sink = call.Sink();
   if (!sink) return call.Fail(JsError::Failed);
@@ -144,7 +144,7 @@ int VExaCommonJsSdkHandler::j2cQxCloseWebview(ApiCall& call) {
   return call.Ok();
 }
 
-int VExaCommonJsSdkHandler::j2cQxGetUserEmails(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cQxGetUserEmails(ApiCall& call) {
   const bool inMeeting = IsMeetingEnv(call.runningEnv);
   Text sessionId;
   if (inMeeting) {
@@ -167,7 +167,7 @@ int VExaCommonJsSdkHandler::j2cQxGetUserEmails(ApiCall& call) {
   return call.Ok(answer);
 }
 
-int VExaCommonJsSdkHandler::j2cQxSetCookie(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cQxSetCookie(ApiCall& call) {
   Text name, value, domain, path;
   bool httpOnly = false, isStrictSameSite = false;
   const bool isRead = call.args.Read("name", name) && call.args.Read("value", value) && call.args.Read("domain", domain) &&
@@ -180,7 +180,7 @@ int VExaCommonJsSdkHandler::j2cQxSetCookie(ApiCall& call) {
   return call.Ok();
 }
 
-int VExaCommonJsSdkHandler::j2cQxDeleteCookie(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cQxDeleteCookie(ApiCall& call) {
   Text name, domain, path;
   if (!call.args.Read("name", name) || !call.args.Read("domain", domain) || !call.args.Read("path", path))
     return call.Fail(JsError::BadArguments);
@@ -190,7 +190,7 @@ int VExaCommonJsSdkHandler::j2cQxDeleteCookie(ApiCall& call) {
   return call.Ok();
 }
 
-int VExaCommonJsSdkHandler::j2cQxGetVexaRequestInfo(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cQxGetVexaRequestInfo(ApiCall& call) {
   if (!IsMeetingEnv(call.runningEnv))
     return call.Ok(QuolAppDataCache::GetInstance()->ComposeLauncherInfoJson(call.runningEnv, {}, call.webviewId));
   // With the meeting user's token, or with an empty one when none comes in time.

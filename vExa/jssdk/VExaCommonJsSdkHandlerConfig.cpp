@@ -23,7 +23,7 @@ std::optional<VexaJsConfigResult> TakePreparedConfig(const ApiCall& call) {
 
 }  // namespace
 
-int VExaCommonJsSdkHandler::j2cConfig(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cConfig(ApiCall& call) {
   UrlStructure page;
   if (!VexaUtil::GetUrlStructure(call.curUrl, page)) return call.Fail(JsError::BadPageUrl);
   std::vector<Text> names;
@@ -54,7 +54,7 @@ int VExaCommonJsSdkHandler::j2cConfig(ApiCall& call) {
   });
 }
 
-int VExaCommonJsSdkHandler::j2cGetSupportedJsApis(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cGetSupportedJsApis(ApiCall& call) {
   if (call.appId.IsEmpty() || call.curUrl.IsEmpty()) return call.Fail(JsError::Failed);
   const Text context = QuolAppDataCache::GetInstance()->GetRunningContextName(call.runningEnv, call.appId, call.webviewId);
   if (context == "inCollaborateSidecar") return call.Ok(ComposeSupportedApisJson(BasicJsApiList()));
@@ -63,7 +63,7 @@ int VExaCommonJsSdkHandler::j2cGetSupportedJsApis(ApiCall& call) {
   });
 }
 
-int VExaCommonJsSdkHandler::j2cGetRunningContext(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cGetRunningContext(ApiCall& call) {
   return call.Ok(
       ToJson(QuolAppDataCache::GetInstance()->GetRunningContextName(call.runningEnv, call.appId, call.webviewId)));
 }

@@ -5,7 +5,7 @@
 
 namespace quol_apps {
 
-int VExaCommonJsSdkHandler::j2cGetAppContext(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cGetAppContext(ApiCall& call) {
   return AskMarketplace(call, [&](VexaWebApiAccessor& accessor, const Text& webRequestId) {
     Log(kLogInfo, "GetVexaContextCheckInfo") << ", start";
     auto request =
@@ -18,6 +18,6 @@ int VExaCommonJsSdkHandler::j2cGetAppContext(ApiCall& call) {
 }
 
 // Room systems answer it; this client is none.
-int VExaCommonJsSdkHandler::j2cGetQuolRoomContext(ApiCall& call) { return call.Fail(JsError::Failed); }
+Answered VExaCommonJsSdkHandler::j2cGetQuolRoomContext(ApiCall& call) { return call.Fail(JsError::Failed); }
 
 }  // namespace quol_apps

@@ -33,14 +33,14 @@ void DownloadTo(const Text& requestId, const Text& serverFileId, HybridErrorCode
 
 }  // namespace
 
-int VExaCommonJsSdkHandler::j2cQxNotifyStaticResourceUpdate(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cQxNotifyStaticResourceUpdate(ApiCall& call) {
   VexaServiceHelper* services = call.Services();
   if (!services) return call.Fail(JsError::Failed);
   services->GetVexaStaticResource(call.appId, 0);
   return call.Ok();
 }
 
-int VExaCommonJsSdkHandler::j2cQxDownloadFile(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cQxDownloadFile(ApiCall& call) {
   Text serverFileId;
   SaveFileDialogRequest dialog;
   if (!call.args.ReadNonEmpty("serverFileId", serverFileId)) return call.Fail(JsError::BadArguments);
@@ -60,18 +60,18 @@ int VExaCommonJsSdkHandler::j2cQxDownloadFile(ApiCall& call) {
   return call.Fail(JsError::Failed);
 }
 
-int VExaCommonJsSdkHandler::j2cPromptUpgradeRequest(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cPromptUpgradeRequest(ApiCall& call) {
   // Unlike the other questions to the marketplace, one that was not sent is a general failure to the page.
-  const bool unsent = AskMarketplace(call, [&](VexaWebApiAccessor& accessor, const Text& webRequestId) {
+  const Answered unsent = AskMarketplace(call, [&](VexaWebApiAccessor& accessor, const Text& webRequestId) {
     auto request =
         VexaWebApiAccessor::NewRequest<MyMarketplaceVexaUpgradeRequestMeta>(call.appId, call.runningEnv, kTokenOfApp);
     request->mRefText = call.jsCallId;
     return accessor.SendMarketplaceRequest(std::move(request), webRequestId);
   });
-  return unsent ? call.Fail(JsError::Failed) : call.Later();
+  return unsent.IsNow() ? call.Fail(JsError::Failed) : call.Later();
 }
 
-int VExaCommonJsSdkHandler::j2cQxSelectFile(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cQxSelectFile(ApiCall& call) {
   QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
   if (cache->GetRunningContextName(call.runningEnv, call.appId, call.webviewId) != "inFax")
     return call.Fail(JsError::OnlyInFax);
@@ -79,7 +79,7 @@ int VExaCommonJsSdkHandler::j2cQxSelectFile(ApiCall& call) {
   return call.Ok();
 }
 
-int VExaCommonJsSdkHandler::j2cMakePhoneCall(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cMakePhoneCall(ApiCall& call) {
   if (!IsMeetingEnv(call.runningEnv)) return call.Fail(JsError::OnlyInMeeting);
   if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
   Json::Value action;

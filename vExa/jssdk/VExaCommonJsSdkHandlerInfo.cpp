@@ -79,7 +79,7 @@ JsSdkApiResult ComposeClientInfoJson(const Text& settings, const Text& webDomain
   return {JsError::Ok, VexaUtil::JsonToString(info), {}};
 }
 
-int VExaCommonJsSdkHandler::j2cQxGetLanguage(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cQxGetLanguage(ApiCall& call) {
   IWebServiceDelegate* web = VexaInterfaceImpl::GetWebServiceDelegate();
   if (!web) return call.Fail(JsError::Failed);
   Json::Value answer;
@@ -89,12 +89,12 @@ int VExaCommonJsSdkHandler::j2cQxGetLanguage(ApiCall& call) {
   return call.Ok(answer);
 }
 
-int VExaCommonJsSdkHandler::j2cQxGetUserInfo(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cQxGetUserInfo(ApiCall& call) {
   VexaServiceHelper* services = call.Services();
   return services ? call.Ok(services->ComposeUserInfoJson()) : call.Fail(JsError::Failed);
 }
 
-int VExaCommonJsSdkHandler::j2cQxGetChatInfo(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cQxGetChatInfo(ApiCall& call) {
   QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
   const std::optional<VexaChatContext> chat = call.OpenedWith()->chat;
   if (!chat) return call.Fail(JsError::Failed);
@@ -122,7 +122,7 @@ int VExaCommonJsSdkHandler::j2cQxGetChatInfo(ApiCall& call) {
   return call.Ok(info);
 }
 
-int VExaCommonJsSdkHandler::j2cQxGetPAAPLogServiceInfo(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cQxGetPAAPLogServiceInfo(ApiCall& call) {
   IWebServiceDelegate* web = VexaInterfaceImpl::GetWebServiceDelegate();
   Text url;
   int32_t toggle = 0;
@@ -144,7 +144,7 @@ int VExaCommonJsSdkHandler::j2cQxGetPAAPLogServiceInfo(ApiCall& call) {
   return call.Ok(info);
 }
 
-int VExaCommonJsSdkHandler::j2cGetHoverContext(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cGetHoverContext(ApiCall& call) {
   const std::optional<VexaChatContext> chat = call.OpenedWith()->chat;
   HoverLinkAppInfo app;
   if (!chat) {
@@ -163,7 +163,7 @@ int VExaCommonJsSdkHandler::j2cGetHoverContext(ApiCall& call) {
   return call.Ok(context);
 }
 
-int VExaCommonJsSdkHandler::j2cQxGetQuolApiDomain(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cQxGetQuolApiDomain(ApiCall& call) {
   Text service, domain;
   if (!call.args.ReadNonEmpty("serviceName", service)) return call.Fail(JsError::BadArguments);
   const VexaUserRecordPtr user = QuolAppDataCache::GetInstance()->GetUserRecord(call.runningEnv);
@@ -183,7 +183,7 @@ int VExaCommonJsSdkHandler::j2cQxGetQuolApiDomain(ApiCall& call) {
   return call.Ok(answer);
 }
 
-int VExaCommonJsSdkHandler::j2cQxGetClientInfo(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cQxGetClientInfo(ApiCall& call) {
   Text settings, webDomain;
   if (IsMeetingEnv(call.runningEnv)) {
     IConfAppDelegate* meeting = call.Meeting();

@@ -10,7 +10,7 @@
 
 namespace quol_apps {
 
-int VExaCommonJsSdkHandler::j2cQxGetStaticResourceConfiguration(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cQxGetStaticResourceConfiguration(ApiCall& call) {
   if (call.appId.IsEmpty()) return call.Fail(JsError::Failed);
   QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
   const VexaUserRecordPtr user = cache->GetUserRecord(call.runningEnv);
@@ -30,7 +30,7 @@ int VExaCommonJsSdkHandler::j2cQxGetStaticResourceConfiguration(ApiCall& call) {
   return call.Ok(answer);
 }
 
-int VExaCommonJsSdkHandler::j2cQxGetOpenAppParam(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cQxGetOpenAppParam(ApiCall& call) {
   const std::optional<Text> action = call.OpenedWith()->openParamText;
   if (!action) return call.Fail(JsError::Failed);
   Json::Value answer;
@@ -38,7 +38,7 @@ int VExaCommonJsSdkHandler::j2cQxGetOpenAppParam(ApiCall& call) {
   return call.Ok(answer);
 }
 
-int VExaCommonJsSdkHandler::j2cQxTextToImage(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cQxTextToImage(ApiCall& call) {
   IWebServiceDelegate* web = VexaInterfaceImpl::GetWebServiceDelegate();
   if (!web) return call.Fail(JsError::Failed);
   if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
@@ -53,7 +53,7 @@ int VExaCommonJsSdkHandler::j2cQxTextToImage(ApiCall& call) {
   return sent ? call.Later() : call.Fail(JsError::Failed);
 }
 
-int VExaCommonJsSdkHandler::j2cQxShowConsentDialog(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cQxShowConsentDialog(ApiCall& call) {
   JsCallConsentRequest::Question question;
   const bool isRead = call.args.Read("title", question.title) && call.args.Read("message", question.message) &&
                       call.args.Read("btnYes", question.yesButton) && call.args.Read("btnNo", question.noButton);

@@ -14,7 +14,7 @@ namespace {
 
 constexpr uint32_t kLargestWindow = 4096;
 
-int AnswerWithAccessKey(ApiCall& call, const char* method) {
+Answered AnswerWithAccessKey(ApiCall& call, const char* method) {
   if (!IsLoggedInForEnv(call.runningEnv)) {
     Log(kLogInfo, method) << " user is not login";
     return call.Ok();
@@ -33,7 +33,7 @@ int AnswerWithAccessKey(ApiCall& call, const char* method) {
 
 }  // namespace
 
-int VExaCommonJsSdkHandler::j2cSetAutoOpenState(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cSetAutoOpenState(ApiCall& call) {
   bool opens = false;
   if (!call.args.Read("autoOpen", opens)) return call.Fail(JsError::BadArguments);
   // The wish is judged by the user's list, which the meeting has only after asking. It comes while the user decides.
@@ -45,7 +45,14 @@ int VExaCommonJsSdkHandler::j2cSetAutoOpenState(ApiCall& call) {
   return AskConsent(call, ConsentItem::AutoOpen, [&](JsCallConsentRequest& request) { request.autoOpen = opens; });
 }
 
-int VExaCommonJsSdkHandler::j2cGetAutoOpenState(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::FinishAutoOpenState(ApiCall& call) {
+  bool opens = false;
+  if (!call.args.Read("autoOpen", opens)) return call.Fail(JsError::BadArguments);
+  VexaServiceHelper* services = call.Services();
+  return services ? services->SetAutoOpenState(call, opens ? kAutoOpenAlways : kAutoOpenOff) : call.Fail(JsError::Failed);
+}
+
+Answered VExaCommonJsSdkHandler::j2cGetAutoOpenState(ApiCall& call) {
   VexaServiceHelper* services = call.Services();
   if (!services) return call.Fail(JsError::Failed);
   if (IsMeetingEnv(call.runningEnv)) {
@@ -62,7 +69,7 @@ int VExaCommonJsSdkHandler::j2cGetAutoOpenState(ApiCall& call) {
   return call.Ok(answer);
 }
 
-int VExaCommonJsSdkHandler::j2cOpenUrlSession(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cOpenUrlSession(ApiCall& call) {
   if (call.appId.IsEmpty() || call.curUrl.IsEmpty()) return call.Fail(JsError::Failed);
   UrlSessionInfo session;
   if (!call.args.ReadNonEmpty("url", session.url)) return call.Fail(JsError::BadArguments);
@@ -87,11 +94,11 @@ int VExaCommonJsSdkHandler::j2cOpenUrlSession(ApiCall& call) {
   return call.Fail(JsError::RequestNotSent);
 }
 
-int VExaCommonJsSdkHandler::j2cQxGetMarketplaceConfiguration(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cQxGetMarketplaceConfiguration(ApiCall& call) {
   if (IsMeetingEnv(call.runningEnv)) return call.Fail(JsError::NotInThisMeeting);
   return AnswerWithAccessKey(call, "j2cQxGetMarketplaceConfiguration");
 }
 
-int VExaCommonJsSdkHandler::j2cQxGetAuthToken(ApiCall& call) { return AnswerWithAccessKey(call, "j2cQxGetAuthToken"); }
+Answered VExaCommonJsSdkHandler::j2cQxGetAuthToken(ApiCall& call) { return AnswerWithAccessKey(call, "j2cQxGetAuthToken"); }
 
 }  // namespace quol_apps

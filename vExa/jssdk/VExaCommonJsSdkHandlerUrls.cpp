@@ -9,7 +9,7 @@
 namespace quol_apps {
 
 // Pages of the waiting room open links in the system's browser, whatever their domain.
-int VExaCommonJsSdkHandler::j2cOpenUrl(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cOpenUrl(ApiCall& call) {
   if (call.runningEnv == kWaitingRoomEnv) return j2cQxOpenUrl(call);
   if (call.appId.IsEmpty() || call.curUrl.IsEmpty()) return call.Fail(JsError::Failed);
   Text url;
@@ -22,7 +22,7 @@ int VExaCommonJsSdkHandler::j2cOpenUrl(ApiCall& call) {
   return sent ? call.Later() : call.Fail(JsError::RequestNotSent);
 }
 
-int VExaCommonJsSdkHandler::j2cShowNotification(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cShowNotification(ApiCall& call) {
   VexaNotificationInfo notification{call.appId, {}, {}, call.webviewId};
   if (!call.args.ReadNonEmpty("title", notification.title) || !call.args.ReadNonEmpty("message", notification.message))
     return call.Fail(JsError::BadArguments);

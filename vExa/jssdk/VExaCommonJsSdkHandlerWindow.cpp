@@ -40,7 +40,7 @@ bool GoToMarketplace(HostPtr<IVexaServiceUISink> sink, const Text& appId) {
 
 }  // namespace
 
-int VExaCommonJsSdkHandler::HandleAppWindowAction(ApiCall& call, const AppWindowActionInfo& action) {
+Answered VExaCommonJsSdkHandler::HandleAppWindowAction(ApiCall& call, const AppWindowActionInfo& action) {
   bool handled = false;
   if (AppSinkPtr sink = VexaInterfaceImplV2::GetInstance().GetAppSink(call.webviewId)) {
     int32_t code = JsError::Failed;
@@ -49,10 +49,10 @@ int VExaCommonJsSdkHandler::HandleAppWindowAction(ApiCall& call, const AppWindow
     if (action.action == AppWindowActionInfo::SendToBackground)
       code = sink.Call(&IVexaSink::OnJ2cSendAppToBackground, call.webviewId, handled);
     if (action.action == AppWindowActionInfo::Close) code = sink.Call(&IVexaSink::OnJ2cCloseApp, call.webviewId, handled);
-    call.Answer(code);
+    call.result = {code, {}, {}};
   }
   if (!handled) {
-    call.Fail(JsError::Failed);
+    call.result = {JsError::Failed, {}, {}};
     if (HostPtr<IVexaServiceUISink> sink = call.Sink())
       call.result = sink.Call(&IVexaServiceUISink::DoAppWindowAction, call.requestId, call.webviewId, call, action);
   }
@@ -61,7 +61,7 @@ int VExaCommonJsSdkHandler::HandleAppWindowAction(ApiCall& call, const AppWindow
   return call.Done();
 }
 
-int VExaCommonJsSdkHandler::j2cAppPopout(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cAppPopout(ApiCall& call) {
   if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
   AppWindowActionInfo action;
   if (Text word; call.args.Read("action", word)) {
@@ -73,17 +73,19 @@ int VExaCommonJsSdkHandler::j2cAppPopout(ApiCall& call) {
   return HandleAppWindowAction(call, action);
 }
 
-int VExaCommonJsSdkHandler::j2cBringAppToFront(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cBringAppToFront(ApiCall& call) {
   return HandleAppWindowAction(call, {AppWindowActionInfo::BringToFront});
 }
 
-int VExaCommonJsSdkHandler::j2cSendAppToBackground(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cSendAppToBackground(ApiCall& call) {
   return HandleAppWindowAction(call, {AppWindowActionInfo::SendToBackground});
 }
 
-int VExaCommonJsSdkHandler::j2cCloseApp(ApiCall& call) { return HandleAppWindowAction(call, {AppWindowActionInfo::Close}); }
+Answered VExaCommonJsSdkHandler::j2cCloseApp(ApiCall& call) {
+  return HandleAppWindowAction(call, {AppWindowActionInfo::Close});
+}
 
-int VExaCommonJsSdkHandler::j2cQxGoToLauncher(ApiCall& call) {
+Answered VExaCommonJsSdkHandler::j2cQxGoToLauncher(ApiCall& call) {
   const VExaRunningEnv env = call.runningEnv == kMeetingEnv ? kMeetingEnv : kMainClientEnv;
   const HostPtr<IVexaServiceUISink> sink = call.sdk.GetVexaServiceUISink(env);
   if (!sink) return call.Fail(JsError::Failed);

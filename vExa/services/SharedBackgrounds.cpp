@@ -124,7 +124,7 @@ void SharedBackgrounds::DownloadDueOffers() {
   }
 }
 
-int SharedBackgrounds::GiveToPage(ApiCall& call) {
+Answered SharedBackgrounds::GiveToPage(ApiCall& call) {
   const auto offer = mOffers.find(call.appId);
   if (offer == mOffers.end()) return call.Fail(JsError::NoSharedBackground);
   if (const auto download = offer->second.download; download && download->IsThere()) {

@@ -15,6 +15,7 @@
 
 namespace quol_apps {
 
+class Answered;
 class ApiCall;
 class IVexaServiceUISink;
 class VexaServiceHelperConf;
@@ -42,7 +43,7 @@ class SharedBackgrounds {
 
   // A participant offers a picture to an app. The latest one counts.
   void OnOffer(const Text& appId, const SharedVBOffer& offer, const Text& senderName);
-  int GiveToPage(ApiCall& call);          // the body of "getSharedBackground"
+  Answered GiveToPage(ApiCall& call);     // the body of "getSharedBackground"
   bool GiveToClient(const Text& appId);   // which hears of it with OnSharedBackgroundDownloaded
   std::map<Text, Text> GetPaths() const;  // by app id; empty for a picture that is not there yet
 

@@ -17,6 +17,7 @@
 
 namespace quol_apps {
 
+class Answered;
 class ApiCall;
 struct AIGenerateVBResult;
 struct AuthResultInfo;
@@ -90,7 +91,7 @@ class VexaServiceHelper : public IVexaService {
   bool GetAutoOpenAppsInfo(std::vector<AutoOpenAppEntry>& apps, Text& requestId) override;
   bool GetAutoOpenAppsFeature(Text& requestId) override;
   // "setAutoOpenState", once the user has agreed. The return value is that of an API body.
-  virtual int SetAutoOpenState(ApiCall& call, int32_t openType);
+  virtual Answered SetAutoOpenState(ApiCall& call, int32_t openType);
 
   // --- Apps that are open in both processes
   bool IsAppConnected(const Text& appId) override;

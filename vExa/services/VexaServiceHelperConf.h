@@ -22,6 +22,7 @@
 
 namespace quol_apps {
 
+class Answered;
 class ApiCall;
 struct CollaborateRequest;
 struct JoinLeaveMeetingInfo;
@@ -112,7 +113,7 @@ class VexaServiceHelperConf : public VexaServiceHelper, private SettingsFromPt {
   uint32_t GetBulletChecked() override;
   bool SetBulletChecked(bool checked) override;
   void QueueAutoOpenStateCall(const J2CAPIInfo& call, const Text& requestId) override;
-  int SetAutoOpenState(ApiCall& call, int32_t type) override;  // a body: it answers once the main client has decided
+  Answered SetAutoOpenState(ApiCall& call, int32_t type) override;  // a body: it answers once the main client has decided
 
   // --- IVexaService: messages of the main client
   void HandleMessageFromPt(int32_t type, const Text& text) override;
@@ -215,15 +216,15 @@ class VexaServiceHelperConf : public VexaServiceHelper, private SettingsFromPt {
   void ResumeLvsx(const Text& appId, int32_t& code) override;
 
   // --- Calls that run in the meeting. Each is a body: it answers now, or later and returns 0.
-  int GetVideoSettings(ApiCall& call);
-  int GetAudioSettings(ApiCall& call);
-  int SetVideoSettings(ApiCall& call);  // asks for the user's consent; a call of the main client is asked about there
-  int SetAudioSettings(ApiCall& call);
-  int ApplyVideoSettings(ApiCall& call);  // after the consent
-  int ApplyAudioSettings(ApiCall& call);
+  Answered GetVideoSettings(ApiCall& call);
+  Answered GetAudioSettings(ApiCall& call);
+  Answered SetVideoSettings(ApiCall& call);  // asks for the user's consent; a call of the main client is asked about there
+  Answered SetAudioSettings(ApiCall& call);
+  Answered ApplyVideoSettings(ApiCall& call);  // after the consent
+  Answered ApplyAudioSettings(ApiCall& call);
   void DropSettingsRequest(const Text& requestId);  // the consent was refused
-  int JoinMeeting(ApiCall& call, const JoinLeaveMeetingInfo& info);
-  int LeaveMeeting(ApiCall& call, const JoinLeaveMeetingInfo& info);
+  Answered JoinMeeting(ApiCall& call, const JoinLeaveMeetingInfo& info);
+  Answered LeaveMeeting(ApiCall& call, const JoinLeaveMeetingInfo& info);
 
   // --- My audio, video and cameras. Pages know a camera by an id of ours, which lasts while the camera does.
   Text ComposeVideoSettingsJson(const std::vector<int32_t>& policyIds);
@@ -430,7 +431,7 @@ class VexaServiceHelperConf : public VexaServiceHelper, private SettingsFromPt {
   bool SendInvitation(const VexaShareInfo& invitation, const Text& notice, uint32_t target, uint32_t userId);
   bool UploadInvitationPicture(const VexaShareInfo& invitation, uint32_t target, ChatFileShareCompletion send);
 
-  int AskSettingsConsent(ApiCall& call, JsCallConsentRequest& request);
+  Answered AskSettingsConsent(ApiCall& call, JsCallConsentRequest& request);
   bool ApplyAudioProfile(const Text& profile);
   Json::Value ComposeCameras();
   void TriggerJsEventOnShareScreen(const Text& participantUUID, const char* action, bool withSound);

@@ -326,7 +326,7 @@ bool VexaServiceHelperConf::SetMyVideoSize(uint32_t width, uint32_t height) {
   return true;
 }
 
-int VexaServiceHelperConf::GetVideoSettings(ApiCall& call) {
+Answered VexaServiceHelperConf::GetVideoSettings(ApiCall& call) {
   IConfAppDelegate* meeting = Meeting();
   if (!meeting || !Sink()) return call.Fail(JsError::Failed);
   Json::Value json;
@@ -340,7 +340,7 @@ int VexaServiceHelperConf::GetVideoSettings(ApiCall& call) {
   return call.Ok(json);
 }
 
-int VexaServiceHelperConf::GetAudioSettings(ApiCall& call) {
+Answered VexaServiceHelperConf::GetAudioSettings(ApiCall& call) {
   IConfAppDelegate* meeting = Meeting();
   float volume = 0;
   if (!meeting || !meeting->GetAudioDeviceVolume(volume, kOutput)) {
@@ -364,7 +364,7 @@ int VexaServiceHelperConf::GetAudioSettings(ApiCall& call) {
 
 // --- What a page sets. Nothing changes before the user has agreed.
 
-int VexaServiceHelperConf::SetVideoSettings(ApiCall& call) {
+Answered VexaServiceHelperConf::SetVideoSettings(ApiCall& call) {
   VideoSettingsRequest wanted;
   const Json::Value& args = call.args.Json();
   ReadOptional(args, "hideNonVideoParticipants", wanted.hideNonVideoParticipants);
@@ -395,7 +395,7 @@ int VexaServiceHelperConf::SetVideoSettings(ApiCall& call) {
   return AskSettingsConsent(call, request);
 }
 
-int VexaServiceHelperConf::SetAudioSettings(ApiCall& call) {
+Answered VexaServiceHelperConf::SetAudioSettings(ApiCall& call) {
   if (!Meeting()) {
     Log(kLogFailure, "SetAudioSettings") << "Failed to get the config manager.";
     return call.Fail(JsError::Failed);
@@ -444,7 +444,7 @@ int VexaServiceHelperConf::SetAudioSettings(ApiCall& call) {
   return AskSettingsConsent(call, request);
 }
 
-int VexaServiceHelperConf::AskSettingsConsent(ApiCall& call, JsCallConsentRequest& request) {
+Answered VexaServiceHelperConf::AskSettingsConsent(ApiCall& call, JsCallConsentRequest& request) {
   if (call.runningEnv != kMainClientEnv) return AskConsent(call, request);
   if (SendAVSettingsConsentToPt(call, request)) return call.Later();
   DropSettingsRequest(call.requestId);
@@ -456,7 +456,7 @@ void VexaServiceHelperConf::DropSettingsRequest(const Text& requestId) {
   mPendingAudioSettings.erase(requestId);
 }
 
-int VexaServiceHelperConf::ApplyVideoSettings(ApiCall& call) {
+Answered VexaServiceHelperConf::ApplyVideoSettings(ApiCall& call) {
   const auto pending = mPendingVideoSettings.extract(call.requestId);
   if (!pending || !Meeting() || !Sink()) return call.Fail(JsError::Failed);
   const VideoSettingsRequest& wanted = pending.mapped();
@@ -508,7 +508,7 @@ bool VexaServiceHelperConf::ApplyAudioProfile(const Text& profile) {
 }
 
 // The profile goes first: some settings exist with the original sound only. What was set before a step fails stays.
-int VexaServiceHelperConf::ApplyAudioSettings(ApiCall& call) {
+Answered VexaServiceHelperConf::ApplyAudioSettings(ApiCall& call) {
   const auto pending = mPendingAudioSettings.extract(call.requestId);
   if (!pending) return call.Fail(JsError::Failed);
   if (!Meeting() || !Sink()) {

@@ -481,7 +481,7 @@ void VexaServiceHelperConf::ParseMessageReceivedFromPt(const Text& text) {
     SendJsCallResultToPt(requestId, record, {JsError::Failed, {}, {}});
     return;
   }
-  using Step = int (VexaServiceHelperConf::*)(ApiCall&);
+  using Step = Answered (VexaServiceHelperConf::*)(ApiCall&);
   struct SettingsCall {
     const char* name;
     Step begin;
@@ -494,11 +494,11 @@ void VexaServiceHelperConf::ParseMessageReceivedFromPt(const Text& text) {
       {"setAudioSettings", &VexaServiceHelperConf::SetAudioSettings, &VexaServiceHelperConf::ApplyAudioSettings},
   };
   ApiCall call(*dispatcher, requestId, record);
-  int returned = call.Fail(JsError::Failed);
+  Answered answered = call.Fail(JsError::Failed);
   for (const SettingsCall& known : kCalls)
     if (const Step step = agreedItem ? known.apply : known.begin; step && call.funcName == known.name)
-      returned = (this->*step)(call);
-  if (returned) SendJsCallResultToPt(requestId, call, call.result);
+      answered = (this->*step)(call);
+  if (answered.IsNow()) SendJsCallResultToPt(requestId, call, call.result);
 }
 
 void VexaServiceHelperConf::OnSendIpcToCheckVB(const Text& text) {
@@ -663,9 +663,10 @@ void VexaServiceHelperConf::OnSendIpcToLeaveOrJoinMeeting(const Text& text) {
     return;
   }
   ApiCall call(*dispatcher, requestId, record);
-  if (call.funcName == "joinMeeting") JoinMeeting(call, info);
-  if (call.funcName == "leaveMeeting") LeaveMeeting(call, info);
-  SendJsCallResultToPt(requestId, call, call.result);
+  Answered answered = call.Fail(JsError::Failed);
+  if (call.funcName == "joinMeeting") answered = JoinMeeting(call, info);
+  if (call.funcName == "leaveMeeting") answered = LeaveMeeting(call, info);
+  if (answered.IsNow()) SendJsCallResultToPt(requestId, call, call.result);
 }
 
 void VexaServiceHelperConf::OnSendIpcToCheckLeaveOrJoinMeetingInfo(const Text& text) {

@@ -30,7 +30,7 @@ bool LeaveAsHost(HostPtr<IVexaServiceUISink> sink) {
 }  // namespace
 
 // The main client joins the other meeting, and opens the app there, when this one is over. So it is told first.
-int VexaServiceHelperConf::JoinMeeting(ApiCall& call, const JoinLeaveMeetingInfo& info) {
+Answered VexaServiceHelperConf::JoinMeeting(ApiCall& call, const JoinLeaveMeetingInfo& info) {
   const bool asHost = info.consentKind == JoinLeaveMeetingInfo::JoinLeavingAsHost;
   const bool toNewHost = info.consentKind == JoinLeaveMeetingInfo::JoinLeavingToNewHost;
   if (!Meeting() || (asHost && !Sink())) return call.Fail(JsError::Failed);
@@ -49,7 +49,7 @@ int VexaServiceHelperConf::JoinMeeting(ApiCall& call, const JoinLeaveMeetingInfo
   return call.Fail(JsError::JoinMeetingFailed);
 }
 
-int VexaServiceHelperConf::LeaveMeeting(ApiCall& call, const JoinLeaveMeetingInfo& info) {
+Answered VexaServiceHelperConf::LeaveMeeting(ApiCall& call, const JoinLeaveMeetingInfo& info) {
   if (!Meeting()) return call.Fail(JsError::Failed);
   switch (info.consentKind) {
     case JoinLeaveMeetingInfo::LeaveAsHost:

@@ -157,7 +157,7 @@ void VexaServiceHelperConf::QueueAutoOpenStateCall(const J2CAPIInfo&, const Text
     DeliverJsSdkCallResult(id, JsError::Failed);
 }
 
-int VexaServiceHelperConf::SetAutoOpenState(ApiCall& call, int32_t type) {
+Answered VexaServiceHelperConf::SetAutoOpenState(ApiCall& call, int32_t type) {
   const auto ask = [&](ProcessMessage message, const char* subject, const Text& value) {
     const Text question = ComposeVexaUserDataJson({call.requestId, subject, value, mSettingsUserId});
     const bool isAsked = AskPt(call.requestId, message, question);

@@ -37,7 +37,7 @@ void LetPictureGo(const Json::Value& answer, int32_t code) {
 bool IsPresentUser(const Text& userId) { return userId.IsEmpty() || userId == GetCurrentUserIdFromPt(); }
 
 // Goes on with a page's call, now that the meeting allows it.
-void GoOn(const Text& requestId, const std::function<int(VExaCommonJsSdkHandler&, ApiCall&)>& step) {
+void GoOn(const Text& requestId, const std::function<Answered(VExaCommonJsSdkHandler&, ApiCall&)>& step) {
   QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler();
   if (!dispatcher) return DeliverJsSdkCallResult(requestId, JsError::Failed);
   dispatcher->GoOn(requestId, [=](ApiCall& call) { return step(call.sdk.CommonHandler(), call); });
@@ -320,14 +320,15 @@ void VexaServiceHelperPt::AskSettingsConsent(const Text& requestId, const Json::
     Read(json, "camName", request.cameraName);
     Read(json, "videoSettingsConsentTypes", request.videoSettings);
   }
-  const int returned = dispatcher->BeginJsCallConsent(call, request);
-  if (returned && call.result.errCode != JsError::Ok) TellConfOfRefusal(requestId, record, request, call.result.errCode);
-  call.Finish(returned);
+  const Answered answered = dispatcher->BeginJsCallConsent(call, request);
+  if (answered.IsNow() && call.result.errCode != JsError::Ok)
+    TellConfOfRefusal(requestId, record, request, call.result.errCode);
+  call.Finish(answered);
 }
 
 void VexaServiceHelperPt::HandleSendIpcToCheckVB(const Text& text) {
   using Common = VExaCommonJsSdkHandler;
-  static const std::map<int32_t, int (Common::*)(ApiCall&)> kNextSteps = {
+  static const std::map<int32_t, Answered (Common::*)(ApiCall&)> kNextSteps = {
       {kRemoveVB, &Common::j2cRemoveVirtualBackground}, {kSetBlur, &Common::ShowConsentForSetVB},
       {kSetVB, &Common::ShowConsentForSetVB},           {kGetVBData, &Common::j2cGetVirtualBackgroundData},
       {kAddVB, &Common::HandleAddVBBeforeShowConsent},

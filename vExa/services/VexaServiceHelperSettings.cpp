@@ -64,7 +64,7 @@ bool VexaServiceHelper::SetAutoOpenAppInfo(const Text& appId, int32_t openType, 
   return isSet;
 }
 
-int VexaServiceHelper::SetAutoOpenState(ApiCall& call, int32_t openType) {
+Answered VexaServiceHelper::SetAutoOpenState(ApiCall& call, int32_t openType) {
   std::vector<AutoOpenAppInfo> records;
   GetAutoOpenRecords(records);
   const bool leavesOlderList = openType == kAutoOpenOff && AutoOpenStore::GetInstance().IsOnInOlderList(call.appId);
