@@ -108,7 +108,11 @@ void BrowserPage::Begin() {
   HandleRequestsOf(webkit_web_view_get_page_id(mView), [this](auto request, const Text& url, bool isRedirect) {
     OnRequest(std::move(request), url, isRedirect);
   });
-  g_object_bind_property(mView, "title", mTitle, "label", G_BINDING_DEFAULT);
+  const auto unlessEmpty = +[](GBinding*, const GValue* title, GValue* label, gpointer) -> gboolean {
+    g_value_copy(title, label);
+    return g_value_get_string(title) && *g_value_get_string(title);
+  };
+  g_object_bind_property_full(mView, "title", mTitle, "label", G_BINDING_DEFAULT, unlessEmpty, nullptr, nullptr, nullptr);
   gtk_box_pack_start(GTK_BOX(mPlace), GTK_WIDGET(mView), TRUE, TRUE, 0);
   gtk_widget_show(GTK_WIDGET(mView));
 }
@@ -196,7 +200,10 @@ void BrowserPage::GoOn(const platform::PageLoad& load) {
   Answer(*request, load.headers);
 }
 
-void BrowserPage::Stay(const Text&) { mRequest.reset(); }
+void BrowserPage::Stay(const Text& url) {
+  mRequest.reset();
+  mSay(HostOf(url) + " was not opened");
+}
 
 void BrowserPage::Run(const Text& script) {
   // Another page may have come when its turn comes; the former one's engine view answers then.
@@ -302,7 +309,7 @@ void BrowserPage::OnUrlChanged(WebKitWebView* view, GParamSpec*, BrowserPage* pa
 }
 
 // False: the engine shows its page for errors. A page that was only on its way elsewhere stays.
-gboolean BrowserPage::OnLoadFailed(WebKitWebView* view, WebKitLoadEvent event, const char*, GError* error,
+gboolean BrowserPage::OnLoadFailed(WebKitWebView* view, WebKitLoadEvent event, const char* failed, GError* error,
                                    BrowserPage* page) {
   if (event == WEBKIT_LOAD_COMMITTED) return TRUE;  // the document is there, but not all of it: its page may have moved on
   page->mStarted.reset();
@@ -313,7 +320,8 @@ gboolean BrowserPage::OnLoadFailed(WebKitWebView* view, WebKitLoadEvent event, c
   if (page->mLoading.IsEmpty()) return TRUE;  // it was not to begin
   const Text url = std::exchange(page->mLoading, {});
   const bool isCancelled = g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED);
-  if (!isCancelled && error->domain != WEBKIT_POLICY_ERROR) page->mSay(HostOf(url) + " could not be reached");
+  const bool isRefused = error->domain == WEBKIT_POLICY_ERROR || g_str_has_prefix(failed, "refused:");  // by AskForHeaders
+  if (!isCancelled && !isRefused) page->mSay(HostOf(url) + " could not be reached");
   const bool stays = page->mHasDocument;
   if (!stays) page->mHost.OnDocumentGone();
   page->mHost.OnFinish(url, error->code != 0 ? error->code : -1, 0);
@@ -334,8 +342,9 @@ void BrowserPage::OnProcessEnded(WebKitWebView*, WebKitWebProcessTerminationReas
 }
 
 GtkWidget* BrowserPage::OnCreate(WebKitWebView*, WebKitNavigationAction* action, BrowserPage* page) {
-  page->mHost.OnWindowOpen(
-      {.url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)), .newTab = true});
+  const Text url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
+  page->mSay(HostOf(url) + " wants a window of its own, which this client does not give");
+  page->mHost.OnWindowOpen({.url = url, .newTab = true});
   return nullptr;
 }
 

@@ -304,6 +304,7 @@ void Client::AddTab(const BrowserPage& page, const Text& name, const Text& webvi
   gtk_label_set_text(GTK_LABEL(page.Title()), TitleOf(name).c_str());
   gtk_label_set_ellipsize(GTK_LABEL(page.Title()), PANGO_ELLIPSIZE_END);
   gtk_label_set_width_chars(GTK_LABEL(page.Title()), kTitleWidth);
+  gtk_widget_set_tooltip_text(tab, TitleOf(name).c_str());  // the page may call itself anything
   gtk_container_add(GTK_CONTAINER(tab), page.Title());
   gtk_container_add(GTK_CONTAINER(tab), close);
   gtk_widget_show_all(tab);
