@@ -76,7 +76,7 @@ TEST_F(BridgeEvents, EndTheWaitForBreakoutRooms) {
   meeting.LoadMeetingBridgeModule();
 
   const auto report = [&](BreakoutRoomsReport what) {
-    ModuleLock::Hold door;
+    ModuleLock::Hold hold;
     uint32_t handled = 0;
     meeting.OnBreakoutRoomsCreated(what, handled);
     return handled != 0;
@@ -295,7 +295,7 @@ struct SharedDocument : BridgeEvents {
     meeting->encryptedEmails.erase(Meeting::ConfUserId(5));
   }
   static void Invite(const std::function<void(FileCollaborationInfo&)>& change) {
-    ModuleLock::Hold door;
+    ModuleLock::Hold hold;
     change(QuolAppDataCache::GetInstance()->mFileCollaborationInfo);
   }
   // What the other participants were sent since the last time.

@@ -260,11 +260,11 @@ TEST_F(CollaboratingPages, SetTheButtonThatStartsThem) {
 
 TEST_F(CollaboratingPages, LetInviteesIntoADocumentOneByOne) {
   const auto document = [] {
-    ModuleLock::Hold door;
+    ModuleLock::Hold hold;
     return QuolAppDataCache::GetInstance()->mFileCollaborationInfo;
   };
   {
-    ModuleLock::Hold door;
+    ModuleLock::Hold hold;
     QuolAppDataCache::GetInstance()->mFileCollaborationInfo.invitees = {
         {Meeting::EncryptedEmail(ada), "ada@example.com", {}, 0}};
   }

@@ -110,7 +110,7 @@ TEST(CoreThreads, AStoppedTaskDoesNotRunLate) {
   const std::shared_ptr<QuolTask> task = PostNamedTask("Late", 1, kOnce, 0, [&] { ran = true; });
   std::jthread mainThread;
   {
-    ModuleLock::Hold door;
+    ModuleLock::Hold hold;
     mainThread = std::jthread([] { platform::Advance(Kor::TimeDelta::FromMilliseconds(1)); });
     std::this_thread::sleep_for(std::chrono::milliseconds(50));  // the task has begun, and waits at the door
     task->Stop(0);
@@ -126,17 +126,17 @@ TEST(CoreThreads, WhoWaitsForTheModuleIsNext) {
     std::atomic<bool> hasCome = false, isInside = false;
     std::jthread waiting;
     {
-      const ModuleLock::Hold door;
+      const ModuleLock::Hold hold;
       waiting = std::jthread([&] {
         hasCome = true;
         hasCome.notify_all();
-        const ModuleLock::Hold door;
+        const ModuleLock::Hold hold;
         isInside = true;
       });
       hasCome.wait(false);
       std::this_thread::sleep_for(10ms);  // it now waits at the door
     }
-    const ModuleLock::Hold door;
+    const ModuleLock::Hold hold;
     first += isInside;
   }
   EXPECT_GT(first, 10);

@@ -56,7 +56,7 @@ Json::Value Url(const char* url) {
 template <class Request>
 Heard CallFor(Host& host, const Text& appId) {
   host.RegisterApi("m", appId, [](const Text& requestId, const JsApiCallInfo& call) {
-    const ModuleLock::Hold door;
+    const ModuleLock::Hold hold;
     const Text guid = Kor::KorGUID().ToText();
     VexaInterfaceImpl::GetInstance()->AddPendingWebRequest(guid, requestId, J2CAPIInfo(call));
     auto request = VexaWebApiAccessor::NewRequest<Request>(call.appId, call.runningEnv, kTokenOfApp);
@@ -111,7 +111,7 @@ Heard StartCollaboration(Host& host, const Text& appId) {
 
 Heard AskForToast(Host& host, const Text& appId) {
   const Text guid = "toast of " + appId;
-  const ModuleLock::Hold door;
+  const ModuleLock::Hold hold;
   auto request = VexaWebApiAccessor::NewRequest<MyMarketplaceVexaToast>(appId, kMeetingEnv, kTokenOfLauncher);
   EXPECT_TRUE(QuolAppWebService::GetInstance()->GetAccessor()->SendMarketplaceRequest(std::move(request), guid));
   return Calls<0>(host.ui, &IVexaServiceUISink::OnGetToastInfo, guid);

@@ -26,7 +26,7 @@ TEST_F(MeetingThreads, AskWhileTheMeetingChangesAndEnds) {
   {
     platform::MainThread client;
     auto asks = [=] {
-      ModuleLock::Hold door;
+      ModuleLock::Hold hold;
       IConfAppDelegate& meeting = *VexaInterfaceImpl::GetConfAppDelegate();
       meeting.GetParticipantList(1, {});
       meeting.GetMyUserId();
@@ -37,7 +37,7 @@ TEST_F(MeetingThreads, AskWhileTheMeetingChangesAndEnds) {
       for (MeetingPlace place : {MeetingPlace::GreenRoom, MeetingPlace::NewRoom, MeetingPlace::Main}) Meeting::MoveMe(place);
     });
     for (int i = 0; i < 50; ++i) {
-      ModuleLock::Hold door;
+      ModuleLock::Hold hold;
       IConfAppDelegate& meeting = *VexaInterfaceImpl::GetConfAppDelegate();
       meeting.UnloadMeetingBridgeModule();
       EXPECT_EQ(meeting.GetConfStatus(), 0u);

@@ -64,7 +64,7 @@ TEST_F(MeetingToken, ThatNeverComesForOneOpenIsNoMatterForTheAppsOtherPage) {
   EXPECT_EQ(page.Call("config", names).error(), "");
   host.marketplace.On(KX_webservice::MarketplaceVexaJsSdkGetSupportedApis::kType, tests::Parse(R"({"apis": []})"));
   {
-    quol_apps::ModuleLock::Hold lock;
+    quol_apps::ModuleLock::Hold hold;
     quol_apps::QuolAppDataCache::GetInstance()->RemoveCachedVexaToken("app-1", 1);
   }
   const tests::Reply reply = page.Call("getSupportedJsApis");

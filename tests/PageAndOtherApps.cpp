@@ -176,7 +176,7 @@ TEST_F(PageAndOtherPages, TalkInAMeeting) {
   Page drawing = OpenPage({.env = 1});
   drawing.Call("config", Parse(R"({"js_api_lists": ["onMessage"]})"));
   {
-    ModuleLock::Hold door;
+    ModuleLock::Hold hold;
     QuolAppDataCache::GetInstance()->mRenderedApps["app-1"] = {page.id(), drawing.id(), RenderingMode::Immersive, 0};
   }
   EXPECT_EQ(page.Call("postMessage", Parse(R"({"a": 1})")).error(), "");

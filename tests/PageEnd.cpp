@@ -78,7 +78,7 @@ TEST_F(NextApp, GetsNoBridgeMessageThatWasOnItsWayToTheFormer) {
   Kor::GetAppBridge()->SendAppBridgeMessage({});
   const VexaContext next{.appId = "app-2", .homeUrl = "https://app-2.example.com/"};
   {
-    ModuleLock::Hold lock;
+    ModuleLock::Hold hold;
     VexaInterfaceImplV2::GetInstance().OpenAppByContext(page.id(), {"app-2", 0, 0}, next, nullptr);
   }
   std::optional<size_t> heardBeforeTheLoad;
@@ -196,7 +196,7 @@ TEST_F(NextApp, HearsNoEventOfAnAppThatTheClientsOwnPageHeld) {
 
 TEST_F(NextApp, GetsNoListOfEventsThatIsHandedOverForTheFormer) {
   const auto handOver = [&](const Text& appId) {
-    ModuleLock::Hold lock;
+    ModuleLock::Hold hold;
     QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(0)->HandleConfigTransInfo(
         R"({"methods": ["onMessage"], "currentUrl": "https://a.example.com/", "appId": ")" + appId + R"(", "webviewId": ")" +
         page.id() + R"("})");
@@ -215,7 +215,7 @@ TEST_F(NextApp, GetsNoEventOfTheFormerOnItsBridge) {
   postEvent();
   ASSERT_EQ(page.recorded().Received().size(), 1u);
   {
-    ModuleLock::Hold lock;
+    ModuleLock::Hold hold;
     const VexaContext next{.appId = "app-2", .homeUrl = "https://app-2.example.com/"};
     VexaInterfaceImplV2::GetInstance().OpenAppByContext(page.id(), {"app-2", 0, 0}, next, nullptr);
   }
@@ -355,7 +355,7 @@ struct GonePage : tests::MeetingPageTest, testing::WithParamInterface<Road> {
     host.Run();
   }
   Text OffScreenId() {
-    ModuleLock::Hold lock;
+    ModuleLock::Hold hold;
     return VexaInterfaceImplV2::GetInstance().GetLayersCefWebviewId(app.id());
   }
 
@@ -404,7 +404,7 @@ TEST_P(GonePage, LeavesNoCallWaitingForAPromptThatNeverComes) {
   ASSERT_TRUE(host.apps().JsSdkCall({"app-2", app.url(), message, {}, app.id(), kMeetingEnv}, requestId));
   const auto waits = [&] {
     host.Run();
-    ModuleLock::Hold lock;
+    ModuleLock::Hold hold;
     J2CAPIInfo call;
     return VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, call);
   };

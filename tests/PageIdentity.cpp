@@ -43,7 +43,7 @@ struct PageIdentity : tests::HostTest {
   // As the host does that has asked for the context beforehand, and loads the page by itself.
   static void Prepare(const Page& page, OpenAppParam param, const VexaContext& context) {
     param.needLoadPage = false;
-    ModuleLock::Hold lock;
+    ModuleLock::Hold hold;
     VexaInterfaceImplV2::GetInstance().OpenAppByContext(page.id(), param, context, nullptr);
   }
   static VexaContext ContextOf(const Text& appId) {
@@ -134,7 +134,7 @@ TEST_F(PageIdentity, ChangesWithTheLoadAndNotBefore) {
     Page page = host.OpenApp("app-1");
     if (leavesFirst) page.view().OnNavigate("https://app-1.example.com/collect");
     {
-      ModuleLock::Hold lock;
+      ModuleLock::Hold hold;
       VexaInterfaceImplV2::GetInstance().OpenAppByContext(page.id(), Generous("app-2"), next, nullptr);
     }
     EXPECT_FALSE(page.view().OnIframe("https://evil.example/"));
@@ -619,7 +619,7 @@ TEST_F(PageIdentity, LeavesThePreparedConfigurationAtItsOwnAddress) {
     Page page(platform::WebView::Create());
     host.Run();
     {
-      ModuleLock::Hold lock;
+      ModuleLock::Hold hold;
       VexaInterfaceImplV2::GetInstance().OpenAppByContext(page.id(), {"app-1", 0, 0}, context, nullptr);
     }
     host.Run();
@@ -643,7 +643,7 @@ TEST_F(PageIdentity, IsThatOfTheLatestOfOpensThatFollowFast) {
     VexaContext context{.appId = appId, .homeUrl = "https://" + appId + ".example.com/index.html"};
     context.headers["x-quol-app-context"] = "context of " + appId;
     if (appId == "packaged") context = {.appId = appId, .appResourcePath = "packages/packaged"};
-    ModuleLock::Hold lock;
+    ModuleLock::Hold hold;
     VexaInterfaceImplV2::GetInstance().OpenAppByContext(page.id(), {appId, 0, 0}, context, nullptr);
   };
   using Apps = std::vector<Text>;
@@ -731,7 +731,7 @@ TEST_F(PageIdentity, KeepsItsContextFromALoadThatBeginsLate) {
     page.recorded().HoldLoads();
     const auto open = [&](VexaContext context) {
       if (!bringsOne && context.appId == "app-2") context.headers.clear();
-      ModuleLock::Hold lock;
+      ModuleLock::Hold hold;
       VexaInterfaceImplV2::GetInstance().OpenAppByContext(page.id(), {context.appId, 0, 0}, context, nullptr);
     };
     platform::Post([&] {
@@ -775,7 +775,7 @@ TEST_F(PageIdentity, KeepsTheNextAppsContextFromAPageThatLoadsItselfAnew) {
   page.view().OnNavigate(ContextOf("app-2").homeUrl);
   page.view().OnReload();
   {
-    ModuleLock::Hold lock;
+    ModuleLock::Hold hold;
     VexaInterfaceImplV2::GetInstance().OpenAppByContext(page.id(), {"app-2", 0, 0}, ContextOf("app-2"), nullptr);
   }
   host.Run();
@@ -788,7 +788,7 @@ TEST_F(PageIdentity, KeepsTheNextAppsContextFromAPageThatLoadsItselfAnew) {
 // The user has authorised the app that is shown, while another one comes in its place.
 TEST_F(PageIdentity, TakesItsNewContextAtOnceAndStandsInNobodysWay) {
   const auto onAuthorised = [](const Page& page) {
-    ModuleLock::Hold lock;
+    ModuleLock::Hold hold;
     VexaInterfaceImpl::GetInstance()->PumpMsg_RefreshAppAfterAuthDone("app-1", page.id(), {});
   };
   const auto contextOf = [](const Text& appId, const Text& header) {
@@ -921,7 +921,7 @@ TEST_F(PageIdentity, ComesWithoutASinkThatWasTakenBackDuringItsLoad) {
   Page page = host.OpenApp("app-1");
   host.sink->On(&IVexaSink::GetExtraRequestHeader,
                 [&](const Text& webviewId, std::map<Text, Text>&) { host.apps().UpdateAppSink(webviewId, nullptr); });
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   VexaInterfaceImplV2& facade = VexaInterfaceImplV2::GetInstance();
   const VexaContext next{.appId = "app-2", .homeUrl = "https://app-2.example.com/"};
   facade.OpenAppByContext(page.id(), {"app-2", 0, 0}, next, host.sink.get());

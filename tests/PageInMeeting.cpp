@@ -141,7 +141,7 @@ TEST_F(PageInMeeting, AsksForMyMediaOnlyWhereSomethingWouldChange) {
 // The user has two minutes, however often they are invited.
 TEST_F(PageInMeeting, AnInvitationToCollaborateCloses) {
   const auto invite = [] {
-    ModuleLock::Hold door;
+    ModuleLock::Hold hold;
     GetMeetingJsSdkHandler()->AddCollaborateInvitationTimer("app-1");
   };
   const auto closed = [&] { return host.ui->Calls(&IVexaServiceUISink::OnCollaborateRequestTimeout).size(); };

@@ -168,7 +168,7 @@ TEST_F(PagesAndNewRooms, GiveACallNoRoomsThatWereMadeForTheOneBefore) {
   Change([](platform::MeetingRoom& room) { room.item.newBreakoutRooms = true; });
   Meeting::Lock()->newRooms = {{1, "First", false, {}, 0, 0, {}}};
   InterruptedMeeting meeting;
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   const auto waits = [&](BreakoutRoomsReport report) {
     uint32_t handled = 0;
     meeting.OnBreakoutRoomsCreated(report, handled);
@@ -190,7 +190,7 @@ TEST_F(PagesAndNewRooms, GetOverAReportThatIsLost) {
   const auto reported = [&](const char* api, const char* args, BreakoutRoomsReport report) {
     const tests::Reply reply = page.Call(api, tests::Parse(args));
     host.Run();
-    ModuleLock::Hold door;
+    ModuleLock::Hold hold;
     uint32_t handled = 0;
     meeting.OnBreakoutRoomsCreated(report, handled);
     return reply;

@@ -26,17 +26,17 @@ struct RenderedApps : testing::Test {
   void Run() { tests::AnswerTokenRequests(host); }
   // True when the answer is final.
   bool Start(const Text& view) {
-    ModuleLock::Hold lock;
+    ModuleLock::Hold hold;
     return facade.OnJ2cRunRenderingContextForControllerMode("request", Call(), view, 1, page.id(), 1, true, false, 30, code);
   }
   bool End(const Text& view) {
-    ModuleLock::Hold lock;
+    ModuleLock::Hold hold;
     return facade.OnJ2cClearRenderingContext("request", Call(), view, page.id(), 1, code);
   }
   platform::WebView* OffScreen() {
     Text id;
     {
-      ModuleLock::Hold lock;
+      ModuleLock::Hold hold;
       id = facade.GetLayersCefWebviewId(page.id());
     }
     return platform::WebView::Find(id);
@@ -66,7 +66,7 @@ TEST_F(RenderedApps, DrawOverTheCameraUntilTheyAreClosed) {
 
 TEST_F(RenderedApps, PlaceImagesAndPeopleInThePicture) {
   ParticipantDrawRecord person{.participant = "16778240", .x = 10, .y = 20, .width = 100, .height = 50, .zIndex = 3};
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   EXPECT_TRUE(facade.OnJ2cDrawParticipant("request", Call(), person, "camera", code));
   EXPECT_EQ(code, 10001) << "there is no picture yet";
   EXPECT_TRUE(Start("camera"));

@@ -372,7 +372,7 @@ TEST(WhatWaitsForAPageInAMeeting, EndsWithItsUser) {
   const auto brought = [&] {
     follow(R"({"clientId": "app-1", "type": 1, "deeplink": 1})");
     const auto sent = host.marketplace.Sent<KX_webservice::MarketplaceVexaGetAppContext>();
-    ModuleLock::Hold lock;
+    ModuleLock::Hold hold;
     const size_t events = QuolAppDataCache::GetInstance()->GetPendingJsEvents("launcher", kMeetingEnv).size();
     return std::tuple(sent.back()->mInvitationUUID, sent.back()->mHostAppText, events);
   };
@@ -398,7 +398,7 @@ TEST_F(WhatAMeetingHas, OutlastsASignOff) {
 // The events that wait for the launcher, and the app that draws into my picture.
 TEST_F(WhatAMeetingHas, EndsWithIt) {
   const auto waiting = [](const char* event) {
-    ModuleLock::Hold lock;
+    ModuleLock::Hold hold;
     QuolAppDataCache& cache = *QuolAppDataCache::GetInstance();
     if (event) cache.SavePendingJsEvent("launcher", kMeetingEnv, event, {});
     return cache.GetPendingJsEvents("launcher", kMeetingEnv).size();
@@ -674,7 +674,7 @@ TEST_F(WhatAnOpenBrought, IsDroppedWhenTheUserSignsOffWhileItIsRead) {
   host.module().SetPtAppDelegate(nullptr);
   ASSERT_FALSE(client.core);
   EXPECT_EQ(page.url(), "");
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   Text left;
   EXPECT_FALSE(QuolAppDataCache::GetInstance()->GetCachedVexaToken("app-1", kChatEnv, left));
 }

@@ -33,7 +33,7 @@ namespace tests {
 // For tests that call what only the module itself calls.
 template <class Work>
 decltype(auto) WithLock(Work&& work) {
-  const quol_apps::ModuleLock::Hold door;
+  const quol_apps::ModuleLock::Hold hold;
   return work();
 }
 

@@ -123,7 +123,7 @@ ModuleLock::Hold::~Hold() {
   --t_doors;
   lock.mutex.unlock();
   for (std::function<void()>& work : due) {
-    Hold door;
+    Hold hold;
     std::exchange(work, nullptr)();
   }
 }
@@ -153,7 +153,7 @@ uint64_t ModuleLock::AtDoor(uint64_t serial) { return std::min(t_door, serial); 
 bool ModuleLock::IsInside() { return t_doors > 0; }
 
 void ModuleLock::OnceAllHaveLeft(std::function<void()> work) {
-  Hold door;
+  Hold hold;
   TheLock().postponed.push_back({TheLock().newest, std::move(work)});
 }
 

@@ -10,7 +10,7 @@ std::shared_ptr<QuolTask> PostNamedTask(const char* baseName, uint64_t delayMs, 
   HostPtr<TaskManager> manager = GetQXTManager();
   if (!manager) return nullptr;
   std::shared_ptr<QuolTask> task = CreateQuolTask(TaskAttr(name, delayMs, repeat, intervalMs), [body = std::move(body)] {
-    ModuleLock::Hold door;
+    ModuleLock::Hold hold;
     // Somebody may have stopped it, and ended what it uses, while it waited for the lock.
     const std::shared_ptr<QuolTask> self = GetCurrentRunningTask();
     if (!self || self->IsRunning()) body();

@@ -30,7 +30,7 @@ void RunLoopTimer::Start(unsigned milliseconds, Kor::CTimerProc* owner) {
   CFRunLoopTimerContext context{.info = &info, .retain = Retain, .release = Release};
   const CFTimeInterval interval = milliseconds * 0.001;
   const auto fire = [](CFRunLoopTimerRef timer, void* info) {
-    ModuleLock::Hold door;
+    ModuleLock::Hold hold;
     auto* self = static_cast<Timer*>(static_cast<Shared*>(info)->get());
     if (self->owner) self->owner->OnTimer(0, 0, timer, 0);
   };

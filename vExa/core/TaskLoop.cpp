@@ -50,7 +50,7 @@ void TaskLoop::OnLooperWakeUp(ml_async_t* wakeUp) {
 void TaskLoop::DrainTasks() {
   for (;;) {
     // A task is taken under the module lock, so that whoever holds that lock can drop all that is still to run.
-    ModuleLock::Hold door;
+    ModuleLock::Hold hold;
     std::function<void()> task;
     {
       std::lock_guard guard(mMutex);

@@ -9,13 +9,13 @@
 #include "vExa/core/EndRecord.h"
 #include "vExa/core/JsSdkHandlerRegister.h"
 #include "vExa/core/Log.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/NamedTask.h"
 #include "vExa/core/TaskLoop.h"
 #include "vExa/hosting/AppMessageHandler.h"
 #include "vExa/hosting/InClientBrowserHelper.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/VexaConfAppDelegate.h"
 #include "vExa/services/ProcessMessages.h"
 #include "vExa/services/VexaPtAppDelegate.h"
@@ -45,7 +45,7 @@ VexaInterfaceImpl* VexaInterfaceImpl::GetInstance() {
   ModuleLock::Release away;
   std::lock_guard guard(*creation);
   if (!g_core) {
-    ModuleLock::Hold door;
+    ModuleLock::Hold hold;
     t_coreInTheMaking = new VexaInterfaceImpl;
     t_coreInTheMaking->Build();
     g_core.store(std::exchange(t_coreInTheMaking, nullptr), std::memory_order_release);
@@ -62,7 +62,7 @@ VexaInterfaceImpl::~VexaInterfaceImpl() = default;
 void VexaInterfaceImpl::Build() {
   Log(kLogTrace, "VexaInterfaceImpl");
   mLoop = std::make_unique<TaskLoop>();
-  mDataCache = QuolAppDataCache::GetInstance();
+  mDataCache = Cache();
   mRegister = std::make_unique<JsSdkHandlerRegister>();
   mParts.jsSdkHandler = std::make_unique<QuolAppJsSdkHandler>();
   mParts.appMessageHandler = std::make_unique<AppMessageHandler>(this);
@@ -106,7 +106,7 @@ void VexaInterfaceImpl::RequestMetadataFromPt() {
 
 void VexaInterfaceImpl::Start() {
   static auto* closed = new std::vector<VexaInterfaceImpl*>;
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   VexaInterfaceImpl* core = g_core;
   if (!core) return;
   core->EndSession();  // somebody may have come after the last end
@@ -119,7 +119,7 @@ void VexaInterfaceImpl::ShutDown() {
   VexaInterfaceImpl* core = GetInstance();
   std::unique_ptr<Parts> parts;
   {
-    ModuleLock::Hold door;
+    ModuleLock::Hold hold;
     // Elsewhere the last answers still go out, and a start that comes sooner ends the session itself.
     if (Kor::GetProcessType() != Kor::kEmbeddedProcess) return core->PostTask([core] { core->EndSession(); });
     if (std::exchange(core->mClosed, true)) return;
@@ -130,7 +130,7 @@ void VexaInterfaceImpl::ShutDown() {
   if (parts->heartBeat) parts->heartBeat->Stop(0);
   if (!ModuleLock::IsInside() && ModuleLock::WaitForOthers()) {
     core->mLoop->Stop();
-    ModuleLock::Hold door;
+    ModuleLock::Hold hold;
     parts.reset();
   } else {  // who does not leave waits for this very thread, or is this thread, and may go on with the parts
     Log(kLogFailure, "~VexaInterfaceImpl") << " the host is still in a call of the module";
@@ -157,7 +157,7 @@ void VexaInterfaceImpl::EndSession() {
 
 // All at once: no call out may lie between its steps, or something of this user would come back for the next one.
 void VexaInterfaceImpl::SignOff() {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   g_userSerial = ModuleLock::NewSerial();
   const std::vector<VexaConnectStatus> connections = VexaServiceHelperPt::TakeConnections();
   QuolAppLauncher::SignOff();
@@ -179,7 +179,7 @@ void VexaInterfaceImpl::ForgetUserOfMeeting() {
 }
 
 void VexaInterfaceImpl::SetServiceGlobalSink(IVexaCommonUISink* sink) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   VexaInterfaceImplV2::GetInstance().SetLegacyCommonUISink(sink);
 }
 

@@ -69,7 +69,7 @@ void VexaInterfaceImpl::PumpMsg_OnJsCallDone(const Text& requestId, const Text& 
 
 void VexaInterfaceImpl::OnVerifyJsCall(const Text& requestId, bool success, const JsApiControl& verdict,
                                        const Text& extraErrMsg, int32_t errorCode) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   Log(kLogInfo, "OnVerifyJsCall", MemoryLabel{"2D5xEY7QJ1P"})
       << ",reqId: " << requestId << ",success: " << success << ", type:" << errorCode << ", msg:" << extraErrMsg;
   PendingCall call = mPendingEvents.Find(requestId);
@@ -91,7 +91,7 @@ void VexaInterfaceImpl::KeepVerdict(const J2CAPIInfo& call, const JsApiControl& 
 
 void VexaInterfaceImpl::HandleOnVerifyJsCall(const Text& requestId, bool success, const Text& extraErrMsg,
                                              int32_t errorCode) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   if (const PendingCall event = mPendingEvents.Take(requestId)) {  // nobody answers it, so it waits no longer
     Log(kLogInfo, "HandleOnVerifyJsCall") << ", Js Api Call end, reqId:" << requestId << ", success:" << success;
     if (success) PostTask([this, event] { PostJsEvent(*event); });

@@ -1,12 +1,11 @@
 // The running apps, and what is decided before a call of theirs runs or an event goes out to them.
 #include "vExa/core/ConstantTables.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/JsError.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/VexaServiceHelper.h"
@@ -125,12 +124,12 @@ int32_t VexaInterfaceImpl::VerifyWithMarketplace(const J2CAPIInfo& record, const
 }
 
 bool IsConfInBreakoutRoom() {
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   return meeting && meeting->IsInBreakoutRoom();
 }
 
 Text GetMyBreakoutRoomUUID() {
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   return meeting && meeting->IsInBreakoutRoom() ? meeting->GetMainMeetingUUID() : Text();
 }
 

@@ -45,7 +45,7 @@ void VexaInterfaceImpl::PumpMsg_OnVerifyVexaJsConfig(const Text& webRequestId, c
 
 void VexaInterfaceImpl::OnVerifyJsConfig(const Text& webRequestId, VerifyJsConfigInfo request,
                                          const VexaJsConfigResult& reply, const Text& message, int32_t failureCode) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   if (mClosed) return;
   // The host is asked first: no call out may lie between the test for the page and its record.
   std::set<Text> notOnThisDevice;

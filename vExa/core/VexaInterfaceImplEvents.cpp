@@ -7,13 +7,12 @@
 #include "vExa/core/ConstantTables.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/IVexaSink.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/hosting/WebViews.h"
 #include "vExa/jssdk/JsError.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/ProcessMessages.h"
@@ -62,7 +61,7 @@ bool ShowsLauncher(QuolAppDataCache* dataCache, const Text& webviewId, VExaRunni
 Text AppComingTo(const Text& webviewId) {
   const auto instance = VexaInterfaceImplV2::GetInstance().GetAppCommonInst(webviewId);
   if (!instance) return {};
-  const Text launcherId = QuolAppDataCache::GetInstance()->GetLauncherAppId(instance->RunningEnv());
+  const Text launcherId = Cache()->GetLauncherAppId(instance->RunningEnv());
   return !launcherId.IsEmpty() && instance->FindOpenOf(launcherId) ? launcherId : instance->AppId();
 }
 
@@ -335,7 +334,7 @@ void VexaInterfaceImpl::NotifyChatAppStatusChange(const Text& appId, const Text&
 }
 
 Text GetCurrentUserIdFromPt() {
-  IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
+  IPtAppDelegate* mainClient = MainClient();
   return mainClient ? mainClient->GetCurrentUserId() : Text();
 }
 

@@ -51,21 +51,21 @@ bool ReadDeepLink(const std::map<Text, Text>& params, DeepLinkInfo& link) {
 }  // namespace
 
 bool VexaInterfaceImpl::SetDataCacheText(const Text& appId, VExaRunningEnv env, const Text& text) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   if (!mDataCache || !mDataCache->IsRunningEnvReady(env)) return false;
   mDataCache->mHostAppTexts.Set(appId, env, std::make_shared<HostAppText>(HostAppText{text}));
   return true;
 }
 
 void VexaInterfaceImpl::GetRunningAppSize(const Text& appId, const Text& webviewId, VExaRunningEnv env, uint64_t& size) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   if (!mDataCache || !mDataCache->IsRunningEnvReady(env)) return;
   const VexaRunningAppInfo* app = mRunningApps.Find({appId, env, webviewId});
   size = app ? uint64_t(uint32_t(app->height)) << 32 | uint32_t(app->width) : 0;
 }
 
 int VexaInterfaceImpl::ExtractVexaMtgParam(const std::map<Text, Text>& params, int kind) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   DeepLinkInfo link;
   link.type = static_cast<uint32_t>(kind);
   if (!ReadDeepLink(params, link)) return 1;
@@ -94,7 +94,7 @@ int VexaInterfaceImpl::ExtractVexaMtgParam(const std::map<Text, Text>& params, i
 }
 
 void VexaInterfaceImpl::OnGetMyMeetingUserToken(const Text& token, int result, uint32_t requestNumber) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   if (mClosed) return;
   Log(kLogInfo, "OnGetMyMeetingUserToken")
       << ", token is empty:" << token.IsEmpty() << ", result:" << result << ", reqId:" << requestNumber;
@@ -104,17 +104,17 @@ void VexaInterfaceImpl::OnGetMyMeetingUserToken(const Text& token, int result, u
 }
 
 bool VexaInterfaceImpl::RegisterAppMessageHandler(int actionId, IAppMessageHandler* handler) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   return mParts.appMessageHandler && mParts.appMessageHandler->RegisterHandler(actionId, handler);
 }
 
 void VexaInterfaceImpl::UnRegisterAppMessageHandler(IAppMessageHandler* handler) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   if (mParts.appMessageHandler) mParts.appMessageHandler->UnregisterHandler(handler);
 }
 
 void VexaInterfaceImpl::SendAppBridgeEvent(int eventId, const Text& payload) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   if (!mParts.appMessageHandler) return;
   HostPtr<IAppBridge> bridge = Kor::GetAppBridge();
   bridge.Call(&IAppBridge::SendAppBridgeMessage,
@@ -122,7 +122,7 @@ void VexaInterfaceImpl::SendAppBridgeEvent(int eventId, const Text& payload) {
 }
 
 void VexaInterfaceImpl::OnFileSelected(const Text& callId, const std::vector<SelectedFileInfo>& files) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   if (callId.IsEmpty()) return;
   Log(kLogInfo, "OnFileSelected") << ", jsCallId:" << callId << ", files num:" << files.size();
   Json::Value event;
@@ -146,7 +146,7 @@ void VexaInterfaceImpl::OnFileSelected(const Text& callId, const std::vector<Sel
 }
 
 void VexaInterfaceImpl::GetSelectedFilesByIds(const std::set<Text>& fileIds, std::map<Text, SelectedFileInfo>& files) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   files.clear();
   for (const Text& fileId : fileIds)
     if (auto file = mSelectedFiles.find(fileId); file != mSelectedFiles.end()) files.insert(*file);
@@ -157,7 +157,7 @@ void VexaInterfaceImpl::RemoveSelectedFiles(const std::set<Text>& fileIds) {
 }
 
 bool VexaInterfaceImpl::GetAppInLabByIndex(uint32_t index, VexaLabAppInfo& app, VExaRunningEnv env) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   const bool found = mDataCache && mDataCache->GetLabAppByIndex(static_cast<int32_t>(index), IsMeetingEnv(env), app);
   Log(kLogInfo, "GetAppInLabByIndex") << "appIdx:" << index << ", ret:" << found << ", appId:" << app.appId
                                       << ", enabled:" << app.enable;

@@ -91,7 +91,7 @@ void LogCallBegin(const char* how, const J2CAPIInfo& call, const Text& requestId
 }  // namespace
 
 bool VexaInterfaceImpl::JsSdkCall(const JsSdkCallParam& param, const Text& requestId) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   if (mClosed) return false;
   const size_t size = param.js2cppMessage.GetLength();
   if (param.curUrl.IsEmpty() || size == 0) {

@@ -61,7 +61,7 @@ HostPtr<IVexaServiceUISink> ServiceSinkOf(QuolAppDataCache* dataCache, VExaRunni
 }  // namespace
 
 bool VexaInterfaceImpl::UpdateLobbyContext(const OpenAppParam& param, const Text& requestId) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   if (mClosed || param.appId.IsEmpty()) return false;
   VexaLabAppInfo labApp;
   if (mDataCache && mDataCache->FindLabApp(param.appId, labApp, param.runningEnv) && !labApp.enable) return false;
@@ -99,7 +99,7 @@ void VexaInterfaceImpl::TrackLabAppOpen(const OpenAppParam& param) {
 
 LauncherContextAnswer VexaInterfaceImpl::GetLauncherContextForEnv(VExaRunningEnv env, VexaContext& context,
                                                                   const Text& requestId, bool refresh) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   if (mClosed || !mWebServiceFacade || !mDataCache->IsLauncherContextAvailable(env)) return LauncherContextAnswer::None;
   context = mDataCache->GetEnvLauncherContext(env);
   if (!refresh) return LauncherContextAnswer::AtHand;
@@ -120,7 +120,7 @@ void VexaInterfaceImpl::PumpMsgOnGetLauncherContextDone(const Text& requestId, c
 
 void VexaInterfaceImpl::OnGetAppContextDone(const Text& requestId, VExaRunningEnv env, const VexaContext& context,
                                             int32_t disabled, const Text& meetingToken) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   if (mClosed) return;
   Log(kLogInfo, "OnGetAppContextDone") << ", tempReqId:" << requestId << ", appId:" << context.appId << " env:" << env
                                        << ", purpose:" << context.openPurpose
@@ -193,7 +193,7 @@ void VexaInterfaceImpl::ReopenApp(const Text& appId, VExaRunningEnv env) {
 }
 
 void VexaInterfaceImpl::OnVexaResourceDownloaded(const VexaResourceDownloadInfo& info, bool success) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   if (mClosed || !mDataCache) return;
   for (const VexaResourceDownloadWaiter& waiter : info.waiters) {
     const auto status = mDataCache->CheckLocalVexaResource(info.appId, waiter.runningEnv);

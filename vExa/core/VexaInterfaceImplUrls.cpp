@@ -32,7 +32,7 @@ Text HostArray(const Text& list) {
 }  // namespace
 
 void VexaInterfaceImpl::VerifyUrl(const VerifyUrlInfo& info, uint32_t& state, const Text& requestId) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   Log(kLogInfo, "VerifyUrl") << ",appId:" << info.appId << ",redirectUrl:" << kMasked;
   state = kUrlRefused;
   if (!mWebServiceFacade) return;
@@ -52,7 +52,7 @@ void VexaInterfaceImpl::VerifyUrl(const VerifyUrlInfo& info, uint32_t& state, co
 Text VexaInterfaceImpl::GetPauseMediaScript() { return kPauseMediaScript; }
 
 void VexaInterfaceImpl::GetAllowedDomainList(const Text& appId, std::vector<Text>& domains) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   if (VexaAppListItem app; FindAppRecord(appId, app)) domains = GetPageRights(appId, nullptr).allowedDomains;
 }
 
@@ -65,7 +65,7 @@ bool VexaInterfaceImpl::FindAppRecord(const Text& appId, VexaAppListItem& app) c
 }
 
 void VexaInterfaceImpl::ClearAppStateForEnv(const Text& appId, const Text& webviewId, VExaRunningEnv env) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   if (mDataCache) {
     mDataCache->mHostAppTexts.Erase(appId, env);
     mDataCache->ClearOpenData(appId, env, webviewId);
@@ -80,7 +80,7 @@ int VexaInterfaceImpl::GetWebViewContextMenuSetting() {
 }
 
 bool VexaInterfaceImpl::IsUrlAllowedWithoutOWASP(const Text& appId, VExaRunningEnv, const Text& url) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   VexaAppListItem app;
   if (!FindAppRecord(appId, app)) return false;
   return VexaUtil::IsUrlHostInDomainList({app.globalWhitelistDomains.begin(), app.globalWhitelistDomains.end()}, url);
@@ -102,7 +102,7 @@ bool VexaInterfaceImpl::GetCheckHasSoundScript(Text& script, Text& functionName)
 }
 
 bool VexaInterfaceImpl::GetUnregisterServiceWorkersScript(const Text& appId, Text& script) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   return GetUnregisterServiceWorkersScript(appId, nullptr, script);
 }
 
@@ -118,13 +118,13 @@ bool VexaInterfaceImpl::GetUnregisterServiceWorkersScript(const Text& appId, con
 }
 
 bool VexaInterfaceImpl::IsUrlAllowedForApp(const Text& appId, const Text& url) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   if (IsLauncherAppOfEnv(mDataCache, appId, kMainClientEnv)) return true;
   return VexaUtil::IsUrlHostInDomainList(GetPageRights(appId, nullptr).allowedDomains, url);
 }
 
 bool VexaInterfaceImpl::IsDomainVerificationNeeded(const Text& appId, const Text& webviewId, VExaRunningEnv env) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   if (!mDataCache) return true;
   const VexaRunningAppInfo* running = mRunningApps.Find({appId, env, webviewId});
   if (running && (running->featureOptions & kSkipDomainCheck)) return false;

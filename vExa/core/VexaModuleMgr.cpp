@@ -7,7 +7,7 @@
 #include "vExa/core/DeleteWhenUnused.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/ModuleLock.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/services/ProcessMessages.h"
 #include "vExa/services/VexaServiceHelperConf.h"
@@ -20,7 +20,7 @@ namespace {
 // The helper is stored before it calls the host, so that a thread that asks meanwhile gets the same one.
 template <class Helper, class... Arguments>
 IVexaService* Get(IVexaService*& service, bool create, Arguments... arguments) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   if (service || !create) return service;
   auto* helper = new Helper(arguments...);
   service = helper;
@@ -29,7 +29,7 @@ IVexaService* Get(IVexaService*& service, bool create, Arguments... arguments) {
 }
 
 void Release(IVexaService*& service) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   std::unique_ptr<VexaServiceHelper> helper(static_cast<VexaServiceHelper*>(std::exchange(service, nullptr)));
   if (!helper) return;
   helper->Retire();
@@ -66,8 +66,8 @@ void VexaModuleMgr::ReleasePhoneService() { Release(mPhoneService); }
 void VexaModuleMgr::ReleaseContactCenterService() { Release(mContactCenterService); }
 
 IVexaCommonInterface* VexaModuleMgr::GetVexaCommonApi(bool create) {
-  ModuleLock::Hold door;
-  if (!mCommonApi && create) mCommonApi = VexaInterfaceImpl::GetInstance();
+  ModuleLock::Hold hold;
+  if (!mCommonApi && create) mCommonApi = Core();
   return mCommonApi;
 }
 
@@ -77,35 +77,35 @@ IVexaCommon* VexaModuleMgr::GetVexaCommon() {
 }
 
 IVexaJSRegister* VexaModuleMgr::GetJsSdkHandlerRegister() {
-  ModuleLock::Hold door;
-  return VexaInterfaceImpl::GetInstance()->GetJSRegister();
+  ModuleLock::Hold hold;
+  return Core()->GetJSRegister();
 }
 
 void VexaModuleMgr::SetConfAppDelegate(IConfAppDelegate* delegate) {
-  ModuleLock::Hold door;
-  VexaInterfaceImpl::GetInstance()->SetConfAppDelegate(delegate);
+  ModuleLock::Hold hold;
+  Core()->SetConfAppDelegate(delegate);
 }
 
 void VexaModuleMgr::SetPtAppDelegate(IPtAppDelegate* delegate) {
-  ModuleLock::Hold door;
-  VexaInterfaceImpl::GetInstance()->SetPtAppDelegate(delegate);
+  ModuleLock::Hold hold;
+  Core()->SetPtAppDelegate(delegate);
 }
 
 void VexaModuleMgr::SetVexaWebviewDelegate(IVexaWebviewDelegate* delegate) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   Log(kLogInfo, "SetVexaWebviewDelegate") << ", pWebviewDelegate:" << delegate;
   VexaInterfaceImplV2::GetInstance().SetVexaWebviewDelegate(delegate);
 }
 
 void VexaModuleMgr::SignOff() {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   for (IVexaService* VexaModuleMgr::*service :
        {&VexaModuleMgr::mPtService, &VexaModuleMgr::mPhoneService, &VexaModuleMgr::mContactCenterService})
     if (this->*service) (this->*service)->SignOff();
   if (mConfService)
-    VexaInterfaceImpl::GetInstance()->ForgetUserOfMeeting();
+    Core()->ForgetUserOfMeeting();
   else if (!mPtService && !mPhoneService && !mContactCenterService)  // the client has released them first
-    VexaInterfaceImpl::GetInstance()->SignOff();
+    Core()->SignOff();
 }
 
 void VexaModuleMgr::ShutDown() {
@@ -115,7 +115,7 @@ void VexaModuleMgr::ShutDown() {
   ReleasePhoneService();
   ReleaseConfService();
   {
-    ModuleLock::Hold door;
+    ModuleLock::Hold hold;
     OnOtherProcessGone();  // whoever waits for it hears so
     if (IWebServiceDelegate* webService = VexaInterfaceImpl::GetWebServiceDelegate()) webService->Uninit();
   }
@@ -123,7 +123,7 @@ void VexaModuleMgr::ShutDown() {
   VexaInterfaceImpl::ShutDown();
   StopTimedTasks();  // threads that were still in the module may have begun more
   if (Kor::GetProcessType() != Kor::kEmbeddedProcess) return;
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   mCommonApi = nullptr;
 }
 

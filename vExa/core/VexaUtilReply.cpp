@@ -4,7 +4,7 @@
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/ModuleLock.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/JsError.h"
 #include "vExa/meeting/IConfAppDelegate.h"
@@ -21,7 +21,7 @@ Text MessageOf(int32_t code, const Text& extraErrMsg, const Text& apiName) {
   if (code == JsError::TooManySpotlights) {
     message.Replace("%d", Kor::IntToString(kMostSpotlights).c_str());
   } else if (code == JsError::TooFewPanelists) {
-    IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+    IConfAppDelegate* meeting = Meeting();
     const int fewest = meeting && meeting->IsWebinar() ? kFewestWebinarPanelists : kFewestPanelists;
     message.Replace("%d", Kor::IntToString(fewest).c_str());
   }

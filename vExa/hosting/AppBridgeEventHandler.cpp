@@ -5,8 +5,8 @@
 #include "platform/WebView.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/ModuleLock.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/NamedTask.h"
-#include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
 #include "vExa/meeting/IConfAppDelegate.h"
@@ -24,7 +24,7 @@ constexpr uint64_t kContactCardsTimeout = 8000;  // ms
 class EventDoor : public TolvaWebView::IEventHandler {
  public:
   void OnEventReceived(const WebViewEventRecord& event) override {
-    ModuleLock::Hold lock;
+    ModuleLock::Hold hold;
     if (target) target->OnEventReceived(event);
   }
 
@@ -47,12 +47,12 @@ bool IsZero(const Json::Value& object, const char* key) {
 
 Text OwnEmail(const Text& requestId) {
   J2CAPIInfo call;
-  VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, call);
+  Core()->GetPendingJsCall(requestId, call);
   if (!IsMeetingEnv(call.runningEnv)) {
-    IPtAppDelegate* client = VexaInterfaceImpl::GetPtAppDelegate();
+    IPtAppDelegate* client = MainClient();
     return client ? client->GetMyEmail() : Text();
   }
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   return meeting ? meeting->GetMyUserInfoText() : Text();
 }
 
@@ -181,7 +181,7 @@ void AppBridgeEventHandler::AddPendingEmailLookup(const Text& requestId, Pending
   // Calls may end without an answer from the main client.
   std::erase_if(mPendingEmailLookups, [](const auto& pending) {
     J2CAPIInfo call;
-    return !VexaInterfaceImpl::GetInstance()->GetPendingJsCall(pending.first, call);
+    return !Core()->GetPendingJsCall(pending.first, call);
   });
   mPendingEmailLookups[requestId] = std::move(lookup);
 }
@@ -190,7 +190,7 @@ void AppBridgeEventHandler::OnEmailQueryStarted(const Json::Value& data) {
   Text requestId, queryId;
   J2CAPIInfo call;
   Read(data, "jsCallId", requestId);
-  if (!VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, call)) return;
+  if (!Core()->GetPendingJsCall(requestId, call)) return;
   if (IsMeetingEnv(call.runningEnv) != mIsConf) return;  // the other helper's
   if (const Json::Value* query = FindMember(data, "result")) Read(*query, "reqId", queryId);
 
@@ -224,7 +224,7 @@ void AppBridgeEventHandler::OnMemberEmails(const Json::Value& data) {
 // --- The e-mail addresses of the meeting's invitees
 
 void AppBridgeEventHandler::HandleGetEmails(uint32_t messageType, const Text& request, bool isFirstAttempt) {
-  IPtAppDelegate* client = VexaInterfaceImpl::GetPtAppDelegate();
+  IPtAppDelegate* client = MainClient();
   Json::Value question;
   if (messageType != static_cast<uint32_t>(ProcessMessage::GetEmails) || !client) return;
   if (!VexaUtil::ParseJsonData(request, question, true)) return;
@@ -244,7 +244,7 @@ void AppBridgeEventHandler::HandleGetEmails(uint32_t messageType, const Text& re
 // False when the caller has to answer now. Otherwise the cards answer, or the time that they may take.
 bool AppBridgeEventHandler::WaitForContactCards(const Text& inviteeRequestId, const Text& request,
                                                 const std::set<Text>& missingJids) {
-  IPtAppDelegate* client = VexaInterfaceImpl::GetPtAppDelegate();
+  IPtAppDelegate* client = MainClient();
   std::shared_ptr<QuolTask> timeout =
       PostNamedTask("CheckGetEmailsTimeoutOnce", kContactCardsTimeout, kOnce, 0, [inviteeRequestId] {
         AppBridgeEventHandler* handler = DoorOf(false).target;

@@ -5,11 +5,10 @@
 
 #include "platform/Guid.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/hosting/WebViews.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelper.h"
 
@@ -153,7 +152,7 @@ bool AppCommonInst::RequestContext(const OpenAppParam& param, std::optional<int3
   for (OpenAppParam* each : {&open.param, &asked}) DropWhatWasOneUsers(*each);
   const OpeningPtr opening = Add(std::make_shared<AppPage>(std::move(open)), refreshType);
   if (Ask(opening, RequestType::AppOpen,
-          [&](const Text& requestId) { return VexaInterfaceImpl::GetInstance()->UpdateLobbyContext(asked, requestId); }))
+          [&](const Text& requestId) { return Core()->UpdateLobbyContext(asked, requestId); }))
     return true;
   std::erase(mOpenings, opening);
   return false;
@@ -170,7 +169,7 @@ bool AppCommonInst::StartOpen(const OpeningPtr& opening) {
   AppOpen open = opening->page->Open();
   OpenAppParam& param = open.param;
   if (param.openPurpose == kOpenForCollaboration || param.openPurpose == kOpenForPush) {
-    VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(param.runningEnv);
+    VexaServiceHelper* helper = Cache()->GetServiceHelperByEnv(param.runningEnv);
     const uint32_t kind = param.openPurpose == kOpenForCollaboration ? kAttrCollaborate : kAttrPushed;
     return helper && Ask(opening, RequestType::AppOpen,
                          [&](Text requestId) { return helper->LaunchAppInMeeting(param, kind, requestId) != 0; });
@@ -191,8 +190,7 @@ bool AppCommonInst::StartOpen(const OpeningPtr& opening) {
     result.appId = param.appId;
     result.isLocalLoad = 1;
     result.localLoadFailed = 1;
-    VexaInterfaceImpl::GetInstance()->PostTask(
-        [webviewId = mWebviewId, param, result] { Facade().NotifyOpenAppResult(webviewId, param, result); });
+    Core()->PostTask([webviewId = mWebviewId, param, result] { Facade().NotifyOpenAppResult(webviewId, param, result); });
     End(opening);
     return true;
   }
@@ -201,7 +199,7 @@ bool AppCommonInst::StartOpen(const OpeningPtr& opening) {
   opening->page = std::make_shared<AppPage>(open);
   SetTolvaWebViewAppStage(mWebview, kStageOpening);
   return Ask(opening, RequestType::AppOpen,
-             [&](const Text& requestId) { return VexaInterfaceImpl::GetInstance()->UpdateLobbyContext(param, requestId); });
+             [&](const Text& requestId) { return Core()->UpdateLobbyContext(param, requestId); });
 }
 
 // The web view reports what came of it, under the index.
@@ -300,21 +298,20 @@ void AppCommonInst::ReportOpen(const AppOpen& open, const VexaContext& context) 
   const int32_t purpose = context.openPurpose;
   const bool needsInstall = !context.installUrl.IsEmpty() && context.launchMode == kLaunchModeInClientInstall;
   if (needsInstall && purpose != kOpenByDeepLink && purpose != kOpenById && !IsContextRefresh(purpose))
-    VexaInterfaceImpl::GetInstance()->PumpMsg_InstallApp(
-        {open.param.appId, context.launchMode, context.installUrl, {}, {}, {}, mWebviewId});
+    Core()->PumpMsg_InstallApp({open.param.appId, context.launchMode, context.installUrl, {}, {}, {}, mWebviewId});
 
   const OpenAppResult result = VexaInterfaceImplV2::FillOpenAppResult(context);
   const bool hasHomeUrl = !context.homeUrl.IsEmpty();
   SetTolvaWebViewAppStage(mWebview, result.bSuccess && hasHomeUrl ? kStagePage : kStageNoPage);
   if (open.labIndex >= 0)
     VexaUtil::TrackingLocalAppEvents({kLocalAppOpened, open.labIndex, hasHomeUrl, context.errorCode, mWebviewId});
-  VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(open.param.runningEnv);
+  VexaServiceHelper* helper = Cache()->GetServiceHelperByEnv(open.param.runningEnv);
   if (result.bSuccess && result.isLocalLoad && helper) helper->GetVexaStaticResource(result.appId, 0);
   TellSink(std::make_shared<AppPage>(open, context), &IVexaSink::OnAppOpen, result);
 }
 
 void AppCommonInst::TellServiceHelper(VExaRunningEnv env, const VexaContext& context, int32_t formerMode) {
-  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  QuolAppDataCache* cache = Cache();
   VexaServiceHelper* helper = cache->GetServiceHelperByEnv(env);
   if (!helper || helper->GetVExaRunningEnv() != env) return;
   const bool isRefresh = IsContextRefresh(context.openPurpose);
@@ -348,7 +345,7 @@ void AppCommonInst::OnOpenHybridApp(const TolvaHybridOpenResult& opened) {
     if (opening) opening->page = page;
     NoticeNextPage();
     mLoad = {page, {}, mWebview.Call(&ITolvaWebView::GetUrl)};
-    VexaInterfaceImpl::GetInstance()->UpdateLocalAppVexaInfo(opened.appId, page->RunningEnv());
+    Core()->UpdateLocalAppVexaInfo(opened.appId, page->RunningEnv());
     result.bSuccess = 1;
     result.isBetaApp = 1;
     result.isLocalLoad = opened.loadKind == TolvaHybridOpenResult::kFromLocalResources;
@@ -389,7 +386,7 @@ bool AppCommonInst::RefreshApp(int32_t type, const Text& openParamJson) {
   AppOpen open = PageToReload()->Open();
   DropWhatWasOneUsers(open.param);
   const VExaRunningEnv env = open.param.runningEnv;
-  if (IsLauncherAppOfEnv(QuolAppDataCache::GetInstance(), open.param.appId, env)) return RefreshLauncher(open, type);
+  if (IsLauncherAppOfEnv(Cache(), open.param.appId, env)) return RefreshLauncher(open, type);
 
   if (open.labIndex >= 0) {
     VexaLabAppInfo lab;
@@ -402,8 +399,7 @@ bool AppCommonInst::RefreshApp(int32_t type, const Text& openParamJson) {
     if (IsMeetingEnv(env)) {
       HostPtr<IVexaServiceUISink> host = Facade().GetRenderingContextHandler(env);
       if (host.Call(&IVexaServiceUISink::CanOpenAgain, open.param, mWebviewId)) param.openPurpose = kOpenForCollaboration;
-      if (open.param.openPurpose == kOpenForPush && QuolAppDataCache::GetInstance()->IsWebinarAttendee())
-        param.openPurpose = kOpenForPush;
+      if (open.param.openPurpose == kOpenForPush && Cache()->IsWebinarAttendee()) param.openPurpose = kOpenForPush;
     }
   }
   return OpenApp(std::move(param), type);
@@ -413,7 +409,7 @@ bool AppCommonInst::ReloadApp(int32_t type) { return !PageToReload()->IsNobodys(
 
 void AppCommonInst::OnRecycled() {
   ForgetLauncherHeaders();
-  VexaInterfaceImpl::GetInstance()->GetRunningApps().RemoveByWebviewId(mWebviewId);
+  Core()->GetRunningApps().RemoveByWebviewId(mWebviewId);
 }
 
 void AppCommonInst::OnReportedClosed(const Text& appId) {

@@ -2,11 +2,10 @@
 #include <algorithm>
 
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/hosting/AppCommonInst.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/hosting/WebViews.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/VexaServiceHelper.h"
 
 namespace quol_apps {
@@ -18,11 +17,10 @@ bool AppCommonInst::AskForLauncherHeaders(const OpeningPtr& opening, const Text&
   opening->url = url;
   VexaContext context;
   auto answer = LauncherContextAnswer::None;
-  const bool follows =
-      mWebview && Ask(opening, RequestType::LauncherOpen, [&](const Text& requestId) {
-        answer = VexaInterfaceImpl::GetInstance()->GetLauncherContextForEnv(page->RunningEnv(), context, requestId, true);
-        return answer == LauncherContextAnswer::Follows;
-      });
+  const bool follows = mWebview && Ask(opening, RequestType::LauncherOpen, [&](const Text& requestId) {
+                         answer = Core()->GetLauncherContextForEnv(page->RunningEnv(), context, requestId, true);
+                         return answer == LauncherContextAnswer::Follows;
+                       });
   Log(kLogInfo, "GetVexaLauncherHeaderForUrlNavigate") << ", launcherReqId:" << (follows ? opening->requestId : Text());
   if (answer == LauncherContextAnswer::AtHand) SetLauncherHeaders(context.headers, page->RunningEnv());
   return follows;
@@ -45,7 +43,7 @@ bool AppCommonInst::ReplaceLauncherNavigation(const Text& url, const Text& newUr
     return false;
   }
   opening->loadedBy = LoadedBy::Client;
-  VexaInterfaceImpl::GetInstance()->PumpMsg_NavigateLauncherUrl(mWebviewId, newUrl);
+  Core()->PumpMsg_NavigateLauncherUrl(mWebviewId, newUrl);
   return true;
 }
 
@@ -63,7 +61,7 @@ void AppCommonInst::SetLauncherHeaders(const std::map<Text, Text>& headers, std:
 
 bool AppCommonInst::OpenLauncher(const OpenLauncherParam& param) {
   Log(kLogInfo, "OpenLauncher") << ", Start, runningEnv:" << param.runningEnv << ", purpose:" << param.purpose;
-  const Text launcherId = QuolAppDataCache::GetInstance()->GetLauncherAppId(param.runningEnv);
+  const Text launcherId = Cache()->GetLauncherAppId(param.runningEnv);
   // How another app was opened, its route among it, is not for the launcher.
   AppOpen open = launcherId == AppId() ? Occupant()->Open() : AppOpen{.firstOpen = FirstOpen()};
   open.param.appId = launcherId;
@@ -78,23 +76,21 @@ bool AppCommonInst::OpenLauncher(const OpenLauncherParam& param) {
 
 bool AppCommonInst::AskForLocalLauncher(const OpeningPtr& opening) {
   const OpenLauncherParam param = opening->page->Open().launcherParam;
-  return Ask(opening, RequestType::LauncherOpen, [&](const Text& requestId) {
-    return VexaInterfaceImpl::GetInstance()->CheckLauncherSupportStaticResource(param, requestId);
-  });
+  return Ask(opening, RequestType::LauncherOpen,
+             [&](const Text& requestId) { return Core()->CheckLauncherSupportStaticResource(param, requestId); });
 }
 
 namespace {
 
 // Where the launcher's page is; `context` is the launcher's own.
 Text LauncherTargetUrl(const OpenLauncherParam& param, const VexaContext& context) {
-  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  QuolAppDataCache* cache = Cache();
   const VExaRunningEnv env = param.runningEnv;
   switch (param.purpose) {
     case kLauncherAppPage: {
       // Only the address is the app's: the page stays the launcher's, and speaks for it.
       VexaContext page;
-      if (!param.appId.IsEmpty())
-        VexaInterfaceImpl::GetInstance()->PrepareLauncherContext(env, param.appId, page, Text(), false);
+      if (!param.appId.IsEmpty()) Core()->PrepareLauncherContext(env, param.appId, page, Text(), false);
       return page.homeUrl;
     }
     case kLauncherDiscover:
@@ -118,8 +114,7 @@ bool AppCommonInst::OpenLauncherRemote(const OpeningPtr& opening) {
   const AppOpen open = opening->page->Open();
   const OpenLauncherParam& param = open.launcherParam;
   VexaContext context;
-  if (VexaInterfaceImpl::GetInstance()->GetLauncherContextForEnv(param.runningEnv, context, Text(), false) ==
-      LauncherContextAnswer::None) {
+  if (Core()->GetLauncherContextForEnv(param.runningEnv, context, Text(), false) == LauncherContextAnswer::None) {
     Log(kLogInfo, "OpenLauncherRemote") << ", cannot get launcher context";
     return false;
   }
@@ -165,7 +160,7 @@ bool AppCommonInst::SendUserActionToLauncher(const OpeningPtr& opening) {
     action = {Text(), kBackToDiscover};
   else
     return false;
-  VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(page->RunningEnv());
+  VexaServiceHelper* helper = Cache()->GetServiceHelperByEnv(page->RunningEnv());
   if (!helper) return false;
 
   // Its web view may show a page for an installation, or another site, that would not know what to do.
@@ -179,8 +174,7 @@ bool AppCommonInst::SendUserActionToLauncher(const OpeningPtr& opening) {
   } else {
     const Text data = helper->ComposeUserActionJson(action.appId, FindUserActionCode(action.action));
     isTold = isThere && TriggerJsEventToApp(Target(), "onUserAction", data);
-    if (!isTold)
-      QuolAppDataCache::GetInstance()->SavePendingJsEvent(page->AppId(), page->RunningEnv(), "onUserAction", data);
+    if (!isTold) Cache()->SavePendingJsEvent(page->AppId(), page->RunningEnv(), "onUserAction", data);
   }
   if (isTold) {
     EndOlder(opening);

@@ -6,13 +6,12 @@
 #include "platform/LocalPageUrl.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/AppCommonInst.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/hosting/WebViews.h"
 #include "vExa/launcher/OpenData.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 
 namespace quol_apps {
 
@@ -210,8 +209,7 @@ void AppCommonInst::OnLoadEnds(const Text& url, bool hasFailed) {
   NoticeNextPage();  // a document that is there has not failed, whatever is missing of it
   const bool isEmpty = IsBlank(mWebview.Call(&ITolvaWebView::GetUrl));
   // Events wait until the page is there again. What the client's own has configured ends with that.
-  if (hasFailed && isEmpty && !mShown->IsNobodys())
-    VexaInterfaceImpl::GetInstance()->GetRunningApps().RemoveByWebviewId(mWebviewId);
+  if (hasFailed && isEmpty && !mShown->IsNobodys()) Core()->GetRunningApps().RemoveByWebviewId(mWebviewId);
   if (!mLoad.page || !AppPage::IsSameDocument(url, mLoad.url)) return;
   if (!hasFailed) return Show(PagePtr(mLoad.page));
   if (const OpeningPtr failed = FindOf(mLoad.page)) {
@@ -279,7 +277,7 @@ void AppCommonInst::ReloadPage(const OpeningPtr& opening) {
 }
 
 TolvaLocalLoadParam AppCommonInst::ComposeLocalLoadParam(const AppPage& page) const {
-  const QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  const QuolAppDataCache* cache = Cache();
   const VexaContext& context = page.Context();
   const OpenAppParam& open = page.Open().param;
   TolvaLocalLoadParam param;
@@ -325,7 +323,7 @@ void AppCommonInst::TriggerOpenLinkEvent(const Text& url, const Text& type) {
   Json::Value data;
   data["url"] = ToJson(url);
   if (!type.IsEmpty()) data["type"] = ToJson(type);
-  VexaInterfaceImpl::GetInstance()->TriggerJsEventToAnApp(Target(), "qxOnOpenLink", VexaUtil::JsonToString(data));
+  Core()->TriggerJsEventToAnApp(Target(), "qxOnOpenLink", VexaUtil::JsonToString(data));
 }
 
 void AppCommonInst::Log403ErrorToDevToolsConsole(const Text& url) {

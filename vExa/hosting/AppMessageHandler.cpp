@@ -4,7 +4,7 @@
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/ModuleLock.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/DesktopLinkNames.h"
 #include "vExa/hosting/IAppMessageHandler.h"
@@ -20,7 +20,7 @@ namespace {
 class ActionDoor : public TolvaWebView::IActionHandler {
  public:
   int32_t OnActionReceived(const AppBridgeActionRecord& action, const Text& callId) override {
-    ModuleLock::Hold lock;
+    ModuleLock::Hold hold;
     return target ? target->OnActionReceived(action, callId) : 0;
   }
 
@@ -74,12 +74,12 @@ int32_t SendMessageToOtherApp(const Action& action) {
 }
 
 int32_t JoinSpot(const Action& action) {
-  IPtAppDelegate* client = VexaInterfaceImpl::GetPtAppDelegate();
+  IPtAppDelegate* client = MainClient();
   return client ? client->JoinSpot(action.Param("spotId"), action.Param("webData")) : 0;
 }
 
 int32_t JoinHuddle(const Action& action) {
-  IPtAppDelegate* client = VexaInterfaceImpl::GetPtAppDelegate();
+  IPtAppDelegate* client = MainClient();
   return client ? client->JoinHuddleByChannel(action.Param("channelId"), action.Param("webData")) : 0;
 }
 
@@ -120,7 +120,7 @@ int32_t DownloadAppIcon(const Action& action) {
 }
 
 int32_t SetHuddleActiveAlertGroup(const Action& action) {
-  IPtAppDelegate* client = VexaInterfaceImpl::GetPtAppDelegate();
+  IPtAppDelegate* client = MainClient();
   Text channelId;
   bool notify = false;
   const bool isRead = Read(action.params, "channelId", channelId) && Read(action.params, "notifyWhenActive", notify);
@@ -130,7 +130,7 @@ int32_t SetHuddleActiveAlertGroup(const Action& action) {
 }
 
 int32_t GetChannelsHuddleInfo(const Action& action) {
-  IPtAppDelegate* client = VexaInterfaceImpl::GetPtAppDelegate();
+  IPtAppDelegate* client = MainClient();
   std::vector<Text> channelIds;
   if (!client || !Read(action.params, "channelIds", channelIds)) {
     action.Answer(kEvGetChannelsHuddleInfo, {}, 0);

@@ -6,10 +6,9 @@
 #include <filesystem>
 
 #include "platform/UrlTools.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 
 namespace quol_apps {
 namespace {
@@ -59,9 +58,7 @@ AppPage::AppPage(AppOpen open, VexaContext context) : mOpen(std::move(open)), mC
   mOpen.param.openData = mContext.openData;  // an open that refreshes this page begins with these parameters
 }
 
-bool AppPage::IsLauncherApp() const {
-  return !IsNobodys() && IsLauncherAppOfEnv(QuolAppDataCache::GetInstance(), AppId(), RunningEnv());
-}
+bool AppPage::IsLauncherApp() const { return !IsNobodys() && IsLauncherAppOfEnv(Cache(), AppId(), RunningEnv()); }
 
 bool AppPage::IsLabApp18() const {
   VexaLabAppInfo lab;
@@ -83,8 +80,7 @@ bool AppPage::IsOwnAddress(const Text& url) const {
   if (IsNobodys() || mContext.IsErrorPage()) return false;  // what the marketplace shows instead
   if (IsSameHostAsApp(url) || IsAtLocalOrigin(url, mLocalUrl)) return true;
   if (!IsLauncherApp()) return IsAtSite(url);
-  if (VexaUtil::SameHttpsHost(url, QuolAppDataCache::GetInstance()->GetEnvLauncherContext(RunningEnv()).homeUrl))
-    return true;
+  if (VexaUtil::SameHttpsHost(url, Cache()->GetEnvLauncherContext(RunningEnv()).homeUrl)) return true;
   const Text domain = VexaUtil::GetServiceDomain();
   return VexaUtil::IsUrlHostInDomainList({domain, "*." + domain}, url);
 }
@@ -93,18 +89,18 @@ bool AppPage::IsAtSite(const Text& url) const {
   const Text site = SiteOf(mOpen.isHybrid ? mLocalUrl : mContext.homeUrl);
   if (site.IsEmpty() || site != SiteOf(url)) return false;
   if (mOpen.isHybrid) return true;  // the client's own app, of which no context lists the hosts
-  const std::vector<Text> listed = VexaInterfaceImpl::GetInstance()->GetPageRights(AppId(), &mContext).allowedDomains;
+  const std::vector<Text> listed = Core()->GetPageRights(AppId(), &mContext).allowedDomains;
   return std::ranges::count(listed, Text("*")) || VexaUtil::IsUrlHostInDomainList(listed, url);
 }
 
 bool AppPage::IsWindowOpenAllowed() const {
-  const VexaAppFeatureInfo* features = QuolAppDataCache::GetInstance()->mAppFeatures.Find(AppId(), RunningEnv());
+  const VexaAppFeatureInfo* features = Cache()->mAppFeatures.Find(AppId(), RunningEnv());
   return features && (features->featureOption & kMayOpenWindows);
 }
 
 std::vector<Text> AppPage::GetAllowedDomainsForApp() const {
   if (mOpen.param.isAllowWhiteList || IsLauncherApp() || mContext.IsErrorPage()) return {"*"};
-  std::vector<Text> domains = VexaInterfaceImpl::GetInstance()->GetPageRights(AppId(), &mContext).allowedDomains;
+  std::vector<Text> domains = Core()->GetPageRights(AppId(), &mContext).allowedDomains;
   if (std::ranges::count(domains, Text("*"))) return {"*"};
   return domains;
 }
@@ -117,7 +113,7 @@ void AppPage::ComposeNavigationDomainList(const Text& webviewId, std::vector<Tex
     isAllowList = false;
     return;
   }
-  if (VexaInterfaceImpl::GetInstance()->IsDomainVerificationNeeded(AppId(), webviewId, RunningEnv())) return;
+  if (Core()->IsDomainVerificationNeeded(AppId(), webviewId, RunningEnv())) return;
 
   // An app that needs no verification may show every host but the service's own, unless these are on its list.
   const Text own = VexaUtil::GetServiceDomain();

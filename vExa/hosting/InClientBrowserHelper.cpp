@@ -6,7 +6,7 @@
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/ModuleLock.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/AppCommonInst.h"
 #include "vExa/hosting/AppPage.h"
@@ -14,7 +14,6 @@
 #include "vExa/hosting/WebViews.h"
 #include "vExa/jssdk/ApiRecords.h"
 #include "vExa/jssdk/JsError.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 
 namespace quol_apps {
 namespace {
@@ -112,11 +111,11 @@ void InClientBrowserHelper::EndSession(const Text& webviewId, const Json::Value&
   Session* session = FindSession(webviewId);
   if (!session) return;
   if (const auto opener = std::exchange(session->opener, std::nullopt))
-    VexaInterfaceImpl::GetInstance()->TriggerJsEventToAsker(*opener, "onUrlSessionClosed", VexaUtil::JsonToString(how));
+    Core()->TriggerJsEventToAsker(*opener, "onUrlSessionClosed", VexaUtil::JsonToString(how));
 }
 
 void InClientBrowserHelper::OnTolvaWebViewInstDestroyed(ITolvaWebView* webview) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   if (!webview) return;
   Json::Value how;
   how["endBy"] = "user";
@@ -127,7 +126,7 @@ void InClientBrowserHelper::OnTolvaWebViewInstDestroyed(ITolvaWebView* webview) 
 
 // The marketplace has allowed the window's first address; from there the user may go anywhere.
 void InClientBrowserHelper::OnNavigateStart(ITolvaWebView* webview, const Text&, int32_t& allowState, Text&, bool& handled) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   if (!webview) return;
   LogNavigation("OnNavigateStart", webview);
   allowState = kNavigateAllow;
@@ -136,7 +135,7 @@ void InClientBrowserHelper::OnNavigateStart(ITolvaWebView* webview, const Text&,
 
 void InClientBrowserHelper::OnIframeNavigateStart(ITolvaWebView* webview, const Text&, int32_t& allowState, Text&,
                                                   bool& handled) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   if (!webview) return;
   LogNavigation("OnIframeNavigateStart", webview);
   allowState = kNavigateAllow;
@@ -144,12 +143,12 @@ void InClientBrowserHelper::OnIframeNavigateStart(ITolvaWebView* webview, const 
 }
 
 void InClientBrowserHelper::OnNavigateFinish(ITolvaWebView* webview, const Text&, int32_t, int32_t) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   if (webview) LogNavigation("OnNavigateFinish", webview);
 }
 
 void InClientBrowserHelper::OnRecvWebMessage(ITolvaWebView* webview, const Text& message, bool& handled) {
-  ModuleLock::Hold door;
+  ModuleLock::Hold hold;
   if (!webview) return;
   handled = true;
   const Text webviewId = IdOfReportingWebView(webview);
@@ -162,7 +161,7 @@ void InClientBrowserHelper::OnRecvWebMessage(ITolvaWebView* webview, const Text&
     Log(kLogFailure, "OnRecvWebMessage") << "JS message size too big. size=" << message.GetLength();
     return;
   }
-  VexaInterfaceImpl::GetInstance()->PostTask([=, this] {
+  Core()->PostTask([=, this] {
     if (Session* session = FindSession(webviewId)) session->isLongUnread = false;
     HandleMessage(webviewId, shownUrl, message);
   });

@@ -4,12 +4,11 @@
 #include "platform/HostContext.h"
 #include "vExa/core/EndRecord.h"
 #include "vExa/core/Log.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/NamedTask.h"
-#include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/InClientBrowserHelper.h"
 #include "vExa/hosting/WebViews.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/IVexaServiceGlobalSink.h"
 
@@ -22,7 +21,7 @@ constexpr uint64_t kInitDelayMs = 50;
 
 VexaInterfaceImplV2& VexaInterfaceImplV2::GetInstance() {
   static VexaInterfaceImplV2* facade = nullptr;
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   if (!facade) {
     facade = new VexaInterfaceImplV2;
     facade->Init();
@@ -36,13 +35,13 @@ void VexaInterfaceImplV2::Init() {
 }
 
 void VexaInterfaceImplV2::OnInitTask() {
-  IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
+  IPtAppDelegate* mainClient = MainClient();
   if (!mainClient || !mainClient->IsLoggedIn()) return;
   Log(kLogInfo, "operator()") << "login";
   if (mHoverAppState == HoverAppState::NotRequested) RequestHoverApps(kMainClientEnv);
   if (std::exchange(mLauncherTokenDone, true) || Kor::GetProcessType() != Kor::kMainClientProcess) return;
 
-  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  QuolAppDataCache* cache = Cache();
   const VexaUserRecordPtr record = cache->GetUserRecord(kMainClientEnv);
   if (record->launcherAppId.IsEmpty() || record->launcherAppToken.IsEmpty()) return;
   VexaAppTokenInfo token;
@@ -74,7 +73,7 @@ std::vector<std::shared_ptr<AppCommonInst>> VexaInterfaceImplV2::GetAppCommonIns
 }
 
 bool VexaInterfaceImplV2::HasAppCommonInst(const Text& webviewId) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   return mAppInsts.contains(webviewId);
 }
 
@@ -106,7 +105,7 @@ void VexaInterfaceImplV2::RemoveAppCommonInst(const Text& webviewId) {
 }
 
 bool VexaInterfaceImplV2::OpenApp(const Text& webviewId, const OpenAppParam& param, IVexaSink* sink) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   Log(kLogInfo, "OpenApp") << ", webviewId=" << webviewId << ", appId=" << param.appId << ", env=" << param.runningEnv
                            << ", appSink=" << sink;
   const HostPtr<ITolvaWebView> webview = GetTolvaWebViewById(webviewId);
@@ -124,7 +123,7 @@ bool VexaInterfaceImplV2::OpenApp(const Text& webviewId, const OpenAppParam& par
 }
 
 bool VexaInterfaceImplV2::OpenAppLauncher(const Text& webviewId, const OpenLauncherParam& param, IVexaSink* sink) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   Log(kLogInfo, "OpenAppLauncher") << ", webviewId=" << webviewId << ", purpose=" << param.purpose
                                    << ", env=" << param.runningEnv << ", appSink=" << sink;
   const HostPtr<ITolvaWebView> webview = GetTolvaWebViewById(webviewId);
@@ -160,14 +159,14 @@ void VexaInterfaceImplV2::OpenAppByContext(const Text& webviewId, const OpenAppP
 }
 
 bool VexaInterfaceImplV2::RefreshApp(const Text& webviewId, int32_t type, const Text& openParamJson) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   Log(kLogInfo, "RefreshApp") << ", webviewGuid:" << webviewId << ", type:" << type;
   auto instance = GetAppCommonInst(webviewId);
   return instance && instance->RefreshApp(type, openParamJson);
 }
 
 void VexaInterfaceImplV2::UpdateAppSink(const Text& webviewId, IVexaSink* sink) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   for (auto& [comingWebviewId, comingSink] : mComingSinks)
     if (comingWebviewId == webviewId) comingSink = sink;
   if (auto instance = GetAppCommonInst(webviewId)) return instance->SetSink(sink);
@@ -175,7 +174,7 @@ void VexaInterfaceImplV2::UpdateAppSink(const Text& webviewId, IVexaSink* sink) 
 }
 
 void VexaInterfaceImplV2::ClearAppCommonInst(const Text& webviewId) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   Log(kLogInfo, "ClearAppCommonInst") << ", webviewGuid:" << webviewId;
   auto instance = GetAppCommonInst(webviewId);
   if (!instance) return;
@@ -188,7 +187,7 @@ void VexaInterfaceImplV2::ClearAppCommonInst(const Text& webviewId) {
 }
 
 Text VexaInterfaceImplV2::GetOpenAppPayloadJson(const Text& webviewId) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   auto instance = GetAppCommonInst(webviewId);
   const Text payload = instance ? instance->OpenedPage()->Open().param.openAppPayloadJson : Text();
   Log(kLogInfo, "GetOpenAppPayloadJson") << " webviewId:" << webviewId << " payload:" << LengthForLog(payload);
@@ -198,8 +197,8 @@ Text VexaInterfaceImplV2::GetOpenAppPayloadJson(const Text& webviewId) {
 // --- opens before there is a web view
 
 bool VexaInterfaceImplV2::PreOpenApp(const OpenAppParam& param, IVexaServiceGlobalSink* sink, Text& requestId) {
-  ModuleLock::Hold lock;
-  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+  ModuleLock::Hold hold;
+  VexaInterfaceImpl* core = Core();
   const VExaRunningEnv env = param.runningEnv;
   const Text id = Kor::KorGUID().ToText();
   // The host may hear of the answer before this call returns, so it has to know the id.
@@ -229,7 +228,7 @@ void VexaInterfaceImplV2::ForgetPreOpen(const Text& requestId) {
 }
 
 void VexaInterfaceImplV2::RemoveVexaGlobalSink(IVexaServiceGlobalSink* sink) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   mGivenGlobalSinks.Remove(sink);
   auto removed = mGlobalSinks.extract(sink);
   if (removed.empty()) return;
@@ -291,7 +290,7 @@ bool VexaInterfaceImplV2::IsGivenUp(const Text& requestId) {
 
 bool VexaInterfaceImplV2::CallFromPage(const JsSdkCallParam& call, RequestType type, const Text& requestId) {
   RecordReqId(type, requestId, call.webviewId);
-  if (VexaInterfaceImpl::GetInstance()->JsSdkCall(call, requestId)) return true;
+  if (Core()->JsSdkCall(call, requestId)) return true;
   ForgetJsCall(requestId);
   return false;
 }
@@ -315,7 +314,7 @@ bool VexaInterfaceImplV2::IsClientsOwn(const AppPage& page, const Text& webviewI
 }
 
 bool VexaInterfaceImplV2::HandleNonAppWebMessage(const Text& webviewId, const Text& message, VExaRunningEnv env) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   Log(kLogInfo, "HandleNonAppWebMessage") << ", webviewGuid:" << webviewId << ", message:" << LengthForLog(message)
                                           << ", runningEnv:" << env;
   Text url;
@@ -342,7 +341,7 @@ void VexaInterfaceImplV2::NoteClientsPage(const Text& webviewId, const Text& url
 }
 
 bool VexaInterfaceImplV2::JsSdkCall(const JsSdkCallParam& call, Text& requestId) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   if (call.appId.IsEmpty() || call.webviewId.IsEmpty()) return false;
   const Text webviewId = call.webviewId, id = Kor::KorGUID().ToText();
   // The app may stand in a frame of the client's page.
@@ -357,38 +356,38 @@ bool VexaInterfaceImplV2::JsSdkCall(const JsSdkCallParam& call, Text& requestId)
 // --- what the core answers for the host
 
 bool VexaInterfaceImplV2::ExtractVexaMtgParam(const std::map<Text, Text>& params, int32_t linkKind) {
-  ModuleLock::Hold lock;
-  return VexaInterfaceImpl::GetInstance()->ExtractVexaMtgParam(params, linkKind) != 0;
+  ModuleLock::Hold hold;
+  return Core()->ExtractVexaMtgParam(params, linkKind) != 0;
 }
 
 void VexaInterfaceImplV2::OnGetMyMeetingUserToken(const Text& token, int32_t result, uint32_t tokenRequestNumber) {
-  ModuleLock::Hold lock;
-  VexaInterfaceImpl::GetInstance()->OnGetMyMeetingUserToken(token, result, tokenRequestNumber);
+  ModuleLock::Hold hold;
+  Core()->OnGetMyMeetingUserToken(token, result, tokenRequestNumber);
 }
 
 void VexaInterfaceImplV2::OnFileSelected(const Text& jsCallId, const std::vector<SelectedFileInfo>& files) {
-  ModuleLock::Hold lock;
-  VexaInterfaceImpl::GetInstance()->OnFileSelected(jsCallId, files);
+  ModuleLock::Hold hold;
+  Core()->OnFileSelected(jsCallId, files);
 }
 
 void VexaInterfaceImplV2::GetSelectedFilesByIds(const std::set<Text>& fileIds, std::map<Text, SelectedFileInfo>& files) {
-  ModuleLock::Hold lock;
-  VexaInterfaceImpl::GetInstance()->GetSelectedFilesByIds(fileIds, files);
+  ModuleLock::Hold hold;
+  Core()->GetSelectedFilesByIds(fileIds, files);
 }
 
 bool VexaInterfaceImplV2::IsUrlAllowedWithoutOWASP(const Text& appId, VExaRunningEnv env, const Text& url) {
-  ModuleLock::Hold lock;
-  return VexaInterfaceImpl::GetInstance()->IsUrlAllowedWithoutOWASP(appId, env, url);
+  ModuleLock::Hold hold;
+  return Core()->IsUrlAllowedWithoutOWASP(appId, env, url);
 }
 
 bool VexaInterfaceImplV2::CheckUrlByAllowedDomains(const Text& appId, const Text& url) {
-  ModuleLock::Hold lock;
-  return VexaInterfaceImpl::GetInstance()->IsUrlAllowedForApp(appId, url);
+  ModuleLock::Hold hold;
+  return Core()->IsUrlAllowedForApp(appId, url);
 }
 
 void VexaInterfaceImplV2::RemoveRunningAppInfo(const Text& appId, const Text& webviewId, VExaRunningEnv env) {
-  ModuleLock::Hold lock;
-  VexaInterfaceImpl::GetInstance()->RemoveRunningAppInfo(appId, webviewId, env);
+  ModuleLock::Hold hold;
+  Core()->RemoveRunningAppInfo(appId, webviewId, env);
 }
 
 }  // namespace quol_apps

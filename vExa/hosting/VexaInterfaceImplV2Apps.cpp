@@ -2,11 +2,10 @@
 #include "platform/HostContext.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/hosting/WebViews.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/ProcessMessages.h"
 #include "vExa/webservice/QuolAppWebService.h"
@@ -33,7 +32,7 @@ bool VexaInterfaceImplV2::IsAtOwnAddress(const Text& appId, const Text& webviewI
   QuolAppWebService::GetInstance()->GetCachedAppListItem(appId, app);
   const auto isLabAppsHome = [&](VExaRunningEnv env) {
     VexaLabAppInfo lab;
-    return QuolAppDataCache::GetInstance()->FindLabApp(appId, lab, env) && VexaUtil::SameHttpsHost(url, lab.homeUrl);
+    return Cache()->FindLabApp(appId, lab, env) && VexaUtil::SameHttpsHost(url, lab.homeUrl);
   };
   return VexaUtil::SameHttpsHost(url, app.homeUrl) || std::ranges::any_of(kOwnLauncherTokenEnvs, isLabAppsHome);
 }
@@ -74,7 +73,7 @@ void VexaInterfaceImplV2::NotifyOpenAppResult(const Text& webviewId, const OpenA
 }
 
 bool VexaInterfaceImplV2::IsInternalAppInst(const Text& webviewId) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   Log(kLogInfo, "IsInternalAppInst") << ", webviewGuid:" << webviewId;
   auto instance = GetAppCommonInst(webviewId);
   if (!instance) return false;
@@ -88,7 +87,7 @@ bool VexaInterfaceImplV2::IsInternalAppInst(const Text& webviewId) {
 
 bool VexaInterfaceImplV2::IsOldLayersCefWebview(const Text& webviewId) const {
   if (webviewId.IsEmpty()) return false;
-  const auto& rendered = QuolAppDataCache::GetInstance()->mRenderedApps;
+  const auto& rendered = Cache()->mRenderedApps;
   const bool isLayersView = std::ranges::any_of(rendered, [&](const auto& entry) {
     return entry.second.mode == RenderingMode::Camera && entry.second.webviewId == webviewId;
   });
@@ -100,13 +99,13 @@ bool VexaInterfaceImplV2::IsOldLayersCefWebview(const Text& webviewId) const {
 // --- lab apps and local loading
 
 Text VexaInterfaceImplV2::GetLauncherAppId(VExaRunningEnv env) {
-  ModuleLock::Hold lock;
-  return QuolAppDataCache::GetInstance()->GetLauncherAppId(env);
+  ModuleLock::Hold hold;
+  return Cache()->GetLauncherAppId(env);
 }
 
 int32_t VexaInterfaceImplV2::GetAppLabIndexByAppId(const Text& appId, VExaRunningEnv env) const {
   if (appId.IsEmpty()) return -1;
-  const VexaUserRecordPtr record = QuolAppDataCache::GetInstance()->GetUserRecord(env);
+  const VexaUserRecordPtr record = Cache()->GetUserRecord(env);
   for (const auto& [index, lab] : record->labApps) {
     if (lab.appId != appId) continue;
     Log(kLogInfo, "GetAppLabIndexByAppId") << "GetAppLabIndexByAppId found appId:" << appId << ", appIndex:" << index;
@@ -117,39 +116,39 @@ int32_t VexaInterfaceImplV2::GetAppLabIndexByAppId(const Text& appId, VExaRunnin
 }
 
 bool VexaInterfaceImplV2::GetAppInLabByIndex(int32_t labIndex, VexaLabAppInfo& app, VExaRunningEnv env) {
-  ModuleLock::Hold lock;
-  return VexaInterfaceImpl::GetInstance()->GetAppInLabByIndex(labIndex, app, env);
+  ModuleLock::Hold hold;
+  return Core()->GetAppInLabByIndex(labIndex, app, env);
 }
 
 bool VexaInterfaceImplV2::GetAppInLabByAppId(const Text& appId, VexaLabAppInfo& app, VExaRunningEnv env) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   const int32_t index = GetAppLabIndexByAppId(appId, env);
   return index >= 0 && GetAppInLabByIndex(index, app, IsMeetingEnv(env) ? kMeetingEnv : kMainClientEnv);
 }
 
 bool VexaInterfaceImplV2::CanLoadAppInLabFromLocal(int32_t labIndex, VExaRunningEnv env) {
-  ModuleLock::Hold lock;
-  const VexaUserRecordPtr record = QuolAppDataCache::GetInstance()->GetUserRecord(env);
+  ModuleLock::Hold hold;
+  const VexaUserRecordPtr record = Cache()->GetUserRecord(env);
   const auto lab = record->labApps.find(labIndex);
   return lab != record->labApps.end() && lab->second.enableWebView && record->appRecords.contains(lab->second.appId);
 }
 
 bool VexaInterfaceImplV2::CanLoadAppFromLocal(const Text& appId, VExaRunningEnv env) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   const int32_t index = GetAppLabIndexByAppId(appId, env);
   return index >= 0 && CanLoadAppInLabFromLocal(index, env);
 }
 
 void VexaInterfaceImplV2::GetLocalResourceAppIds(std::vector<Text>& appIds) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   std::list<Text> ids;
-  QuolAppDataCache::GetInstance()->GetLocalResourceAppIds(kMainClientEnv, ids);
-  if (ids.empty()) QuolAppDataCache::GetInstance()->GetLocalResourceAppIds(kMeetingEnv, ids);
+  Cache()->GetLocalResourceAppIds(kMainClientEnv, ids);
+  if (ids.empty()) Cache()->GetLocalResourceAppIds(kMeetingEnv, ids);
   appIds.assign(ids.begin(), ids.end());
 }
 
 void VexaInterfaceImplV2::GetLabAppInstances(std::vector<LabAppInstance>& instances, int32_t labIndex) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   VexaLabAppInfo lab;
   if (!GetAppInLabByIndex(labIndex, lab, kMainClientEnv) && !GetAppInLabByIndex(labIndex, lab, kMeetingEnv)) return;
   for (const auto& [webviewId, instance] : mAppInsts)
@@ -161,7 +160,7 @@ void VexaInterfaceImplV2::GetLabAppInstances(std::vector<LabAppInstance>& instan
 void VexaInterfaceImplV2::RequestHoverApps(VExaRunningEnv env) {
   // The reply may come first, and says then how it is.
   mHoverAppState = HoverAppState::Requested;
-  if (!VexaInterfaceImpl::GetInstance()->GetInstallAppsMetadata(env)) mHoverAppState = HoverAppState::Failed;
+  if (!Core()->GetInstallAppsMetadata(env)) mHoverAppState = HoverAppState::Failed;
 }
 
 void VexaInterfaceImplV2::SetHoverApps(std::vector<HoverLinkAppInfo> apps) {
@@ -175,7 +174,7 @@ void VexaInterfaceImplV2::ForgetHoverApps() {
 }
 
 bool VexaInterfaceImplV2::GetHoverLinkAppInfo(const Text& hoverUrl, Text& appId) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   Log(kLogInfo, "GetHoverLinkAppInfo") << ", hoverUrl:" << LengthForLog(hoverUrl)
                                        << ", status:" << static_cast<int32_t>(mHoverAppState);
   if (hoverUrl.IsEmpty()) return false;
@@ -240,7 +239,7 @@ bool VexaInterfaceImplV2::OpenUrlInSystemBrowser(const Text& url, VExaRunningEnv
     return false;
   }
   if (IsMeetingEnv(env) || env == kWaitingRoomEnv) return SendToPt(ProcessMessage::OpenUrlInSystemBrowser, url);
-  IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
+  IPtAppDelegate* mainClient = MainClient();
   return mainClient && mainClient->OpenUrlInSystemBrowser(url);
 }
 

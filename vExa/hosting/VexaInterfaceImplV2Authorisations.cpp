@@ -1,11 +1,10 @@
 // How a page's request for an installation or an authorisation goes on, and its way back to the page that asked.
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/hosting/WebViews.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelper.h"
 
@@ -54,7 +53,7 @@ Text VexaInterfaceImplV2::ComposeAuthResultJson(const AuthResultInfo& info) {
 
 void VexaInterfaceImplV2::OnGetVexaAuthInfo(const Text& requestId, VExaRunningEnv env, const VexaAuthInfo& info,
                                             bool success) {
-  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+  VexaInterfaceImpl* core = Core();
   Text callRequestId;
   J2CAPIInfo call;  // stays empty when the host has asked, and no page
   core->TakePendingWebRequest(requestId, callRequestId, call);
@@ -82,7 +81,7 @@ void VexaInterfaceImplV2::OnGetVexaAuthInfo(const Text& requestId, VExaRunningEn
     payload["authLauncherAppId"] = ToJson(GetLauncherAppId(env));
     webview.Call(&ITolvaWebView::PostBridgeMessage, WebViewBridgeMessage("apps-on-app-request-auth", std::move(payload)));
   }
-  VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env);
+  VexaServiceHelper* helper = Cache()->GetServiceHelperByEnv(env);
   if (!helper) return;
   if (hasCode)
     helper->TriggerJsEventOnAuthorized(result);
@@ -94,7 +93,7 @@ bool VexaInterfaceImplV2::HandleVexaAuthorizeResult(const J2CAPIInfo& call, cons
   Log(kLogInfo, "HandleVexaAuthorizeResult")
       << " appId:" << info.clientId << ", authWebviewId:" << info.authWebviewId << ", result:" << info.result;
   // The page that called may have been another app's, before the installer.
-  const auto instance = VexaInterfaceImpl::GetInstance()->IsGone(call.Page()) ? nullptr : GetAppCommonInst(call.webviewId);
+  const auto instance = Core()->IsGone(call.Page()) ? nullptr : GetAppCommonInst(call.webviewId);
   const PageRef asker = instance ? instance->ShownPage()->Open().requester : PageRef();
   const AppSinkPtr sink = GetAppSink(asker.webviewId);
   if (!sink) return false;
@@ -109,7 +108,7 @@ bool VexaInterfaceImplV2::HandleVexaAuthorizeResult(const J2CAPIInfo& call, cons
     Log(kLogInfo, "HandleVexaAuthorizeResult") << " not handled";
     return false;
   }
-  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+  VexaInterfaceImpl* core = Core();
   core->UpdateRunningAppInfo(call.appId, call.webviewId, env, {});
   core->TriggerJsEventToAsker({info.clientId, asker.webviewId, kAnyStay, asker.url}, "onAuthorized",
                               ComposeAuthResultJson(info));

@@ -4,9 +4,8 @@
 #include <vector>
 
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/VexaServiceHelper.h"
 
 namespace quol_apps {
@@ -14,7 +13,7 @@ namespace quol_apps {
 // What is kept under a PageRef is not removed here: whoever keeps it asks, before using it, whether that page is gone.
 void VexaInterfaceImplV2::EndPage(const Text& webviewId, const AppPage& page) {
   Log(kLogInfo, "EndPage") << ", webviewId:" << webviewId << ", appId:" << page.AppId();
-  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+  VexaInterfaceImpl* core = Core();
   // A page of the client's own may have held several apps.
   std::set<std::pair<Text, VExaRunningEnv>> apps = {{page.AppId(), page.RunningEnv()}};
   for (const auto& [key, record] : core->GetRunningApps().Records())
@@ -31,7 +30,7 @@ void VexaInterfaceImplV2::EndPage(const Text& webviewId, const AppPage& page) {
     EndAppWithoutPage(appId, env);
   }
 
-  QuolAppDataCache::GetInstance()->RemoveAppsRenderedFrom(webviewId);
+  Cache()->RemoveAppsRenderedFrom(webviewId);
 
   // The camera's context needs both of its pages. Last, because it calls out.
   EndRenderingContextOf(webviewId);
@@ -39,12 +38,12 @@ void VexaInterfaceImplV2::EndPage(const Text& webviewId, const AppPage& page) {
 
 void VexaInterfaceImplV2::EndAppWithoutPage(const Text& appId, VExaRunningEnv env) {
   if (appId.IsEmpty() || HasOtherPage(appId, env, {})) return;
-  if (VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env)) helper->EndApp(appId, env);
+  if (VexaServiceHelper* helper = Cache()->GetServiceHelperByEnv(env)) helper->EndApp(appId, env);
 }
 
 void VexaInterfaceImplV2::MovePage(const Text& webviewId, const Text& appId, VExaRunningEnv from, VExaRunningEnv to) {
   if (from == to || appId.IsEmpty()) return;
-  RunningApps& apps = VexaInterfaceImpl::GetInstance()->GetRunningApps();
+  RunningApps& apps = Core()->GetRunningApps();
   const VexaRunningAppKey former{appId, from, webviewId};
   if (const VexaRunningAppInfo* record = apps.Find(former)) apps.Update({appId, to, webviewId}, VexaRunningAppInfo(*record));
   apps.Remove(former);
@@ -64,8 +63,7 @@ bool VexaInterfaceImplV2::HasOtherPage(const Text& appId, VExaRunningEnv env, co
     const VexaRunningAppKey& key = entry.first;
     return key.webviewId != webviewId && key.appId == appId && isHere(key.runningEnv);
   };
-  return std::ranges::any_of(mAppInsts, hasPage) ||
-         std::ranges::any_of(VexaInterfaceImpl::GetInstance()->GetRunningApps().Records(), isItsRecord);
+  return std::ranges::any_of(mAppInsts, hasPage) || std::ranges::any_of(Core()->GetRunningApps().Records(), isItsRecord);
 }
 
 }  // namespace quol_apps

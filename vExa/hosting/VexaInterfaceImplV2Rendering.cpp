@@ -2,12 +2,11 @@
 // frames go to the meeting in shared memory; everything else the client's user interface draws itself.
 #include "platform/Guid.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/hosting/WebViews.h"
 #include "vExa/jssdk/JsError.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelper.h"
@@ -21,8 +20,8 @@ bool IsCamera(const Text& view) { return view == "camera"; }
 
 // The web view's own report of its creation is no help: it may come before anybody listens to that web view.
 void AnnounceRenderedApp(const Text& appId, const Text& renderingWebviewId, VExaRunningEnv env) {
-  VexaInterfaceImpl::GetInstance()->PostTask([=] {
-    VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env);
+  Core()->PostTask([=] {
+    VexaServiceHelper* helper = Cache()->GetServiceHelperByEnv(env);
     if (helper && VexaInterfaceImplV2::GetInstance().IsRenderingWebView(renderingWebviewId))
       helper->TriggerJsEventOnRenderedAppOpened(appId, renderingWebviewId, false);
   });
@@ -51,7 +50,7 @@ Rect64 PlaceOf(int32_t x, int32_t y, int32_t width, int32_t height) {
 }  // namespace
 
 HostPtr<IVexaServiceUISink> VexaInterfaceImplV2::GetRenderingContextHandler(VExaRunningEnv env) const {
-  return QuolAppDataCache::GetInstance()->GetServiceUISink(env);
+  return Cache()->GetServiceUISink(env);
 }
 
 Text VexaInterfaceImplV2::GetRenderingWebviewId(const Text& appWebviewId) const {
@@ -75,9 +74,9 @@ void VexaInterfaceImplV2::ClearRenderingContext(Text appWebviewId) {
   const Text renderingWebviewId = GetRenderingWebviewId(appWebviewId);
   mRenderingContexts.erase(appWebviewId);
   mVideoSender.reset();
-  QuolAppDataCache::GetInstance()->RemoveAppsRenderedFrom(appWebviewId);
+  Cache()->RemoveAppsRenderedFrom(appWebviewId);
 
-  if (IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate()) meeting->StopRenderingContextForControllerMode();
+  if (IConfAppDelegate* meeting = Meeting()) meeting->StopRenderingContextForControllerMode();
   const HostPtr<ITolvaWebView> webview = GetTolvaWebViewById(renderingWebviewId);
   if (webview)
     HostPtr(Kor::GetTolvaWebViewPrivService()).Call(&ITolvaWebViewPrivService::CloseChildTolvaWebView, webview.Get(), 1, 1);
@@ -110,8 +109,7 @@ bool VexaInterfaceImplV2::OnJ2cRunRenderingContextForControllerMode(const Text& 
   };
   if (!IsCamera(view)) return leaveToHost();
 
-  if (IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate())
-    meeting->RunRenderingContextForControllerMode(hiRes);
+  if (IConfAppDelegate* meeting = Meeting()) meeting->RunRenderingContextForControllerMode(hiRes);
   TolvaChildWebViewResult child;
   child.webviewId = GetRenderingWebviewId(parentWebviewId);
   if (!GetTolvaWebViewById(child.webviewId)) child = CreateRenderingWebview(parentWebviewId, is1080p, frameRate);
@@ -122,17 +120,17 @@ bool VexaInterfaceImplV2::OnJ2cRunRenderingContextForControllerMode(const Text& 
   if (child.errorCode != 0 || child.webviewId.IsEmpty()) return true;
 
   // The off-screen page may ask what it is as soon as it opens.
-  QuolAppDataCache::GetInstance()->mRenderedApps[call.appId] = {parentWebviewId, child.webviewId, RenderingMode::Camera,
-                                                                static_cast<uint32_t>(cutout)};
+  Cache()->mRenderedApps[call.appId] = {parentWebviewId, child.webviewId, RenderingMode::Camera,
+                                        static_cast<uint32_t>(cutout)};
   const bool opens = OpenApp(child.webviewId, OpenAppParam(call.appId, kOpenByHost, env), nullptr);
   // Either page may have ended during the calls out.
-  if (!opens || !IsRenderingWebView(child.webviewId) || VexaInterfaceImpl::GetInstance()->IsGone(call.Page())) {
+  if (!opens || !IsRenderingWebView(child.webviewId) || Core()->IsGone(call.Page())) {
     Log(kLogInfo, "OnJ2cRunRenderingContextForControllerMode") << " not started, opens:" << opens;
     ClearRenderingContext(parentWebviewId);
     return true;
   }
 
-  if (IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate()) meeting->StartControllerModeRendering();
+  if (IConfAppDelegate* meeting = Meeting()) meeting->StartControllerModeRendering();
   AnnounceRenderedApp(call.appId, child.webviewId, env);
   GetRenderingContextHandler(env).Call(&IVexaServiceUISink::NotifyVirtualBackgroundChange, kStateRenderingContext);
   return Answer(true, code);
@@ -177,7 +175,7 @@ bool VexaInterfaceImplV2::OnJ2cDrawImage(const Text& requestId, const J2CAPIInfo
   CameraImageDescriptor descriptor{};
   if (!host.Call(&IVexaServiceUISink::PrepareCameraImage, rect, image, descriptor)) return true;
   imageId = Kor::KorGUID().ToText();
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   return Answer(meeting && meeting->DrawImage(descriptor, sizeof(descriptor), zIndex, imageId), code);
 }
 
@@ -187,7 +185,7 @@ bool VexaInterfaceImplV2::OnJ2cClearImage(const Text& requestId, const J2CAPIInf
   if (!IsCamera(view))
     return LeaveToHost(GetRenderingContextHandler(call.runningEnv), &IVexaServiceUISink::ClearImage, requestId, call,
                        imageId, view, call.webviewId);
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   return Answer(meeting && meeting->ClearImage(imageId), code);
 }
 
@@ -197,7 +195,7 @@ bool VexaInterfaceImplV2::OnJ2cDrawParticipant(const Text& requestId, const J2CA
   if (!IsCamera(view))
     return LeaveToHost(GetRenderingContextHandler(call.runningEnv), &IVexaServiceUISink::DrawParticipant, requestId, call,
                        participant, view, call.webviewId);
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   const Rect64 place = PlaceOf(participant.x, participant.y, participant.width, participant.height);
   return Answer(meeting && meeting->DrawParticipant(UserIdOf(participant.participant), participant.zIndex,
                                                     participant.cameraModeMirroring, place),
@@ -210,7 +208,7 @@ bool VexaInterfaceImplV2::OnJ2cClearParticipant(const Text& requestId, const J2C
   if (!IsCamera(view))
     return LeaveToHost(GetRenderingContextHandler(call.runningEnv), &IVexaServiceUISink::ClearParticipant, requestId, call,
                        participant, view, call.webviewId);
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   return Answer(meeting && meeting->ClearParticipant(UserIdOf(participant.participant)), code);
 }
 
@@ -221,7 +219,7 @@ bool VexaInterfaceImplV2::OnJ2cDrawWebView(const Text& requestId, const J2CAPIIn
   if (renderingWebviewId.IsEmpty())
     return LeaveToHost(GetRenderingContextHandler(call.runningEnv), &IVexaServiceUISink::DrawWebView, requestId, call,
                        webview.webviewId, Text("camera"));
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   const Rect64 place = PlaceOf(webview.x, webview.y, webview.width, webview.height);
   if (!meeting || !meeting->DrawWebView(webview.zIndex, place)) return true;
   constexpr int32_t kPaintNow = 1002;

@@ -2,12 +2,11 @@
 #include "platform/HostContext.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/IVexaWebviewDelegate.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/hosting/WebViews.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/IVexaServiceGlobalSink.h"
 #include "vExa/services/ProcessMessages.h"
@@ -80,7 +79,7 @@ bool VexaInterfaceImplV2::PostJsonMsgToWebview(const Text& webviewId, const Text
 }
 
 void VexaInterfaceImplV2::OnJsSdkCallDone(const Text& requestId, const Text& reply) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   Log(kLogInfo, "OnJsSdkCallDone") << ", ret2JsMessage:" << LengthForLog(reply) << ", reqId:" << requestId;
   const Text bridgeWebviewId = GetWebviewIdByReqId(RequestType::BridgeJsCall, requestId, true);
   const Text webviewId = GetWebviewIdByReqId(RequestType::JsCall, requestId, true);
@@ -101,7 +100,7 @@ void VexaInterfaceImplV2::OnJsSdkCallDone(const Text& requestId, const Text& rep
 
 void VexaInterfaceImplV2::OnPostJsEventToApp(const Text& appId, const Text& webviewId, const Text& curUrl,
                                              const Text& eventMessage) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   Log(kLogInfo, "OnPostJsEventToApp") << ", appId:" << appId << ", webviewId:" << webviewId
                                       << ", jsEventMsg:" << LengthForLog(eventMessage);
   if (IsTooLarge(eventMessage, "OnPostJsEventToApp", "jsEventMsg")) return;
@@ -158,7 +157,7 @@ OpenAppResult VexaInterfaceImplV2::FillOpenAppResult(const VexaContext& context)
 }
 
 void VexaInterfaceImplV2::OnGetAppContextDone(const Text& requestId, VExaRunningEnv env, const VexaContext& context) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   Log(kLogInfo, "OnGetAppContextDone") << ", reqId:" << requestId << ", runningEnv:" << env << ", appId:" << context.appId
                                        << ", name:" << context.displayName << ", purpose:" << context.openPurpose;
   const Text webviewId = GetWebviewIdByReqId(RequestType::AppOpen, requestId, true);
@@ -185,7 +184,7 @@ void VexaInterfaceImplV2::OnPreOpenContextDone(const Text& requestId, VExaRunnin
   if (auto kept = mPreOpenParams.extract(requestId)) param = std::move(kept.mapped());
   ForgetPreOpen(requestId);
 
-  VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env);
+  VexaServiceHelper* helper = Cache()->GetServiceHelperByEnv(env);
   OpenAppResult result = FillOpenAppResult(context);
   if (helper && !result.canOpenApp) helper->ShowAppDetail(context, env);
   result.extraText = context.homeUrl;
@@ -198,7 +197,7 @@ void VexaInterfaceImplV2::OnPreOpenContextDone(const Text& requestId, VExaRunnin
 }
 
 void VexaInterfaceImplV2::OnGetVexaLauncherContext(const Text& requestId, const VexaContext& context) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   const Text webviewId = GetWebviewIdByReqId(RequestType::LauncherOpen, requestId, true);
   Log(kLogInfo, "OnGetVexaLauncherContext") << ", reqId:" << requestId << ", webviewId:" << webviewId;
   if (webviewId.IsEmpty())
@@ -214,7 +213,7 @@ void VexaInterfaceImplV2::OnGetVexaLauncherContext(const Text& requestId, const 
 
 void VexaInterfaceImplV2::OnUrlVerified(const Text& requestId, const Text& appId, const Text& urlFromClient,
                                         const Text& urlFromServer, bool verified) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   Log(kLogInfo, "OnUrlVerified") << ", reqId:" << requestId << ", appId:" << appId << ", verified:" << verified
                                  << ", urlFromClient:" << LengthForLog(urlFromClient)
                                  << ", urlFromServer:" << LengthForLog(urlFromServer);
@@ -238,7 +237,7 @@ void VexaInterfaceImplV2::OnUrlVerified(const Text& requestId, const Text& appId
 // --- questions about web views
 
 Text VexaInterfaceImplV2::GetWebviewVersionInUse(const Text& webviewId, VExaRunningEnv env) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   if (!IsOldLayersCefWebview(webviewId)) {
     const Text version =
         HostPtr(Kor::GetTolvaWebViewServiceEx()).Call(&ITolvaWebViewServiceEx::GetTolvaWebViewVersion, webviewId);
@@ -251,7 +250,7 @@ Text VexaInterfaceImplV2::GetWebviewVersionInUse(const Text& webviewId, VExaRunn
 }
 
 Text VexaInterfaceImplV2::GetThemeMode(VExaRunningEnv env) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   const Text mode = HostPtr(Kor::GetTolvaWebViewServiceEx()).Call(&ITolvaWebViewServiceEx::GetTolvaThemeMode);
   if (!mode.IsEmpty()) return mode;
   if (!mVexaWebviewDelegate) return HostPtr(mLegacyCommonUISink).Call(&IVexaCommonUISink::GetThemeMode, env);
@@ -260,7 +259,7 @@ Text VexaInterfaceImplV2::GetThemeMode(VExaRunningEnv env) {
 }
 
 void VexaInterfaceImplV2::OpenFileSelector(const Text& jsCallId, const Text& webviewId) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   const HostPtr<ITolvaWebViewServiceEx> service = Kor::GetTolvaWebViewServiceEx();
   if (service && GetTolvaWebViewById(webviewId)) {
     const auto onChosen = [jsCallId](const Text&, TolvaWebViewError, const std::vector<TolvaWebviewFileInfo>& chosen) {
@@ -281,38 +280,38 @@ void VexaInterfaceImplV2::OpenFileSelector(const Text& jsCallId, const Text& web
 // --- notices
 
 void VexaInterfaceImplV2::OnMarketplaceFlagText(const Text& text) {
-  ModuleLock::Hold lock;
-  if (IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate()) mainClient->RunPtUiRequestWithArg(text);
+  ModuleLock::Hold hold;
+  if (IPtAppDelegate* mainClient = MainClient()) mainClient->RunPtUiRequestWithArg(text);
 }
 
 void VexaInterfaceImplV2::OnMarketplaceFlag() {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   if (Kor::GetProcessType() != Kor::kMainClientProcess)
     SendToPt(ProcessMessage::ForwardUIRequest, Text());
-  else if (IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate())
+  else if (IPtAppDelegate* mainClient = MainClient())
     mainClient->RunPtUiRequest();
 }
 
 void VexaInterfaceImplV2::ForwardToLegacySink(const std::any& arguments) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   HostPtr(mLegacyCommonUISink).Call(&IVexaCommonUISink::ForwardToLegacySink, arguments);
 }
 
 void VexaInterfaceImplV2::OnProductTokenExpired(int32_t type) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   for (const auto& instance : GetAppCommonInsts()) instance->Sink().Call(&IVexaSink::OnProductTokenExpired, type);
   HostPtr(mLegacyCommonUISink).Call(&IVexaCommonUISink::OnProductTokenExpired, type);
 }
 
 void VexaInterfaceImplV2::OnChatAppStatusChange(const ChatAppStatus& status) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   for (const auto& instance : GetAppCommonInsts())
     if (instance->AppId() == status.appId) instance->Sink().Call(&IVexaSink::OnChatAppStatusChange, status);
   HostPtr(mLegacyCommonUISink).Call(&IVexaCommonUISink::OnChatAppStatusChange, status);
 }
 
 void VexaInterfaceImplV2::OnRefreshApp(const Text& appId, const Text& webviewId) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   Log(kLogInfo, "OnRefreshApp") << ", appId:" << appId << ", webviewId:" << webviewId;
   if (auto instance = GetAppCommonInst(webviewId)) {
     instance->RefreshApp(kRefreshHome);

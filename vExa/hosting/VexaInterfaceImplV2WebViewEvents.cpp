@@ -4,11 +4,10 @@
 #include "platform/Guid.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/hosting/WebViews.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/ProcessMessages.h"
@@ -33,14 +32,14 @@ int32_t HybridStateOf(const AppPage& page, HostPtr<ITolvaWebView> webview) {
 // A link into a meeting goes to the main client, which joins.
 bool HandOverJoinMeetingLink(const Text& url, VExaRunningEnv env) {
   if (IsMeetingEnv(env)) {
-    IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+    IConfAppDelegate* meeting = Meeting();
     IWebServiceDelegate* webService = VexaInterfaceImpl::GetWebServiceDelegate();
     if (!meeting || !((webService && webService->IsValidJoinMeetingLink(url)) || meeting->IsValidJoinMeetingLink(url)))
       return false;
     SendToPt(ProcessMessage::JoinMeetingLink, url);
     return true;
   }
-  IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
+  IPtAppDelegate* mainClient = MainClient();
   return mainClient && mainClient->JoinMeetingByLink(url);
 }
 
@@ -65,7 +64,7 @@ constexpr const char* kSecurityPolicyListener =
 }  // namespace
 
 void VexaInterfaceImplV2::OnTolvaWebViewInstCreated(ITolvaWebView* webview, bool success) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   const Text webviewId = IdOf(webview, "OnTolvaWebViewInstCreated");
   auto instance = GetAppCommonInst(webviewId);
   if (!instance) return;
@@ -73,7 +72,7 @@ void VexaInterfaceImplV2::OnTolvaWebViewInstCreated(ITolvaWebView* webview, bool
 }
 
 void VexaInterfaceImplV2::OnTolvaWebViewInstDestroyed(ITolvaWebView* webview) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   const Text webviewId = IdOf(webview, "OnTolvaWebViewInstDestroyed");
   if (webviewId.IsEmpty()) return;
   Log(kLogInfo, "OnTolvaWebViewInstDestroyed") << ",webviewId:" << webviewId;
@@ -82,7 +81,7 @@ void VexaInterfaceImplV2::OnTolvaWebViewInstDestroyed(ITolvaWebView* webview) {
     // First of all, so that nothing is loaded or reported here any more.
     instance->Detach();
     mAppInsts.erase(webviewId);
-    VexaServiceHelper* meeting = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(kMeetingEnv);
+    VexaServiceHelper* meeting = Cache()->GetServiceHelperByEnv(kMeetingEnv);
     if (instance->FirstOpen().openPurpose == kOpenSidecar && meeting)
       meeting->TriggerJsEventOnCollaborateChange(instance->AppId(), kCollaborateEndSidecar);
     instance->Close();
@@ -95,7 +94,7 @@ void VexaInterfaceImplV2::OnTolvaWebViewInstDestroyed(ITolvaWebView* webview) {
 
 void VexaInterfaceImplV2::OnNavigateStart(ITolvaWebView* webview, const Text& url, int32_t& allowState, Text& requestId,
                                           bool& handled) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   const Text webviewId = IdOf(webview, "OnNavigateStart");
   auto instance = GetAppCommonInst(webviewId);
   if (!instance || instance->AppId().IsEmpty()) return;
@@ -150,7 +149,7 @@ int32_t VexaInterfaceImplV2::DecideNavigation(AppCommonInst& instance, const App
   const Text checkId = Kor::KorGUID().ToText();
   RecordReqId(RequestType::UrlCheck, checkId, info.webviewId);
   uint32_t state = kUrlRefused;
-  VexaInterfaceImpl::GetInstance()->VerifyUrl(info, state, checkId);
+  Core()->VerifyUrl(info, state, checkId);
   if (state == kUrlPending && IsRenderingWebView(info.webviewId)) {
     // The page draws the meeting's picture and cannot wait.
     if (VexaUtil::IsUrlHostInDomainList(page.GetAllowedDomainsForApp(), url))
@@ -185,7 +184,7 @@ bool VexaInterfaceImplV2::ReplaceLauncherNavigation(AppCommonInst& instance, con
 
 void VexaInterfaceImplV2::OnIframeNavigateStart(ITolvaWebView* webview, const Text& url, int32_t& allowState,
                                                 Text& requestId, bool& handled) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   const Text webviewId = IdOf(webview, "OnIframeNavigateStart");
   auto instance = GetAppCommonInst(webviewId);
   if (!instance || !instance->Webview() || url.IsEmpty()) return;
@@ -219,7 +218,7 @@ bool VexaInterfaceImplV2::MayShowIframe(AppCommonInst& instance, const AppPage& 
 }
 
 void VexaInterfaceImplV2::OnNavigateFinish(ITolvaWebView* webview, const Text& url, int32_t errorCode, int32_t httpStatus) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   auto instance = GetAppCommonInst(IdOf(webview, "OnNavigateFinish"));
   if (!instance) return;
   Log(kLogInfo, "OnNavigateFinish") << ", url=" << kMasked << ", errCode=" << errorCode << ", httpstatus=" << httpStatus;
@@ -229,7 +228,7 @@ void VexaInterfaceImplV2::OnNavigateFinish(ITolvaWebView* webview, const Text& u
 // --- pages
 
 void VexaInterfaceImplV2::OnRecvWebMessage(ITolvaWebView* webview, const Text& message, bool& handled) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   const Text webviewId = IdOf(webview, "OnRecvWebMessage");
   auto instance = GetAppCommonInst(webviewId);
   if (!instance || !instance->Webview() || message.IsEmpty()) return;
@@ -247,7 +246,7 @@ void VexaInterfaceImplV2::OnRecvWebMessage(ITolvaWebView* webview, const Text& m
 
 void VexaInterfaceImplV2::OnGetRequestHeaderMap(ITolvaWebView* webview, const Text& url, std::map<Text, Text>& headers,
                                                 bool& handled) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   const Text webviewId = IdOf(webview, "OnGetRequestHeaderMap");
   auto instance = GetAppCommonInst(webviewId);
   if (!instance) return;
@@ -259,18 +258,17 @@ void VexaInterfaceImplV2::OnGetRequestHeaderMap(ITolvaWebView* webview, const Te
   const bool isFromPackage = page->Context().IsLocalResource() && page->IsSameHostAsApp(url);
   const bool lacksHeaders = page->Context().headers.empty() && !isFromPackage;
   if (lacksHeaders && page->IsLauncherApp() && page->IsOwnAddress(url))
-    headers.merge(
-        QuolAppDataCache::GetInstance()->ComposeLauncherContextWithToken(page->RunningEnv(), page->AppId(), {}).headers);
+    headers.merge(Cache()->ComposeLauncherContextWithToken(page->RunningEnv(), page->AppId(), {}).headers);
   handled = true;
   Log(kLogInfo, "OnGetRequestHeaderMap") << ", url" << LengthForLog(url) << ", headers size:" << headers.size();
 }
 
 void VexaInterfaceImplV2::OnGetDocumentCreatedRunScript(ITolvaWebView* webview, Text& script, bool& handled) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   const Text webviewId = IdOf(webview, "OnGetDocumentCreatedRunScript");
   auto instance = GetAppCommonInst(webviewId);
   if (!instance || !instance->Webview()) return;
-  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+  VexaInterfaceImpl* core = Core();
   const auto page = instance->BeginNextDocument();
   if (IsClientsOwn(*page, webviewId)) return;  // the client's own page needs no guard
   const Text appId = page->AppId();
@@ -296,7 +294,7 @@ void VexaInterfaceImplV2::OnGetDocumentCreatedRunScript(ITolvaWebView* webview, 
 
 void VexaInterfaceImplV2::OnWindowOpenRequested(ITolvaWebView* webview, const TolvaWindowOpenRequest& request,
                                                 TolvaWindowOpenResult& result) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   auto instance = GetAppCommonInst(IdOf(webview, "OnWindowOpenRequested"));
   if (!instance) return;
   Text url;
@@ -311,17 +309,17 @@ void VexaInterfaceImplV2::OnWindowOpenRequested(ITolvaWebView* webview, const To
 }
 
 void VexaInterfaceImplV2::OnWebviewRecycled(ITolvaWebView* webview) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   const Text webviewId = IdOf(webview, "OnWebviewRecycled");
   if (webviewId.IsEmpty()) return;
   auto instance = GetAppCommonInst(webviewId);
-  if (!instance) return VexaInterfaceImpl::GetInstance()->RemoveRunningAppsByWebviewId(webviewId);
+  if (!instance) return Core()->RemoveRunningAppsByWebviewId(webviewId);
   instance->OnRecycled();
   Log(kLogInfo, "OnWebviewRecycled") << ", webviewId:" << webviewId;
 }
 
 void VexaInterfaceImplV2::OnWebViewRestoreStart(ITolvaWebView* webview, bool& handled) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   const Text webviewId = IdOf(webview, "OnWebViewRestoreStart");
   auto instance = GetAppCommonInst(webviewId);
   if (!instance) return;
@@ -338,7 +336,7 @@ void VexaInterfaceImplV2::OnWebViewRestoreStart(ITolvaWebView* webview, bool& ha
 void VexaInterfaceImplV2::OnWebViewEvent(ITolvaWebView* webview, int32_t eventId, const void* argument, bool& handled) {
   enum { kReloadPressed = 4001, kReloadFromMenu = 4009 };
   if (eventId != kReloadPressed && eventId != kReloadFromMenu) return;
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   auto instance = GetAppCommonInst(IdOf(webview, "OnWebViewEvent"));
   if (!instance || !instance->ReloadApp(kRefreshHome)) return;
   Log(kLogInfo, "OnWebViewEvent") << ",refresh handled by vexa common.";
@@ -346,12 +344,12 @@ void VexaInterfaceImplV2::OnWebViewEvent(ITolvaWebView* webview, int32_t eventId
 }
 
 void VexaInterfaceImplV2::OnOpenHybridApp(ITolvaWebView* webview, const TolvaHybridOpenResult& opened) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   if (auto instance = GetAppCommonInst(IdOf(webview, "OnOpenHybridApp"))) instance->OnOpenHybridApp(opened);
 }
 
 void VexaInterfaceImplV2::OnOsrPaint(ITolvaWebView* webview, const void* pixels, const TolvaViewSize& size, bool& handled) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   handled = false;
   const Text webviewId = IdOf(webview, "OnOsrPaint");
   if (!IsRenderingWebView(webviewId)) {
@@ -369,21 +367,20 @@ void VexaInterfaceImplV2::OnOsrPaint(ITolvaWebView* webview, const void* pixels,
 }
 
 void VexaInterfaceImplV2::OnWebViewVisibilityChange(ITolvaWebView* webview, bool visible) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   const Text webviewId = IdOf(webview, "OnWebViewVisibilityChange");
   auto instance = GetAppCommonInst(webviewId);
   if (!instance) return;
   const Text appId = instance->AppId();
   Log(kLogInfo, "OnWebViewVisibilityChange") << ", appId:" << appId << ", isVisible:" << visible;
   if (!instance->Webview()) return;
-  if (QuolAppDataCache::GetInstance()->GetRunningContextName(instance->RunningEnv(), appId, webviewId) == "inMail") {
+  if (Cache()->GetRunningContextName(instance->RunningEnv(), appId, webviewId) == "inMail") {
     Log(kLogInfo, "OnWebViewVisibilityChange") << ", will trigger visibility event by mail itself.";
     return;
   }
   Json::Value data;
   data["visible"] = visible;
-  VexaInterfaceImpl::GetInstance()->TriggerJsEventByWebviewId(webviewId, "onAppVisibilityChange",
-                                                              VexaUtil::JsonToString(data));
+  Core()->TriggerJsEventByWebviewId(webviewId, "onAppVisibilityChange", VexaUtil::JsonToString(data));
 }
 
 }  // namespace quol_apps

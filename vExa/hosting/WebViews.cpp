@@ -23,7 +23,7 @@ class UsedWebViews final : public ITolvaWebViewInstSink {
   }
 
   HostPtr<ITolvaWebView> Find(const Text& webviewId) {
-    ModuleLock::Hold lock;
+    ModuleLock::Hold hold;
     if (const auto used = mSlots.find(webviewId); used != mSlots.end()) return used->second;
     ITolvaWebView* const found = AskFramework(webviewId);
     if (!found || std::ranges::count(mEnded, webviewId) > 0) return nullptr;
@@ -35,7 +35,7 @@ class UsedWebViews final : public ITolvaWebViewInstSink {
   }
 
   void OnTolvaWebViewInstDestroyed(ITolvaWebView* webview) override {
-    ModuleLock::Hold door;  // which waits, as it closes, for the calls that others are making
+    ModuleLock::Hold hold;  // which waits, as it closes, for the calls that others are making
     const Text webviewId = IdOfReportingWebView(webview);
     mSlots.erase(webviewId);
     mEnded.push_back(webviewId);
@@ -56,7 +56,7 @@ class UsedWebViews final : public ITolvaWebViewInstSink {
 
 // The native instance is a part of the web view, and ends with it.
 bool AskNativeInstance(HostPtr<ITolvaWebView> webview, uint8_t (ITolvaWebViewNativeInstMac::*question)()) {
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   if (!webview) return false;
   const GivenSinks::Call call(webview.Get());
   ModuleLock::Release away;

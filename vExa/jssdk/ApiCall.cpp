@@ -3,11 +3,10 @@
 #include "platform/Guid.h"
 #include "vExa/core/IVexaJSRegister.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/JsApiTable.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/VexaServiceHelperPt.h"
 #include "vExa/webservice/QuolAppWebService.h"
 
@@ -38,36 +37,33 @@ void ApiCall::Finish(Answered answered) {
 }
 
 bool ApiCall::IsPageGone() const {
-  if (!VexaInterfaceImpl::GetInstance()->IsGone(Page())) return false;
+  if (!Core()->IsGone(Page())) return false;
   Log(kLogInfo, "IsPageGone") << ", appId:" << appId << ", funcName:" << funcName << ", reqId:" << requestId;
   return true;
 }
 
-OpenDataPtr ApiCall::OpenedWith() const {
-  return openData ? openData : QuolAppDataCache::GetInstance()->GetOpenData(appId, runningEnv, webviewId);
-}
+OpenDataPtr ApiCall::OpenedWith() const { return openData ? openData : Cache()->GetOpenData(appId, runningEnv, webviewId); }
 
-IConfAppDelegate* ApiCall::Meeting() const { return VexaInterfaceImpl::GetConfAppDelegate(); }
+IConfAppDelegate* ApiCall::Meeting() const { return quol_apps::Meeting(); }
 
-IPtAppDelegate* ApiCall::MainClient() const { return VexaInterfaceImpl::GetPtAppDelegate(); }
+IPtAppDelegate* ApiCall::MainClient() const { return quol_apps::MainClient(); }
 
-VexaServiceHelper* ApiCall::Services() const { return QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(runningEnv); }
+VexaServiceHelper* ApiCall::Services() const { return Cache()->GetServiceHelperByEnv(runningEnv); }
 
 VexaServiceHelperConf* ApiCall::MeetingServices() const { return VexaInterfaceImpl::GetMeetingHelper(); }
 
 VexaServiceHelperPt* ApiCall::MainClientServices() const {
-  return dynamic_cast<VexaServiceHelperPt*>(QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(kMainClientEnv));
+  return dynamic_cast<VexaServiceHelperPt*>(Cache()->GetServiceHelperByEnv(kMainClientEnv));
 }
 
 HostPtr<IVexaServiceUISink> ApiCall::Sink() const { return sdk.GetVexaServiceUISink(runningEnv); }
 
 void DeliverJsSdkCallResult(const Text& requestId, const JsSdkApiResult& result) {
-  if (IVexaJSRegister* registry = VexaInterfaceImpl::GetInstance()->GetJSRegister())
-    registry->SetJsSdkCallResult(requestId, result);
+  if (IVexaJSRegister* registry = Core()->GetJSRegister()) registry->SetJsSdkCallResult(requestId, result);
 }
 
 Answered AskMarketplace(ApiCall& call, const std::function<bool(VexaWebApiAccessor&, const Text& webRequestId)>& send) {
-  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+  VexaInterfaceImpl* core = Core();
   VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor();
   // Entered first: the reply may be quicker than the return.
   Text webRequestId = Kor::KorGUID().ToText();

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <utility>
 
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
@@ -37,20 +37,18 @@ const char* GetCloudRecordingStatusText(IConfAppDelegate& meeting) {
   }
 }
 
-using Meeting = IConfAppDelegate;
-
 constexpr struct {
   const char* api;
   const char* withoutMeeting;  // null: the call fails
-  Answered (*read)(ApiCall& call, Meeting& meeting);
+  Answered (*read)(ApiCall& call, IConfAppDelegate& meeting);
 } kReaders[] = {
     {"getMeetingContext", R"({"meetingID": "", "meetingTopic": ""})",
-     [](ApiCall& call, Meeting& meeting) {
+     [](ApiCall& call, IConfAppDelegate& meeting) {
        return call.Ok(
            Object({{"meetingID", ToJson(meeting.GetMeetingNumber())}, {"meetingTopic", ToJson(meeting.GetMeetingTopic())}}));
      }},
     {"qxGetMeetingContext", nullptr,
-     [](ApiCall& call, Meeting& meeting) {
+     [](ApiCall& call, IConfAppDelegate& meeting) {
        return call.Ok(Object({{"meetingID", ToJson(meeting.GetMeetingNumber())},
                               {"meetingTopic", ToJson(meeting.GetMeetingTopic())},
                               {"startedTime", Json::Int64(meeting.GetMeetingStartTime().ToMicroseconds() / 1000)},
@@ -58,7 +56,7 @@ constexpr struct {
                               {"isLoggedIn", meeting.IsLoggedIn()}}));
      }},
     {"getUserContext", nullptr,
-     [](ApiCall& call, Meeting& meeting) {
+     [](ApiCall& call, IConfAppDelegate& meeting) {
        Json::Value me = Object({{"role", GetRoleWord(meeting.GetUserRole(IConfAppDelegate::kMyRole))},
                                 {"screenName", ToJson(meeting.GetMyScreenName())},
                                 {"participantUUID", ToJson(meeting.GetMyParticipantUUID())},
@@ -69,48 +67,48 @@ constexpr struct {
        return call.Ok(me);
      }},
     {"getRecordingContext", R"({"cloudRecordingStatus": "stopped"})",
-     [](ApiCall& call, Meeting& meeting) {
+     [](ApiCall& call, IConfAppDelegate& meeting) {
        return call.Ok(Object({{"cloudRecordingStatus", GetCloudRecordingStatusText(meeting)}}));
      }},
     {"getMeetingJoinUrl", R"({"joinUrl": ""})",
-     [](ApiCall& call, Meeting& meeting) {
+     [](ApiCall& call, IConfAppDelegate& meeting) {
        const bool hidden = (meeting.IsWebinar() && meeting.IsWebinarAttendee()) || !meeting.IsMeetingJoinUrlAvailable();
        return call.Ok(Object({{"joinUrl", hidden ? Json::Value("") : ToJson(meeting.GetMeetingJoinUrl())}}));
      }},
     {"getMeetingUUID", R"({"meetingUUID": ""})",
-     [](ApiCall& call, Meeting& meeting) {
+     [](ApiCall& call, IConfAppDelegate& meeting) {
        if (!meeting.IsInBreakoutRoom()) return call.Ok(Object({{"meetingUUID", ToJson(meeting.GetMeetingUUID())}}));
        return call.Ok(Object({{"meetingUUID", ToJson(meeting.GetMainMeetingUUID())},
                               {"parentUUID", ToJson(meeting.GetMeetingUUID())},
                               {"breakoutRoomId", ToJson(meeting.GetBreakoutRoomId())}}));
      }},
     {"qxGetMeetingUUID", nullptr,
-     [](ApiCall& call, Meeting& meeting) {
+     [](ApiCall& call, IConfAppDelegate& meeting) {
        return call.Ok(
            Object({{"meetingID", ToJson(meeting.GetMeetingUUID())}, {"meetingUUID", ToJson(meeting.GetMainMeetingUUID())}}));
      }},
     {"getMeetingChatContext", nullptr,
-     [](ApiCall& call, Meeting& meeting) {
+     [](ApiCall& call, IConfAppDelegate& meeting) {
        return call.Ok(Object({{"chatChannelUUID", ToJson(meeting.GetMeetingChatChannelId())}}));
      }},
     {"qxGetMyMeetingSpeakingLanguage", nullptr,
-     [](ApiCall& call, Meeting& meeting) {
+     [](ApiCall& call, IConfAppDelegate& meeting) {
        Text language;
        uint32_t id = 0xFFFFFFFF;  // unknown
        if (!meeting.GetMyMeetingSpeakingLanguage(language, id)) return call.Fail(JsError::Failed);
        return call.Ok(Object({{"language", ToJson(language)}, {"languageId", id}}));
      }},
     {"qxHasGuestUserInMeeting", nullptr,
-     [](ApiCall& call, Meeting& meeting) {
+     [](ApiCall& call, IConfAppDelegate& meeting) {
        return call.Ok(Object({{"hasGuestUserInMeeting", meeting.HasGuestUserInMeeting()}}));
      }},
     {"qxGetCanControlAuthorized", nullptr,
-     [](ApiCall& call, Meeting& meeting) {
+     [](ApiCall& call, IConfAppDelegate& meeting) {
        return call.Ok(Object({{"canControlMeetingSummary", meeting.CanControlMeetingSummary()},
                               {"canControlMeetingQuestion", meeting.CanControlMeetingQuestion()}}));
      }},
     {"getMeetingLanguages", nullptr,
-     [](ApiCall& call, Meeting&) {
+     [](ApiCall& call, IConfAppDelegate&) {
        Text languages;
        const int32_t code = call.sdk.MeetingHandler().GetMeetingLanguages(languages);
        return code ? call.Fail(code) : call.Ok(languages);
@@ -128,7 +126,7 @@ Answered MeetingJsSdkHandler::j2cReadMeeting(ApiCall& call) {
 }
 
 int32_t MeetingJsSdkHandler::GetMeetingLanguages(Text& json) const {
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   if (!meeting) return JsError::Failed;
   std::set<Text> languages;
   if (const int32_t code = meeting->GetMeetingLanguages(languages)) return code;

@@ -6,9 +6,9 @@
 #include "platform/Convert.h"
 #include "platform/WebView.h"
 #include "vExa/core/Log.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/hosting/WebViews.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/DynamicIndicator.h"
 #include "vExa/services/VexaServiceHelperConf.h"
@@ -24,8 +24,7 @@ Text ResolveDynamicIndicatorAppId(const ApiCall& call) {
   const HostPtr<ITolvaWebView> page = GetTolvaWebViewById(call.webviewId);
   const int32_t type = page ? page.Call(&ITolvaWebView::GetWebViewType) : 0;
   VexaLabAppInfo documents;
-  if ((type != kDocument && type != kDocumentBeside) ||
-      !QuolAppDataCache::GetInstance()->GetLabAppByIndex(kDocumentsLabApp, true, documents))
+  if ((type != kDocument && type != kDocumentBeside) || !Cache()->GetLabAppByIndex(kDocumentsLabApp, true, documents))
     return call.appId;
   if (VexaServiceHelperConf* services = call.MeetingServices()) services->AddIndicatorPage(call.Page());
   return documents.appId;
@@ -36,12 +35,12 @@ bool CanUseDynamicIndicator(const ApiCall& call, bool toRemove = false) {
   IConfAppDelegate* meeting = call.Meeting();
   return meeting && (toRemove || meeting->IsDynamicIndicatorEnabled()) &&
          (IsHostOrCoHost() || meeting->CanSetDynamicIndicator()) &&
-         QuolAppDataCache::GetInstance()->GetUserRecord(kMeetingEnv)->Has(VexaUserRecord::kDynamicIndicators);
+         Cache()->GetUserRecord(kMeetingEnv)->Has(VexaUserRecord::kDynamicIndicators);
 }
 
 // The attendees of a webinar only watch.
 bool CanChangeDynamicIndicator(const ApiCall& call, bool toRemove = false) {
-  return CanUseDynamicIndicator(call, toRemove) && !QuolAppDataCache::GetInstance()->IsWebinarAttendee();
+  return CanUseDynamicIndicator(call, toRemove) && !Cache()->IsWebinarAttendee();
 }
 
 template <size_t N>

@@ -3,12 +3,11 @@
 
 #include "platform/Convert.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/JsEvents.h"
@@ -27,7 +26,7 @@ bool IsAttendee(IConfAppDelegate& meeting) { return meeting.IsWebinar() && meeti
 // In a webinar only an app that can be pushed invites at all.
 uint32_t InvitationRights(IConfAppDelegate& meeting, const Text& appId) {
   const bool inWebinar = !appId.IsEmpty() && meeting.IsWebinar();
-  return meeting.GetMyAppActionMask(inWebinar && QuolAppDataCache::GetInstance()->IsPushAppEnabled(appId, kMeetingEnv));
+  return meeting.GetMyAppActionMask(inWebinar && Cache()->IsPushAppEnabled(appId, kMeetingEnv));
 }
 
 Json::Value BuildInvitationResultJson(const Text& invitationUUID, const std::vector<uint32_t>& failed) {
@@ -53,7 +52,7 @@ bool MakeInvitation(const ApiCall& call, VexaServiceHelperConf& services, VexaSh
 }  // namespace
 
 uint32_t MeetingJsSdkHandler::CanSendAppInvitation(const Text& appId) const {
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   return meeting ? InvitationRights(*meeting, appId) : 0;
 }
 
@@ -99,7 +98,7 @@ Answered MeetingJsSdkHandler::j2cPromptShareScreen(ApiCall& call) {
     call.args.Read("optimizeForVideoClip", options.optimizeForVideoClip);
     call.args.Read("shareWithApp", options.shareWithApp);
   }
-  const RenderingMode mode = QuolAppDataCache::GetInstance()->GetRenderingContext(call.appId).mode;
+  const RenderingMode mode = Cache()->GetRenderingContext(call.appId).mode;
   if (options.shareWithApp && mode != RenderingMode::Camera) return call.Fail(JsError::ScreenshareOnlyInCameraMode);
   const HostPtr<IVexaServiceUISink> sink = call.Sink();
   if (!sink) return call.Fail(JsError::Failed);
@@ -267,7 +266,7 @@ Answered MeetingJsSdkHandler::j2cSendMessage(ApiCall& call) {
       services->SendVexaCmdMessage(VexaServiceHelperConf::kToEverybody, call.appId, VexaServiceHelperConf::kAppData, text);
   services->ForwardMessageToConnectApp(call.appId, text);
 
-  const Text context = QuolAppDataCache::GetInstance()->GetRunningContextName(kMeetingEnv, call.appId, call.webviewId);
+  const Text context = Cache()->GetRunningContextName(kMeetingEnv, call.appId, call.webviewId);
   std::vector<VexaAppInstanceInfo> pages;
   if (context == "inCollaborateSidecar") pages = ListAppInstances(call.Sink().Get());
   if (context == "inCollaborate") VexaInterfaceImplV2::GetInstance().ListAppInstancesOfPurpose24(pages);

@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
@@ -48,7 +48,7 @@ void HostPerforms(JsCallConsentRequest& request) { request.hostPerforms = true; 
 }  // namespace
 
 bool GetMyVideoState(bool& isOn, bool& hasCamera) {
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   uint32_t on = 0, camera = 0;
   if (!meeting || !meeting->GetMyVideoStatus(on, camera)) return false;
   isOn = on != 0;
@@ -57,7 +57,7 @@ bool GetMyVideoState(bool& isOn, bool& hasCamera) {
 }
 
 bool GetMyAudioState(bool& isMuted, bool& isConnected) {
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   uint32_t muted = 0, connected = 0;
   if (!meeting || !meeting->GetMyAudioStatus(muted, connected)) return false;
   isConnected = connected != 0;
@@ -66,7 +66,7 @@ bool GetMyAudioState(bool& isMuted, bool& isConnected) {
 }
 
 bool IsVirtualForegroundApiDisabled() {
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   return meeting && meeting->IsVirtualForegroundApiDisabled();
 }
 
@@ -105,7 +105,7 @@ Answered MeetingJsSdkHandler::j2cGetAudioState(ApiCall& call) {
 }
 
 int32_t MeetingJsSdkHandler::CheckToggleMyVideo(ConsentItem startOrStop) {
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   if (!meeting || !meeting->CanToggleMyVideo()) return JsError::ToggleVideoFailed;
   bool isOn = false, hasCamera = false;
   if (!GetMyVideoState(isOn, hasCamera)) return JsError::Failed;

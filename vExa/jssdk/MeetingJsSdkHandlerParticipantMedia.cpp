@@ -3,7 +3,7 @@
 #include <string_view>
 
 #include "platform/Convert.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
 #include "vExa/meeting/IConfAppDelegate.h"
@@ -26,7 +26,7 @@ struct NamedUsers {
 bool ParseCommonUserIdListParas(const CallArgs& args, const char* key, NamedUsers& named) {
   const Json::Value* list = FindMember(args.Json(), key);
   if (!list || list->isNull()) return true;
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   std::vector<Text> ids;
   if (!ReadValue(*list, ids) || !meeting) return false;
   if (list->empty()) return true;
@@ -74,7 +74,7 @@ int32_t CollectParticipantAudioTargets(IConfAppDelegate* meeting, const NamedUse
 
 // The list is the main meeting's also while I am in the green room, which plays its own people by their ids there.
 bool ListHeardParticipants(std::vector<MeetingParticipantInfo>& participants) {
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   if (!meeting || !MeetingJsSdkHandler::GetParticipantList(participants)) return false;
   if (!meeting->IsInGreenRoom()) return true;
   for (MeetingParticipantInfo& participant : participants)

@@ -1,6 +1,6 @@
 // The people in the meeting.
 #include "platform/Convert.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
@@ -23,7 +23,7 @@ const char* GetRoleWord(uint32_t role) {
 
 // Attendees of a webinar first, then the others, and I am the last.
 bool MeetingJsSdkHandler::GetParticipantList(std::vector<MeetingParticipantInfo>& participants) {
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   if (!meeting) return false;
   const bool isWebinar = meeting->IsWebinar();
   if (isWebinar && !meeting->IsWebinarAttendee()) {
@@ -80,7 +80,7 @@ Answered MeetingJsSdkHandler::j2cQxGetMeetingInviteesDetails(ApiCall& call) { re
 // --- Whom a page names
 
 bool ReadParticipant(const CallArgs& args, NamedParticipant& participant) {
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   Text id;
   if (args.ReadNonEmpty("participantUUID", id))
     return meeting && meeting->GetVisibleUserIdByParticipantUUID(id, participant.userId);
@@ -101,7 +101,7 @@ Answered WarnOfOldId(ApiCall& call, bool byOldId, Answered answered) {
 }
 
 bool IsHostOrCoHost() {
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   return meeting && (meeting->HasHostPrivilege() || meeting->HasMyCoHostPrivilege());
 }
 

@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/meeting/IConfAppDelegate.h"
@@ -20,7 +20,7 @@ bool ParseParticipantUUIDList(const ApiCall& call, std::vector<uint32_t>& userId
   const Json::Value* list = FindMember(call.args.Json(), "participantUUIDs");
   if (!list || list->isNull()) return true;
   if (!list->isArray()) return false;
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   for (const Json::Value& element : *list) {
     Text uuid;
     uint32_t userId = 0;
@@ -42,7 +42,7 @@ HostPtr<IVexaServiceUISink> SinkOf(VExaRunningEnv env) {
 }
 
 int32_t CheckSpotlightUser(const PendingSpotlightRequest& request, bool& isSpotlighted) {
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   const HostPtr<IVexaServiceUISink> sink = SinkOf(request.runningEnv);
   if (!sink || !meeting) return JsError::Failed;
   if (const int32_t code = meeting->CheckCanSpotlightParticipant(request.userId)) return code;
@@ -62,7 +62,7 @@ bool FindUser(IConfAppDelegate& meeting, const Text& participantUUID, uint32_t& 
 }
 
 bool IsLeaderShipModeOn() {
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   return meeting && meeting->IsLeaderShipModeOn();
 }
 
@@ -204,8 +204,7 @@ void MeetingJsSdkHandler::DropSpotlightRequests(const std::vector<Text>& request
   const auto goes = [&](const PendingSpotlightRequest& one) { return std::ranges::count(requestIds, one.requestId) > 0; };
   const bool firstGoes = !mSpotlightRequests.empty() && goes(mSpotlightRequests.front());
   std::erase_if(mSpotlightRequests, goes);
-  if (firstGoes && !mSpotlightTimer.Id() && !mSpotlightRequests.empty())
-    VexaInterfaceImpl::GetInstance()->PumpMsg_HandlePendingSpotlightReq();
+  if (firstGoes && !mSpotlightTimer.Id() && !mSpotlightRequests.empty()) Core()->PumpMsg_HandlePendingSpotlightReq();
 }
 
 // The app's other pages still wait for theirs.
@@ -213,7 +212,7 @@ void MeetingJsSdkHandler::RemovePendingSpotlightRequests(const Text& appId, cons
   std::vector<Text> requestIds;
   for (const PendingSpotlightRequest& request : mSpotlightRequests) {
     J2CAPIInfo call;
-    const bool waits = VexaInterfaceImpl::GetInstance()->GetPendingJsCall(request.requestId, call);
+    const bool waits = Core()->GetPendingJsCall(request.requestId, call);
     if (request.appId == appId && (!waits || call.webviewId == webviewId)) requestIds.push_back(request.requestId);
   }
   DropSpotlightRequests(requestIds);

@@ -1,9 +1,8 @@
 // What an app does with its own place in the meeting's window, and with its instance in the main client.
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/ProcessMessages.h"
@@ -25,7 +24,7 @@ Answered MeetingJsSdkHandler::j2cExpandApp(ApiCall& call) {
 bool MeetingJsSdkHandler::ConnectWithAppInPT(const J2CAPIInfo& call) {
   // Entered before it is sent: the main client may be quicker than the return. Its answer looks under the meeting's own
   // environment, wherever in the meeting the page is.
-  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  QuolAppDataCache* cache = Cache();
   const VexaConnectStatus before = cache->mConnectStatus.Get(call.appId, kMeetingEnv);
   // The app's other page may speak to the main client's already, and goes on.
   const bool isConnected = before.state == VexaConnectStatus::kConnected;

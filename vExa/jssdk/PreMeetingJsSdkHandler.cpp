@@ -1,10 +1,9 @@
 #include "vExa/jssdk/PreMeetingJsSdkHandler.h"
 
 #include "platform/AppBridge.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelperPt.h"
@@ -22,8 +21,7 @@ Text FindPickerSession(const ApiCall& call) {
   };
   if (Text session = sessionOf(*call.OpenedWith()); !session.IsEmpty()) return session;
   for (const auto& instance : VexaInterfaceImplV2::GetInstance().GetAppCommonInsts()) {
-    const auto opened =
-        QuolAppDataCache::GetInstance()->GetOpenData(call.appId, instance->RunningEnv(), instance->WebviewId());
+    const auto opened = Cache()->GetOpenData(call.appId, instance->RunningEnv(), instance->WebviewId());
     if (Text session = sessionOf(*opened); !session.IsEmpty()) return session;
   }
   return {};
@@ -45,7 +43,7 @@ Answered PreMeetingJsSdkHandler::j2cLaunchAppInMeeting(ApiCall& call) {
 Answered PreMeetingJsSdkHandler::j2cQxGetLabAppList(ApiCall& call) {
   Json::Value answer;
   answer["labAppList"] = Json::arrayValue;
-  const VexaUserRecordPtr user = QuolAppDataCache::GetInstance()->GetUserRecord(call.runningEnv);
+  const VexaUserRecordPtr user = Cache()->GetUserRecord(call.runningEnv);
   for (const auto& [index, app] : user->labApps)
     if (app.enable && (app.options & VexaLabAppInfo::kListed))
       answer["labAppList"].append(Json::objectValue)["appId"] = ToJson(app.appId);
@@ -53,7 +51,7 @@ Answered PreMeetingJsSdkHandler::j2cQxGetLabAppList(ApiCall& call) {
 }
 
 Answered PreMeetingJsSdkHandler::j2cAddTab(ApiCall& call) {
-  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  QuolAppDataCache* cache = Cache();
   if (cache->GetRunningContextName(call.runningEnv, call.appId, call.webviewId) != "inChat")
     return call.Fail(JsError::Failed);
   Text url, title;
@@ -81,7 +79,7 @@ Answered PreMeetingJsSdkHandler::j2cAddTab(ApiCall& call) {
 
 bool PreMeetingJsSdkHandler::JoinMeetingFor(const Text& appId, const Text& joinUrl) {
   TimeOut unlessItBegins(kAnswerIsLostAfterMs, [this] { mPendingLaunch = {}; });
-  IPtAppDelegate* client = VexaInterfaceImpl::GetPtAppDelegate();
+  IPtAppDelegate* client = MainClient();
   const bool isInAnother = client && client->GetMeetingState() == PtMeetingState::kInMeeting;
   if (VexaInterfaceImpl::HasUserLeft()) return false;
   // First, because the meeting may be there before the call returns.
@@ -94,7 +92,7 @@ bool PreMeetingJsSdkHandler::JoinMeetingFor(const Text& appId, const Text& joinU
 Text PreMeetingJsSdkHandler::TakePendingLaunchAppId() {
   if (mPendingLaunch.leavesAnother) return {};
   const Text onlyIn = mPendingLaunch.onlyIn;
-  IPtAppDelegate* client = VexaInterfaceImpl::GetPtAppDelegate();
+  IPtAppDelegate* client = MainClient();
   const bool isThere = onlyIn.IsEmpty() || (client && client->IsCurrentMeeting(onlyIn));
   const Text appId = std::exchange(mPendingLaunch, {}).appId;  // last: the user may have signed off meanwhile
   return isThere ? appId : Text();

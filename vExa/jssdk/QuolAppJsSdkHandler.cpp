@@ -5,7 +5,7 @@
 #include "vExa/core/EndRecord.h"
 #include "vExa/core/IVexaJSRegister.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/JsApiTable.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
@@ -20,11 +20,11 @@ QuolAppJsSdkHandler::QuolAppJsSdkHandler()
       mCommonHandler(std::make_unique<VExaCommonJsSdkHandler>()) {}
 
 QuolAppJsSdkHandler::~QuolAppJsSdkHandler() {
-  if (IVexaJSRegister* registry = VexaInterfaceImpl::GetInstance()->GetJSRegister()) registry->UnRegisterJSApiHandler(this);
+  if (IVexaJSRegister* registry = Core()->GetJSRegister()) registry->UnRegisterJSApiHandler(this);
 }
 
 void QuolAppJsSdkHandler::RegisterJsAPI() {
-  IVexaJSRegister* registry = VexaInterfaceImpl::GetInstance()->GetJSRegister();
+  IVexaJSRegister* registry = Core()->GetJSRegister();
   if (!registry) return;
   for (const JsApi& api : AllJsApis()) registry->RegisterJSApiHandler({}, api.name, this);
 }
@@ -52,11 +52,11 @@ void QuolAppJsSdkHandler::OnCallJsSdkApi(const Text& requestId, const JsApiCallI
 
 // On the worker loop, behind the calls that were accepted before: those are carried out, or begin to wait, first.
 void QuolAppJsSdkHandler::EndCallsInMeeting() {
-  VexaInterfaceImpl::GetInstance()->PostTask([] {
+  Core()->PostTask([] {
     QuolAppJsSdkHandler* sdk = GetQuolAppJsSdkHandler();
     if (!sdk) return;
     for (const Text& requestId : std::exchange(sdk->mCallsInMeeting, {})) {
-      const WaitingCalls::Call call = VexaInterfaceImpl::GetInstance()->FindPendingJsCall(requestId);
+      const WaitingCalls::Call call = Core()->FindPendingJsCall(requestId);
       if (!call) continue;
       // The call that is ending the meeting just now has its own answer.
       if (HasTrait(call->funcName, JsApiTrait::kEndsMeeting) && !sdk->mUndecided.contains(requestId)) continue;
@@ -76,7 +76,7 @@ void QuolAppJsSdkHandler::OnSignOff() {
   mCommonHandler->OnSignOff();
 }
 
-QuolAppJsSdkHandler* GetQuolAppJsSdkHandler() { return VexaInterfaceImpl::GetInstance()->GetJsSdkHandler(); }
+QuolAppJsSdkHandler* GetQuolAppJsSdkHandler() { return Core()->GetJsSdkHandler(); }
 
 MeetingJsSdkHandler* GetMeetingJsSdkHandler() {
   QuolAppJsSdkHandler* sdk = GetQuolAppJsSdkHandler();

@@ -2,14 +2,13 @@
 #include <algorithm>
 
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/JsApiTable.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelperConf.h"
 
@@ -29,7 +28,7 @@ JsCallConsentRequest::JsCallConsentRequest(const JsApiCallInfo& call, ConsentIte
 
 HostPtr<IVexaServiceUISink> QuolAppJsSdkHandler::GetVexaServiceUISink(VExaRunningEnv env) const {
   Log(kLogInfo, "GetVexaServiceUISink") << ", runningEnv:" << env;
-  const auto sink = QuolAppDataCache::GetInstance()->GetServiceUISink(env);
+  const auto sink = Cache()->GetServiceUISink(env);
   if (!sink) Log(kLogInfo, "GetVexaServiceUISink") << ", cannot find vexa UI sink ";
   return sink;
 }
@@ -50,7 +49,7 @@ void QuolAppJsSdkHandler::ForgetMeetingConsents() {
 }
 
 Answered QuolAppJsSdkHandler::BeginJsCallConsent(ApiCall& call, JsCallConsentRequest& request) {
-  if (!VexaInterfaceImpl::GetInstance()->FindPendingJsCall(call.requestId)) {
+  if (!Core()->FindPendingJsCall(call.requestId)) {
     Log(kLogInfo, "BeginJsCallConsent") << ", its user has signed off, appId:" << call.appId;
     ForgetCall(call.requestId, JsError::Failed);
     return call.Later();
@@ -114,7 +113,7 @@ void QuolAppJsSdkHandler::OnJsSdkCallConsentResultFromUI(const Text& requestId, 
   Log(kLogInfo, "OnJsSdkCallConsentResultFromUI")
       << " ,JsCallErrorType = " << error << " , action = " << static_cast<uint32_t>(request.consentItem)
       << ", bRememberConsentState = " << request.rememberDecision << " ";
-  const WaitingCalls::Call waiting = VexaInterfaceImpl::GetInstance()->FindPendingJsCall(requestId);
+  const WaitingCalls::Call waiting = Core()->FindPendingJsCall(requestId);
   if (!mUndecided.erase(requestId) || !waiting) return;
 
   const bool always = HasTrait(waiting->funcName, JsApiTrait::kIsAskedOnce);
@@ -130,8 +129,8 @@ void QuolAppJsSdkHandler::OnJsSdkCallConsentResultFromUI(const Text& requestId, 
 
 // What the user or the other process has allowed may be much work, and the thread that tells us is the user interface's.
 void QuolAppJsSdkHandler::GoOn(const Text& requestId, std::function<Answered(ApiCall&)> body) {
-  VexaInterfaceImpl::GetInstance()->PostTask([=, this] {
-    const WaitingCalls::Call waiting = VexaInterfaceImpl::GetInstance()->FindPendingJsCall(requestId);
+  Core()->PostTask([=, this] {
+    const WaitingCalls::Call waiting = Core()->FindPendingJsCall(requestId);
     if (!waiting) return;
     ApiCall call(*this, requestId, *waiting);
     call.Finish(body(call));
@@ -155,7 +154,7 @@ void QuolAppJsSdkHandler::OnJsSdkCallReturnFromUI(Text requestId, int32_t error,
 void QuolAppJsSdkHandler::OnCallAnswered(const Text& requestId, int32_t code) {
   ForgetCall(requestId, code);
   if (mInExtendedProcessing.erase(requestId))
-    if (const WaitingCalls::Call call = VexaInterfaceImpl::GetInstance()->FindPendingJsCall(requestId))
+    if (const WaitingCalls::Call call = Core()->FindPendingJsCall(requestId))
       SendExtendedProcessingEvent(*call, "extended_processing_end");
 }
 
@@ -166,7 +165,7 @@ void QuolAppJsSdkHandler::OnCallDropped(const Text& requestId) {
 
 // A page ends in the middle of other work, so what may call out is left to the worker loop.
 void QuolAppJsSdkHandler::EndPromptsOfGonePages() {
-  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+  VexaInterfaceImpl* core = Core();
   std::erase_if(mUndecided, [&](const auto& prompt) {
     const auto& [requestId, page] = prompt;
     if (!core->IsGone(page)) return false;
@@ -185,7 +184,7 @@ void QuolAppJsSdkHandler::SendExtendedProcessingEvent(const J2CAPIInfo& call, co
     json["action"] = action;
     data = VexaUtil::JsonToString(json);
   }
-  VexaInterfaceImpl::GetInstance()->TriggerJsEventToPage(call.Page(), "onExtendedProcessing", data);
+  Core()->TriggerJsEventToPage(call.Page(), "onExtendedProcessing", data);
 }
 
 }  // namespace quol_apps

@@ -1,5 +1,5 @@
 // Calls that begin in one of the client's processes and are carried out in the other.
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/jssdk/PreMeetingJsSdkHandler.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
@@ -31,7 +31,7 @@ Answered SwitchMeetingFromMainClient(ApiCall& call, const JoinLeaveMeetingInfo& 
 }
 
 bool RequestJoinMeetingFromPt(const Text& joinUrl, const Text& appId) {
-  IPtAppDelegate* client = VexaInterfaceImpl::GetPtAppDelegate();
+  IPtAppDelegate* client = MainClient();
   if (!client || client->GetMeetingState() != PtMeetingState::kNoMeeting) return false;
   QuolAppJsSdkHandler* sdk = GetQuolAppJsSdkHandler();
   return sdk && sdk->PreMeetingHandler().JoinMeetingFor(appId, joinUrl);

@@ -1,8 +1,7 @@
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
 
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/VexaServiceHelperPt.h"
@@ -72,9 +71,9 @@ void VExaCommonJsSdkHandler::OnSignOff() {
 }
 
 void FlushPendingLauncherJsEvents(const VexaAppEnvKey& launcher) {
-  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  QuolAppDataCache* cache = Cache();
   for (const auto& [name, data] : cache->GetPendingJsEvents(launcher.appId, launcher.runningEnv))
-    VexaInterfaceImpl::GetInstance()->PumpMsg_OnTriggerJsEventToLauncherApp({}, name, data, launcher.runningEnv);
+    Core()->PumpMsg_OnTriggerJsEventToLauncherApp({}, name, data, launcher.runningEnv);
   cache->mPendingJsEvents.Erase(launcher.appId, launcher.runningEnv);
 }
 
@@ -85,8 +84,8 @@ Text GetHttpsOrigin(const Text& url) {
 }
 
 bool IsLoggedInForEnv(VExaRunningEnv env) {
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
-  IPtAppDelegate* client = VexaInterfaceImpl::GetPtAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
+  IPtAppDelegate* client = MainClient();
   if (!meeting || !client) return false;
   return IsMeetingEnv(env) ? meeting->IsLoggedIn() : client->IsLoggedIn();
 }

@@ -4,12 +4,12 @@
 #include <limits>
 
 #include "vExa/core/Log.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/meeting/MeetingRecords.h"
 #include "vExa/services/IPtAppDelegate.h"
@@ -94,7 +94,7 @@ bool AddMenuItem(const ApiCall& call, const Json::Value& item, ActionMenuInfo& m
     menu.items.push_back(shares ? ActionMenuInfo::CopyShareLink : ActionMenuInfo::ManageApp);
     (shares ? menu.shareLink : menu.manageLink) = link;
   } else if (is("autoOpenInMeeting")) {
-    const VexaUserRecordPtr user = QuolAppDataCache::GetInstance()->GetUserRecord(call.runningEnv);
+    const VexaUserRecordPtr user = Cache()->GetUserRecord(call.runningEnv);
     if (user->Has(VexaUserRecord::kAutoOpenApps)) menu.items.push_back(ActionMenuInfo::AutoOpen);
   } else if (is("appDetails")) {
     menu.items.push_back(ActionMenuInfo::AppDetails);
@@ -158,7 +158,7 @@ Answered VExaCommonJsSdkHandler::j2cQxShowActionMenu(ApiCall& call) {
   Log(kLogInfo, "j2cQxShowActionMenu") << ", runningEnv:" << call.runningEnv << ", args:" << LengthForLog(call.params);
   ActionMenuInfo menu;
   if (!ReadActionMenu(call, menu)) return call.Fail(JsError::BadArguments);
-  if (!menu.shareLink.IsEmpty()) QuolAppDataCache::GetInstance()->SetShareLink(call.runningEnv, menu.appId, menu.shareLink);
+  if (!menu.shareLink.IsEmpty()) Cache()->SetShareLink(call.runningEnv, menu.appId, menu.shareLink);
   HostPtr<IVexaServiceUISink> sink = call.Sink();
   if (!sink) return call.Fail(JsError::Failed);
   menu.webviewId = call.webviewId;

@@ -5,12 +5,11 @@
 #include "platform/Guid.h"
 #include "platform/WebView.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/OpenParams.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelperConf.h"
@@ -46,7 +45,7 @@ int32_t ReadWord(const CallArgs& args, const char* key, const Word (&words)[coun
 bool IsListed(const VexaAppInstanceInfo& instance, VExaRunningEnv env) {
   constexpr int32_t kSecondKind = 2;
   if (instance.flag != kSecondKind) return true;
-  IConfAppDelegate* meeting = IsMeetingEnv(env) ? VexaInterfaceImpl::GetConfAppDelegate() : nullptr;
+  IConfAppDelegate* meeting = IsMeetingEnv(env) ? Meeting() : nullptr;
   return meeting && VexaEnableState::IsServedInPart(meeting->GetMeetingAppServiceState());
 }
 
@@ -56,7 +55,7 @@ void OpenAddedApp(const ApiCall& call, const J2COpenAppParam& app) {
   const OpenAppParam param(app.appId, fromMarketplace ? kOpenToInstall : kOpenByPage, call.runningEnv);
   Text requestId;
   if (!fromMarketplace && !VexaInterfaceImplV2::GetInstance().HasAppCommonInst(call.webviewId)) {
-    VexaInterfaceImpl::GetInstance()->OpenApp(param, Kor::KorGUID().ToText());
+    Core()->OpenApp(param, Kor::KorGUID().ToText());
   } else if (VexaServiceHelper* services = call.Services()) {
     services->OpenApp(param, requestId);
   }
@@ -69,12 +68,12 @@ VExaRunningEnv EnvOfConnections(VExaRunningEnv env) { return IsMeetingEnv(env) ?
 // meeting's page.
 VExaRunningEnv EnvOfOwnConnection(const ApiCall& call) {
   const bool afterMeeting = call.isAppConnectedAfterMeeting && call.runningEnv == kMeetingEnv;
-  const VexaConnectStatus connection = QuolAppDataCache::GetInstance()->mConnectStatus.Get(call.appId, kMainClientEnv);
+  const VexaConnectStatus connection = Cache()->mConnectStatus.Get(call.appId, kMainClientEnv);
   return afterMeeting || connection.targetId == call.webviewId ? kMainClientEnv : EnvOfConnections(call.runningEnv);
 }
 
 bool SendToConnectedInstance(const ApiCall& call) {
-  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  QuolAppDataCache* cache = Cache();
   const VExaRunningEnv env = EnvOfOwnConnection(call);
   VexaServiceHelper* services = cache->GetServiceHelperByEnv(env);
   return services && cache->GetConnectedAppState(env, call.appId) == VexaConnectStatus::kConnected &&
@@ -89,7 +88,7 @@ bool SendInMeeting(const ApiCall& call) {
   meeting = call.MeetingServices();
   if (!meeting || !meeting->IsLauncherApp(call.appId)) return false;
 
-  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+  VexaInterfaceImpl* core = Core();
   std::vector<VexaAppInstanceInfo> pages;
   core->GetMeetingAppTargets(pages);
   const auto other = std::find_if(pages.begin(), pages.end(), [&](const VexaAppInstanceInfo& page) {
@@ -110,7 +109,7 @@ Answered VExaCommonJsSdkHandler::j2cGetMyOpenedAppList(ApiCall& call) {
   call.Sink().Call(isLab ? &IVexaServiceUISink::GetOpenedAppInstanceList : &IVexaServiceUISink::GetAppInstanceList,
                    instances);
 
-  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  QuolAppDataCache* cache = Cache();
   Json::Value answer;
   Json::Value& list = answer["openedAppList"] = Json::arrayValue;
   for (const VexaAppInstanceInfo& instance : instances) {
@@ -171,7 +170,7 @@ Answered VExaCommonJsSdkHandler::j2cPostMessage(ApiCall& call) {
 Answered VExaCommonJsSdkHandler::j2cEndSyncData(ApiCall& call) {
   Log(kLogInfo, "j2cEndSyncData") << ", appId: " << call.appId << ", env: " << call.runningEnv
                                   << ", reqId: " << call.requestId;
-  VexaServiceHelper* services = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(EnvOfOwnConnection(call));
+  VexaServiceHelper* services = Cache()->GetServiceHelperByEnv(EnvOfOwnConnection(call));
   if (!services) return call.Fail(JsError::Failed);
   return services->HandleEndSyncDataApi(call.requestId, call, call.result) ? call.Done() : call.Later();
 }

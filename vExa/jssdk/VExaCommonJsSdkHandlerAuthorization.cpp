@@ -2,11 +2,10 @@
 #include "platform/Guid.h"
 #include "platform/WebView.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/hosting/WebViews.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelper.h"
 #include "vExa/webservice/QuolAppWebService.h"
@@ -23,7 +22,7 @@ bool TellPages(const ApiCall& call, const AuthResultInfo& result) {
   done["appId"] = ToJson(result.clientId);
   page.Call(&ITolvaWebView::PostBridgeMessage, WebViewBridgeMessage("apps-on-app-auth-done", done));
 
-  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+  VexaInterfaceImpl* core = Core();
   const auto instances = core->GetRunningApps().Select("onAuthorized", [&](const VexaRunningAppKey& key) {
     return key.appId == result.clientId && key.runningEnv == call.runningEnv;
   });
@@ -42,7 +41,7 @@ bool IsMarketplacePage(const ApiCall& call) {
 void Open(const ApiCall& call, const AuthResultInfo& result, OpenPurpose purpose) {
   OpenAppParam param(result.clientId, purpose, call.runningEnv);
   if (purpose == kOpenAfterAuthorization) param.targetURL = result.targetUrl;
-  VexaInterfaceImpl::GetInstance()->OpenApp(param, Kor::KorGUID().ToText());
+  Core()->OpenApp(param, Kor::KorGUID().ToText());
 }
 
 }  // namespace
@@ -58,8 +57,7 @@ void VExaCommonJsSdkHandler::HandleVexaAuthorizeResult(const ApiCall& call, cons
         << " auth result clear js config, appId:" << call.appId << ", webviewId:" << call.webviewId
         << ", runningEnv:" << call.runningEnv << ", isMarketplaceWebview:" << isMarketplace;
     // The page has done its work; an authorised one has to configure itself anew. What limits its calls stays.
-    if (!isMarketplace)
-      VexaInterfaceImpl::GetInstance()->UpdateRunningAppInfo(call.appId, call.webviewId, call.runningEnv, {});
+    if (!isMarketplace) Core()->UpdateRunningAppInfo(call.appId, call.webviewId, call.runningEnv, {});
   }
   if (VexaServiceHelper* services = call.Services()) {
     // Who heard of it above does not hear of it twice: a code can be used once.
@@ -70,7 +68,7 @@ void VExaCommonJsSdkHandler::HandleVexaAuthorizeResult(const ApiCall& call, cons
   if (result.targetUrl.IsEmpty()) return;
   if (taken) return Open(call, result, kOpenAgain);
 
-  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  QuolAppDataCache* cache = Cache();
   if (!cache->IsRunningEnvReady(call.runningEnv)) return;
   if (isMarketplace && cache->GetEnvLauncherContext(call.runningEnv).homeUrl.IsEmpty()) {
     VexaServiceHelper* services = call.Services();

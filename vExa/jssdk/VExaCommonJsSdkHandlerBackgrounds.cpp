@@ -5,12 +5,11 @@
 #include "platform/HostContext.h"
 #include "platform/Time.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/JsEvents.h"
@@ -79,7 +78,7 @@ uint32_t GetLaunchAppLocation(const ApiCall& call) {
 bool IsGeneratedImage(const Text& file) {
   IWebServiceDelegate* web = VexaInterfaceImpl::GetWebServiceDelegate();
   const Text hash = web ? web->ComputeHash(file.c_str(), static_cast<uint32_t>(file.GetLength())) : Text();
-  return !hash.IsEmpty() && std::ranges::count(QuolAppDataCache::GetInstance()->mDeliveredImageIds, hash) > 0;
+  return !hash.IsEmpty() && std::ranges::count(Cache()->mDeliveredImageIds, hash) > 0;
 }
 
 bool SaveOriginalImageFile(const Text& path, const Text& bytes) {
@@ -145,7 +144,7 @@ bool ParseJ2CVirtualBackgroundId(const Text& params, Text& backgroundId) {
 }
 
 int32_t CheckCanSetVirtualBackground(bool removing) {
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   return meeting ? meeting->CheckCanRemoveVirtualBackground(removing) : int32_t{JsError::Failed};
 }
 
@@ -242,7 +241,7 @@ Answered VExaCommonJsSdkHandler::FinishRemoveBackground(ApiCall& call) {
 Answered VExaCommonJsSdkHandler::HandleAddVBBeforeShowConsent(ApiCall& call) {
   VexaLabAppInfo labApp;
   const bool isAuthorized = QuolAppWebService::GetInstance()->IsAuthorizedApp(call.appId);
-  const bool isLabApp = QuolAppDataCache::GetInstance()->FindLabApp(call.appId, labApp, call.runningEnv);
+  const bool isLabApp = Cache()->FindLabApp(call.appId, labApp, call.runningEnv);
   Log(kLogInfo, "HandleAddVBBeforeShowConsent")
       << "reqId:" << call.requestId << ", appId:" << call.appId << ", runningEnv:" << call.runningEnv
       << ", isAuthorizedApp:" << isAuthorized << ", isLabApp:" << isLabApp;
@@ -267,7 +266,7 @@ Answered VExaCommonJsSdkHandler::ContinueAddVirtualBackground(ApiCall& call) {
 }
 
 bool VExaCommonJsSdkHandler::AddVirtualBackground(const Text& path, const Text& name, uint32_t appLocation) {
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   if (!meeting || !meeting->AddVirtualBackgroundItem(path, name, appLocation == kImageGenerator)) return false;
   GetMeetingUISink().Call(&IVexaServiceUISink::NotifyVirtualBackgroundChange, kStateBackgroundAdded);
   return true;
@@ -285,7 +284,7 @@ Answered VExaCommonJsSdkHandler::FinishDeleteBackground(ApiCall& call) {
 }
 
 int32_t VExaCommonJsSdkHandler::DeleteVirtualBackground(const Text& backgroundId) {
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   const HostPtr<IVexaServiceUISink> sink = GetMeetingUISink();
   if (!meeting || !sink) return JsError::Failed;
   if (const int32_t code = meeting->DeleteVirtualBackground(backgroundId)) return code;
@@ -329,7 +328,7 @@ int32_t ComposeVirtualBackgroundDataJson(const Text& thumbnailPath, const Text& 
 }
 
 bool VExaCommonJsSdkHandler::ComposeCurrentVirtualBackgroundJson(Text& json) {
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   VirtualBackgroundItem item;
   if (!meeting || !meeting->GetCurrentVirtualBackground(item)) return false;
   Json::Value answer;

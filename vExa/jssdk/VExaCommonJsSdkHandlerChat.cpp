@@ -5,13 +5,12 @@
 #include "platform/Settings.h"
 #include "platform/WebView.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/AppBridgeEventHandler.h"
 #include "vExa/hosting/WebViews.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
@@ -191,13 +190,12 @@ Answered VExaCommonJsSdkHandler::j2cQxDeleteCookie(ApiCall& call) {
 }
 
 Answered VExaCommonJsSdkHandler::j2cQxGetVexaRequestInfo(ApiCall& call) {
-  if (!IsMeetingEnv(call.runningEnv))
-    return call.Ok(QuolAppDataCache::GetInstance()->ComposeLauncherInfoJson(call.runningEnv, {}, call.webviewId));
+  if (!IsMeetingEnv(call.runningEnv)) return call.Ok(Cache()->ComposeLauncherInfoJson(call.runningEnv, {}, call.webviewId));
   // With the meeting user's token, or with an empty one when none comes in time.
   const auto answer = [requestId = call.requestId](const Text& token, uint32_t) {
-    VexaInterfaceImpl::GetInstance()->OnJsCallMeetingTokenDone(token, requestId);
+    Core()->OnJsCallMeetingTokenDone(token, requestId);
   };
-  const bool asked = VexaInterfaceImpl::GetInstance()->GetMyMeetingUserToken(kMeetingEnv, kTokenForJsCall, answer);
+  const bool asked = Core()->GetMyMeetingUserToken(kMeetingEnv, kTokenForJsCall, answer);
   return asked ? call.Later() : call.Fail(JsError::Failed);
 }
 

@@ -3,11 +3,10 @@
 #include <utility>
 
 #include "vExa/core/ConstantTables.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/webservice/QuolAppWebService.h"
 
 namespace quol_apps {
@@ -16,7 +15,7 @@ namespace {
 // A verified configuration that is at hand already: it came for this very call, or along with the context of the page, which
 // has to be at home for it. Used once.
 std::optional<VexaJsConfigResult> TakePreparedConfig(const ApiCall& call) {
-  if (auto ofCall = QuolAppDataCache::GetInstance()->mLocalAppJsConfigs.extract(call.requestId)) return ofCall.mapped();
+  if (auto ofCall = Cache()->mLocalAppJsConfigs.extract(call.requestId)) return ofCall.mapped();
   if (!VexaInterfaceImplV2::GetInstance().IsAtOwnAddress(call.appId, call.webviewId, call.curUrl)) return std::nullopt;
   return std::exchange(call.OpenedWith()->config, std::nullopt);
 }
@@ -42,7 +41,7 @@ Answered VExaCommonJsSdkHandler::j2cConfig(ApiCall& call) {
   call.args.Read("sdkVersion", info.sdkVersion);
   info.jsCallId = call.jsCallId;
 
-  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+  VexaInterfaceImpl* core = Core();
   if (const auto config = TakePreparedConfig(call)) {
     core->AddPendingWebRequest(call.requestId, call.requestId, call);
     core->PumpMsg_OnVerifyVexaJsConfig(call.requestId, info, *config);
@@ -56,7 +55,7 @@ Answered VExaCommonJsSdkHandler::j2cConfig(ApiCall& call) {
 
 Answered VExaCommonJsSdkHandler::j2cGetSupportedJsApis(ApiCall& call) {
   if (call.appId.IsEmpty() || call.curUrl.IsEmpty()) return call.Fail(JsError::Failed);
-  const Text context = QuolAppDataCache::GetInstance()->GetRunningContextName(call.runningEnv, call.appId, call.webviewId);
+  const Text context = Cache()->GetRunningContextName(call.runningEnv, call.appId, call.webviewId);
   if (context == "inCollaborateSidecar") return call.Ok(ComposeSupportedApisJson(BasicJsApiList()));
   return AskMarketplace(call, [&](VexaWebApiAccessor& accessor, const Text& webRequestId) {
     return accessor.JsGetSupportedApisRequest({call.appId, call.curUrl, call.runningEnv, call.jsCallId}, webRequestId);
@@ -64,8 +63,7 @@ Answered VExaCommonJsSdkHandler::j2cGetSupportedJsApis(ApiCall& call) {
 }
 
 Answered VExaCommonJsSdkHandler::j2cGetRunningContext(ApiCall& call) {
-  return call.Ok(
-      ToJson(QuolAppDataCache::GetInstance()->GetRunningContextName(call.runningEnv, call.appId, call.webviewId)));
+  return call.Ok(ToJson(Cache()->GetRunningContextName(call.runningEnv, call.appId, call.webviewId)));
 }
 
 }  // namespace quol_apps

@@ -2,12 +2,11 @@
 #include "platform/AppBridge.h"
 #include "platform/WebView.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/DesktopLinkNames.h"
 #include "vExa/hosting/WebViews.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/VexaServiceHelper.h"
 #include "vExa/webservice/IWebServiceDelegate.h"
 #include "vExa/webservice/MarketplaceRequests.h"
@@ -20,8 +19,8 @@ constexpr int32_t kDialogOpened = 1;
 // The user has chosen where the file goes, or closed the dialog.
 void DownloadTo(const Text& requestId, const Text& serverFileId, HybridErrorCode error,
                 const std::vector<TolvaWebviewPath>& paths) {
-  ModuleLock::Hold door;
-  if (!VexaInterfaceImpl::GetInstance()->FindPendingJsCall(requestId)) return;  // the page's user has signed off
+  ModuleLock::Hold hold;
+  if (!Core()->FindPendingJsCall(requestId)) return;  // the page's user has signed off
   if (error != kHybridErrorNone || paths.empty() || paths[0].path.IsEmpty()) {
     Log(kLogFailure, "j2cQxDownloadFile") << ", OpenSystemDlgSaveFile callback error: " << error
                                           << ", paths count:" << paths.size();
@@ -72,10 +71,10 @@ Answered VExaCommonJsSdkHandler::j2cPromptUpgradeRequest(ApiCall& call) {
 }
 
 Answered VExaCommonJsSdkHandler::j2cQxSelectFile(ApiCall& call) {
-  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  QuolAppDataCache* cache = Cache();
   if (cache->GetRunningContextName(call.runningEnv, call.appId, call.webviewId) != "inFax")
     return call.Fail(JsError::OnlyInFax);
-  VexaInterfaceImpl::GetInstance()->SendAppBridgeEvent(kEvSelectFilePicker, call.params);
+  Core()->SendAppBridgeEvent(kEvSelectFilePicker, call.params);
   return call.Ok();
 }
 

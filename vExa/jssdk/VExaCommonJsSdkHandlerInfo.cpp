@@ -5,11 +5,10 @@
 #include "platform/MessageQueue.h"
 #include "platform/Telemetry.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/ProcessMessages.h"
@@ -95,7 +94,7 @@ Answered VExaCommonJsSdkHandler::j2cQxGetUserInfo(ApiCall& call) {
 }
 
 Answered VExaCommonJsSdkHandler::j2cQxGetChatInfo(ApiCall& call) {
-  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  QuolAppDataCache* cache = Cache();
   const std::optional<VexaChatContext> chat = call.OpenedWith()->chat;
   if (!chat) return call.Fail(JsError::Failed);
   Json::Value info;
@@ -166,7 +165,7 @@ Answered VExaCommonJsSdkHandler::j2cGetHoverContext(ApiCall& call) {
 Answered VExaCommonJsSdkHandler::j2cQxGetQuolApiDomain(ApiCall& call) {
   Text service, domain;
   if (!call.args.ReadNonEmpty("serviceName", service)) return call.Fail(JsError::BadArguments);
-  const VexaUserRecordPtr user = QuolAppDataCache::GetInstance()->GetUserRecord(call.runningEnv);
+  const VexaUserRecordPtr user = Cache()->GetUserRecord(call.runningEnv);
   if (service.CompareNoCase("marketplace") == 0) domain = user->marketplaceDomain;
   if (service.CompareNoCase("connector") == 0) domain = user->connectorDomain;
   if (service.CompareNoCase("docs") == 0) {

@@ -2,9 +2,8 @@
 #include <algorithm>
 #include <optional>
 
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/webservice/IWebServiceDelegate.h"
 #include "vExa/webservice/MarketplaceRecords.h"
 
@@ -12,7 +11,7 @@ namespace quol_apps {
 
 Answered VExaCommonJsSdkHandler::j2cQxGetStaticResourceConfiguration(ApiCall& call) {
   if (call.appId.IsEmpty()) return call.Fail(JsError::Failed);
-  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  QuolAppDataCache* cache = Cache();
   const VexaUserRecordPtr user = cache->GetUserRecord(call.runningEnv);
   const auto own = user->appRecords.find(call.appId);
   const VexaInternalAppConf app = own == user->appRecords.end() ? VexaInternalAppConf() : own->second;

@@ -3,9 +3,8 @@
 
 #include "platform/Guid.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/VexaServiceHelper.h"
 #include "vExa/webservice/MarketplaceRecords.h"
 
@@ -22,7 +21,7 @@ Answered AnswerWithAccessKey(ApiCall& call, const char* method) {
   bool valid = false;
   Kor::Time expiry;
   Text key;
-  if (!VexaInterfaceImpl::GetInstance()->GetValidWUX(call.requestId, valid, expiry, key)) {
+  if (!Core()->GetValidWUX(call.requestId, valid, expiry, key)) {
     Log(kLogInfo, method) << " GetValidWUX failed";
     return call.Fail(JsError::Failed);
   }
@@ -89,7 +88,7 @@ Answered VExaCommonJsSdkHandler::j2cOpenUrlSession(ApiCall& call) {
   const Text webRequestId = Kor::KorGUID().ToText();
   const JsOpenUrlInfo info{call.appId, call.curUrl, session.url, call.runningEnv, call.jsCallId, /*sessionFlag=*/1};
   AddUrlSession(webRequestId, session);
-  if (VexaInterfaceImpl::GetInstance()->SendJsOpenUrlRequest(call.requestId, call, info, webRequestId)) return call.Later();
+  if (Core()->SendJsOpenUrlRequest(call.requestId, call, info, webRequestId)) return call.Later();
   TakeUrlSession(webRequestId, session);
   return call.Fail(JsError::RequestNotSent);
 }

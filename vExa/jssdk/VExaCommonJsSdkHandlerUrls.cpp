@@ -1,6 +1,6 @@
 // What a page shows outside its web view: an address in the browser, a notification.
 #include "platform/Guid.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
@@ -17,8 +17,7 @@ Answered VExaCommonJsSdkHandler::j2cOpenUrl(ApiCall& call) {
 
   // The marketplace knows which domains an app may open.
   const JsOpenUrlInfo info{call.appId, call.curUrl, url, call.runningEnv, call.jsCallId};
-  const bool sent =
-      VexaInterfaceImpl::GetInstance()->SendJsOpenUrlRequest(call.requestId, call, info, Kor::KorGUID().ToText());
+  const bool sent = Core()->SendJsOpenUrlRequest(call.requestId, call, info, Kor::KorGUID().ToText());
   return sent ? call.Later() : call.Fail(JsError::RequestNotSent);
 }
 

@@ -1,9 +1,9 @@
 // What a page does to its own window.
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelper.h"
 
@@ -15,7 +15,7 @@ constexpr int32_t kNotInThisContext = 10247;  // the host's; only the detail tel
 // At the app's details. Without an app the launcher offers more apps, and gets the page's arguments as they are.
 bool GoToLauncher(HostPtr<IVexaServiceUISink> sink, VExaRunningEnv env, const Text& appId, const Text& arguments) {
   if (!sink.Call(&IVexaServiceUISink::ShowLauncher)) return false;
-  VexaServiceHelper* services = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env);
+  VexaServiceHelper* services = Cache()->GetServiceHelperByEnv(env);
   if (!services) return false;
   if (appId.IsEmpty()) {
     services->TriggerJsEventToLauncherApp({}, "qxOnDiscoverMoreApps", arguments, env);
@@ -32,7 +32,7 @@ bool GoToLauncher(HostPtr<IVexaServiceUISink> sink, VExaRunningEnv env, const Te
 bool GoToMarketplace(HostPtr<IVexaServiceUISink> sink, const Text& appId) {
   if (!sink.Call(&IVexaServiceUISink::ShowMarketplaceWebview, true)) return false;
   const Text webviewId = sink.Call(&IVexaServiceUISink::GetMarketplaceWebviewId);
-  VexaServiceHelper* services = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(kMainClientEnv);
+  VexaServiceHelper* services = Cache()->GetServiceHelperByEnv(kMainClientEnv);
   if (!services || !sink) return false;
   services->TriggerJsEventToMarketPlaceWebview(webviewId, appId.IsEmpty() ? kBackToDiscover : kGoToAppDetail, appId);
   return true;

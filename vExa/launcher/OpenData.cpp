@@ -1,7 +1,6 @@
 #include "vExa/launcher/OpenData.h"
 
-#include "vExa/core/VexaInterfaceImpl.h"
-#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/core/ModuleParts.h"
 
 namespace quol_apps {
 namespace {
@@ -16,7 +15,7 @@ bool NamesConversation(const std::optional<VexaChatContext>& chat) {
 
 bool OpenData::IsOver() const {
   return (userSerial != 0 && userSerial != VexaInterfaceImpl::UserSerial()) ||
-         (meetingSerial != 0 && meetingSerial != QuolAppDataCache::GetInstance()->MeetingSerial());
+         (meetingSerial != 0 && meetingSerial != Cache()->MeetingSerial());
 }
 
 OpenDataPtr RefreshedOpenData(const OpenDataPtr& former, const OpenDataPtr& brought) {

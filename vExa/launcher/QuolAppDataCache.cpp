@@ -4,7 +4,7 @@
 
 #include "vExa/core/EndRecord.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/ApiRecords.h"
 #include "vExa/services/IVexaServiceUISink.h"
@@ -269,7 +269,7 @@ void QuolAppDataCache::EndPagesOfMeeting() {
 
 void QuolAppDataCache::ClearMeetingEnvState(bool withTokens) {
   if (withTokens) ClearMeetingEnvTokens();
-  VexaInterfaceImpl::GetInstance()->GetRunningApps().ForgetMeetingVerdicts();
+  Core()->GetRunningApps().ForgetMeetingVerdicts();
 }
 
 }  // namespace quol_apps

@@ -5,11 +5,10 @@
 #include "platform/WebView.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/launcher/MimeTypes.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 
@@ -92,7 +91,7 @@ Text ComposeFileFilter(int32_t location, const Text& extensionsJson) {
 
 // "collaborationSupported": the main meeting, or a breakout room of it.
 bool IsCollaborationSupported() {
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   return meeting && (meeting->IsMeetingKindOne() || meeting->IsInBreakoutRoom());
 }
 
@@ -171,7 +170,7 @@ Text QuolAppDataCache::GetRunningContextName(VExaRunningEnv env, const Text& app
   const RenderedAppRecord rendered = GetRenderingContext(appId);
   if (rendered.mode != RenderingMode::None && !webviewId.IsEmpty() && rendered.renderingWebviewId == webviewId)
     return rendered.mode == RenderingMode::Camera ? "inCamera" : "inImmersive";
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   if (meeting && meeting->IsWebinar()) return "inWebinar";
   if (GetServiceHelperByEnv(kMeetingEnv) && facade.IsAppOfPurpose24(webviewId)) return "inCollaborateSidecar";
   if (GetServiceUISink(kMeetingEnv).Call(&IVexaServiceUISink::IsAppInCollaborateMode, appId, webviewId))
@@ -182,7 +181,7 @@ Text QuolAppDataCache::GetRunningContextName(VExaRunningEnv env, const Text& app
 void QuolAppDataCache::GetJsConfigResponseCommonPart(VExaRunningEnv env, const Text& appId, const Text& webviewId,
                                                      const VexaJsConfigResult& config, Json::Value& response) {
   auto& facade = VexaInterfaceImplV2::GetInstance();
-  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+  VexaInterfaceImpl* core = Core();
   const auto addText = [&](const char* key, const Text& text) {
     if (!text.IsEmpty()) response[key] = ToJson(text);
   };
@@ -225,14 +224,14 @@ Text QuolAppDataCache::ComposeRunRenderingContextJson(VExaRunningEnv env, const 
 
   Json::Value& media = response["media"];
   Json::Value& video = media["video"] = Json::Value(Json::objectValue);
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   uint32_t videoOn = 0, hasVideoSource = 0;
   const bool isVideoKnown = meeting && meeting->GetMyVideoStatus(videoOn, hasVideoSource);
   if (uint32_t width = 0, height = 0; videoOn != 0 && GetMeetingRenderSize(width, height)) {
     video["width"] = width;
     video["height"] = height;
   }
-  const VexaJsApiList apis = VexaInterfaceImpl::GetInstance()->GetRunningAppInfo(appId, webviewId, kMeetingEnv).apiList;
+  const VexaJsApiList apis = Core()->GetRunningAppInfo(appId, webviewId, kMeetingEnv).apiList;
   if (!meeting || apis.empty()) return VexaUtil::JsonToString(response);
 
   if (isVideoKnown && IsNameInApiList("getVideoState", apis)) video["state"] = videoOn != 0;

@@ -3,10 +3,9 @@
 #include "platform/Tasks.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/webservice/IWebServiceDelegate.h"
@@ -16,15 +15,13 @@ namespace quol_apps {
 namespace {
 
 std::vector<int64_t> GetAppOptions(VExaRunningEnv env) {
-  if (IConfAppDelegate* meeting = IsMeetingEnv(env) ? VexaInterfaceImpl::GetConfAppDelegate() : nullptr)
-    return meeting->GetAppFeatureOptions();
-  if (IPtAppDelegate* client = IsMeetingEnv(env) ? nullptr : VexaInterfaceImpl::GetPtAppDelegate())
-    return client->GetCurrentUserHeaderList();
+  if (IConfAppDelegate* meeting = IsMeetingEnv(env) ? Meeting() : nullptr) return meeting->GetAppFeatureOptions();
+  if (IPtAppDelegate* client = IsMeetingEnv(env) ? nullptr : MainClient()) return client->GetCurrentUserHeaderList();
   return {};
 }
 
 Text GetUserMeetingToken() {
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   return meeting ? meeting->GetUserMeetingToken() : Text();
 }
 
@@ -46,7 +43,7 @@ Text QuolAppDataCache::GetFeatureOptionMask(VExaRunningEnv env) const {
 }
 
 Text QuolAppDataCache::GetAuthFeatureOption(VExaRunningEnv env) {
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   if (env != kMeetingEnv || !meeting) return {};
   constexpr uint32_t kOfAnotherAccount = 1, kWantsNewTokens = 2;
   uint32_t value = 0;
@@ -80,7 +77,7 @@ QuolAppDataCache::Headers QuolAppDataCache::GetLauncherHeaders(const Text& conte
 void QuolAppDataCache::AddClientHeaders(const Text& webviewId, VExaRunningEnv env, Headers& headers) {
   const Text authOption = GetAuthFeatureOption(env);
   if (!authOption.IsEmpty()) headers["x-auth-quol-app-feature-option"] = authOption;
-  headers["QX-WEBVIEW"] = GetWebviewVersionFromUISink(VexaInterfaceImpl::GetInstance()->GetUISink(), webviewId, env);
+  headers["QX-WEBVIEW"] = GetWebviewVersionFromUISink(Core()->GetUISink(), webviewId, env);
   headers["qx-quol-app-action-cap"] = QuolAppWebService::GetInstance()->GetAccessor()->GetIdSet();
   if (GetUserRecord(env)->Has(VexaUserRecord::kAppOptionHeader)) {
     std::vector<Text> options;

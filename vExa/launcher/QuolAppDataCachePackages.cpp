@@ -6,11 +6,10 @@
 #include "platform/Settings.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/CallRecords.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/webservice/QuolAppWebService.h"
 
@@ -196,7 +195,7 @@ Text QuolAppDataCache::GetLocalBaseUrl(const Text& appId, VExaRunningEnv env) co
 Text QuolAppDataCache::GetAppDomain(const Text& appId, VExaRunningEnv env) const {
   VexaInternalAppConf app;
   if (!GetAppRecordOfEnv(appId, env, app)) return {};
-  IPtAppDelegate* client = IsMeetingEnv(env) ? nullptr : VexaInterfaceImpl::GetPtAppDelegate();
+  IPtAppDelegate* client = IsMeetingEnv(env) ? nullptr : MainClient();
   return client ? client->ResolvePtUrl(app.requestDomain) : app.requestDomain;
 }
 

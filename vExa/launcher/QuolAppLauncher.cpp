@@ -92,7 +92,7 @@ GetAppContextParam ComposeContextRequest(const OpenAppParam& param) {
 
   request.context = Cache()->GetUserRecord(env)->contextText;
   request.envAttribute = Cache()->IsMeetingGuestUser(env);
-  request.themeMode = GetThemeModeFromUISink(VexaInterfaceImpl::GetInstance()->GetUISink(), env);
+  request.themeMode = GetThemeModeFromUISink(Core()->GetUISink(), env);
   request.hostAppText = param.openParamJson;
   request.targetURL = param.targetURL;
   VexaLabAppInfo labApp;
@@ -217,10 +217,10 @@ bool QuolAppLauncher::OpenAppInPt(const OpenAppParam& param, const Text& request
 
 // The client's own apps need nothing but the access key, and wait for it where they say so.
 bool QuolAppLauncher::OpenInternalApp(const GetAppContextParam& param, const Text& requestId) {
-  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+  VexaInterfaceImpl* core = Core();
   QuolAppWebService* web = QuolAppWebService::GetInstance();
   VexaContext context;
-  if (IPtAppDelegate* client = VexaInterfaceImpl::GetPtAppDelegate()) {
+  if (IPtAppDelegate* client = MainClient()) {
     context.appId = param.appId;
     context.openPurpose = param.openPurpose;
     context.passThroughText2 = param.passThroughText2;
@@ -272,7 +272,7 @@ void QuolAppLauncher::DeliverFailedOpen(const Text& requestId, const Text& appId
   context.appId = appId;
   context.openPurpose = openPurpose;
   context.passThroughText2 = passThroughText2;
-  VexaInterfaceImpl::GetInstance()->PumpMsgOnGetAppContextDone(requestId, env, context);
+  Core()->PumpMsgOnGetAppContextDone(requestId, env, context);
 }
 
 }  // namespace quol_apps

@@ -43,7 +43,7 @@ bool QuolAppLauncher::RequestLauncherContext(VExaRunningEnv env, const Text& req
 }
 
 void QuolAppLauncher::DeliverLauncherContext(const Text& token, const Text& requestId, VExaRunningEnv env) {
-  VexaInterfaceImpl::GetInstance()->PumpMsgOnGetLauncherContextDone(requestId, ComposeLauncherContext(env, token));
+  Core()->PumpMsgOnGetLauncherContextDone(requestId, ComposeLauncherContext(env, token));
 }
 
 LauncherContextAnswer QuolAppLauncher::PrepareLauncherContext(VExaRunningEnv env, const Text& appId, VexaContext& context,
@@ -107,7 +107,7 @@ void QuolAppLauncher::LaunchCollaborateOrPushApp(const Text& token, const Text& 
   request->mMeetingToken = token;
   request->mTokenRequestId = requestId;
   request->mLaunchType = type;
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   if (meeting && flag == 0 && IsConfInBreakoutRoom()) request->mMainMeetingUUID = meeting->GetMainMeetingUUID();
   request->mAction = action;
   request->mIdSet = Accessor().GetIdSet();
@@ -138,7 +138,7 @@ void QuolAppLauncher::CheckAppInstallState(const Text& token, const Text& reques
 }
 
 void QuolAppLauncher::OnJsCallMeetingTokenDone(const Text& token, const Text& requestId) {
-  const Text answer = VexaInterfaceImpl::GetInstance()->OnJsCallMeetingToken(requestId, token);
+  const Text answer = Core()->OnJsCallMeetingToken(requestId, token);
   if (!answer.IsEmpty()) DeliverJsSdkCallResult(requestId, JsError::Ok, answer);
 }
 

@@ -58,7 +58,7 @@ bool QuolAppLauncher::OpenStaticResourceApp(const OpenAppParam& param, const Tex
     uint64_t flags = 0;
     Kor::StringToUInt64(*options, flags);
     Log(kLogInfo, "CheckStaticResourceFeatureOption") << ", featureOptions:" << flags;
-    IPtAppDelegate* client = VexaInterfaceImpl::GetPtAppDelegate();
+    IPtAppDelegate* client = MainClient();
     if (client && !client->IsStaticResourceFeatureOn(flags)) return refuse(", check featureOptions failed");
   }
   VexaInternalAppConf app;
@@ -143,13 +143,13 @@ void QuolAppLauncher::DeliverLocalAppContext(const Text& requestId, VExaRunningE
   context.appResourcePath = VexaUtil::GetAppResourceZipPath(context.appId);
   context.homeUrl = app.staticResourceConf.htmlUrl;
   context.homeUrl.Replace("{version}", app.staticResourceConf.latestVersion.c_str());
-  IPtAppDelegate* client = IsMeetingEnv(env) ? nullptr : VexaInterfaceImpl::GetPtAppDelegate();
+  IPtAppDelegate* client = IsMeetingEnv(env) ? nullptr : MainClient();
   if (client) context.homeUrl = client->ResolvePtUrl(context.homeUrl);
   context.HtmlUrl = context.homeUrl;
   context.indexFileName = Cache()->GetLocalIndexFileName(context.appId, env);
   context.baseUrl = Cache()->GetLocalBaseUrl(context.appId, env);
   context.localFlag = 1;
-  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+  VexaInterfaceImpl* core = Core();
   if (Cache()->IsKnownLauncherApp(context.appId, env))
     core->PumpMsgOnGetLauncherContextDone(requestId, context);
   else
@@ -211,7 +211,7 @@ bool QuolAppLauncher::DeliverLocalLauncherContext(const Text& requestId, const T
     launcher->NotifyLauncherOpenResult(0, 1);
     facade.EndOpen(requestId);
   } else {
-    VexaInterfaceImpl::GetInstance()->PumpMsgOnGetLauncherContextDone(requestId, {});
+    Core()->PumpMsgOnGetLauncherContextDone(requestId, {});
   }
   return false;
 }

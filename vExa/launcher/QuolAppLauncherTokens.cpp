@@ -2,10 +2,9 @@
 #include "vExa/core/EndRecord.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/ApiCall.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/launcher/QuolAppLauncher.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/webservice/IWebServiceDelegate.h"
@@ -27,7 +26,7 @@ bool IsShared(GetMeetingTokenPurpose purpose) {
 
 bool QuolAppLauncher::GetMyMeetingUserToken(VExaRunningEnv env, GetMeetingTokenPurpose purpose,
                                             MeetingTokenCallback answer) {
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   if (!IsMeetingEnv(env) || !meeting) return false;
   for (auto& [number, request] : mPendingMeetingTokenInfos) {
     if (!IsShared(purpose) || request.purpose != purpose) continue;
@@ -55,7 +54,7 @@ void QuolAppLauncher::UpdateGetMeetingTokenInfo(uint32_t number, GetMeetingToken
   const uint64_t ticket = ++mLastTicket;
   mPendingMeetingTokenInfos[number] = {purpose, {std::move(answer)}, {}, ticket};
   if (earlyToken) {
-    VexaInterfaceImpl::GetInstance()->PostTask([this, number, token = *earlyToken] { OnMeetingToken(token, number); });
+    Core()->PostTask([this, number, token = *earlyToken] { OnMeetingToken(token, number); });
     return;
   }
   TimeOut timeOut(
@@ -94,7 +93,7 @@ void QuolAppLauncher::EndMeetingTokenRequests() {
 
 bool QuolAppLauncher::RefreshWux(VExaRunningEnv env, const Text& appId, const Text& requestId,
                                  GetMeetingTokenPurpose purpose) {
-  if (QuolAppDataCache::GetInstance()->IsMeetingGuestUser(env)) return false;
+  if (Cache()->IsMeetingGuestUser(env)) return false;
   if (!QuolAppWebService::GetInstance()->GetSessionIDText().IsEmpty()) return false;
 
   const auto answer = [this, env, appId, requestId, purpose](uint32_t result) {
@@ -141,7 +140,7 @@ bool QuolAppLauncher::GetValidWUX(const Text& requestId, bool& valid, Kor::Time&
     key = webService->GetWuxWithExpiry(expiry).c_str();
   } else {
     J2CAPIInfo call;
-    VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, call);
+    Core()->GetPendingJsCall(requestId, call);
     AskForFreshWux(call.runningEnv);
     TimeOut timeOut(kAnswerIsLostAfterMs, [this, requestId] {
       if (const auto waiting = mWuxWaitingJsCalls.extract(requestId)) DeliverJsSdkCallResult(requestId, JsError::Failed);
@@ -166,7 +165,7 @@ void QuolAppLauncher::OnRefreshWUX(uint32_t result) {
     const Text key = QuolAppWebService::GetInstance()->GetSessionIDText();
     for (auto& [requestId, open] : std::exchange(mPendingWuxOpens, {})) {
       if (const auto header = open.context.headers.find("wux"); header != open.context.headers.end()) header->second = key;
-      VexaInterfaceImpl::GetInstance()->PumpMsgOnGetAppContextDone(requestId, open.env, open.context);
+      Core()->PumpMsgOnGetAppContextDone(requestId, open.env, open.context);
     }
     AnswerWuxCalls();
   }
@@ -176,7 +175,7 @@ void QuolAppLauncher::OnRefreshWUX(uint32_t result) {
 Json::Value QuolAppLauncher::ComposeWuxAnswer(const JsApiCallInfo& call, const Text& key, Kor::Time expiry) {
   Json::Value answer(Json::objectValue);
   if (call.funcName == "qxGetMarketplaceConfiguration") {
-    QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+    QuolAppDataCache* cache = Cache();
     Json::Value& headers = answer["headers"] = Json::Value(Json::objectValue);
     for (const auto& [name, value] : cache->GetLauncherHeaders({}, {}, call.runningEnv))
       headers[name == "x-quol-app-auth" ? "X-Auth-Wux" : name.Str()] = ToJson(value);
@@ -196,7 +195,7 @@ void QuolAppLauncher::AnswerWuxCalls() {
   const Text key = webService->GetWuxWithExpiry(expiry).c_str();
   for (const auto& [requestId, timeOut] : waiting) {
     J2CAPIInfo call;
-    if (VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, call))
+    if (Core()->GetPendingJsCall(requestId, call))
       DeliverJsSdkCallResult(requestId, JsError::Ok, VexaUtil::JsonToString(ComposeWuxAnswer(call, key, expiry)));
   }
 }

@@ -274,8 +274,7 @@ void LvsxRecordBook::OnTimer(uint64_t, uint64_t, void* timer, uint64_t) {
 // --- The list for the meeting's window
 
 bool LvsxRecordBook::FindHead(const Text& appId, VexaHead& head) {
-  return QuolAppDataCache::GetInstance()->IsRunningEnvReady(kMeetingEnv) &&
-         QuolAppWebService::GetInstance()->GetCachedVexaHead(appId, head, false);
+  return Cache()->IsRunningEnvReady(kMeetingEnv) && QuolAppWebService::GetInstance()->GetCachedVexaHead(appId, head, false);
 }
 
 void LvsxRecordBook::FillNames(std::vector<LvsxAppRecord>& from) {
@@ -298,7 +297,7 @@ void LvsxRecordBook::Describe(const std::vector<LvsxAppRecord>& from, bool withE
   Meeting()->GetLvsxAANList(reports);
   const bool isHost = Meeting()->IsMyselfHost();
   const uint32_t me = Meeting()->GetMyUserNodeId();
-  const Text linkTemplate = QuolAppDataCache::GetInstance()->GetUserRecord(kMeetingEnv)->launcherUrlTemplate;
+  const Text linkTemplate = Cache()->GetUserRecord(kMeetingEnv)->launcherUrlTemplate;
   for (const LvsxAppRecord& record : from) {
     LvsxAANAppInfo info;
     info.appId = record.appId;

@@ -1,9 +1,9 @@
 // What the meeting does for apps: collaboration, shared apps, indicators, sharing, streams, and my moves between rooms.
 #include "vExa/core/Log.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/JsError.h"
 #include "vExa/jssdk/MeetingJsSdkHandler.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/MeetingBridgeAccess.h"
 #include "vExa/meeting/MeetingBridgeSinks.h"
 #include "vExa/meeting/VexaMeetingBridgeMgr.h"
@@ -57,7 +57,7 @@ void VexaMeetingBridgeVexaSinkHandle::OnMyVideoSizeChange(uint32_t width, uint32
   if (!helper || !helper->SetMyVideoSize(width, height) || !GetMeetingJsSdkHandler()) return;
   if (IConfAppDelegate* meeting = Meeting()) {
     if (meeting->IsVirtualForegroundApiDisabled()) return;
-    const bool drawsOnCamera = !QuolAppDataCache::GetInstance()->GetCameraModeAppId().IsEmpty();
+    const bool drawsOnCamera = !Cache()->GetCameraModeAppId().IsEmpty();
     if (drawsOnCamera && !meeting->IsRenderingContextRunning()) return;
   }
   helper = GetConfServiceHelper();
@@ -184,7 +184,7 @@ void VexaMeetingBridgeVexaSinkHandle::OnTimerUpdateIndication(const tqv::timer_u
 void VexaMeetingBridgeVexaSinkHandle::OnUserInfoMeetingTokenResult(bool success, const Text& callKey, const Text& token) {
   ModuleLock::Hold hold;
   if (!GetConfServiceHelper()) return;
-  const Text result = VexaInterfaceImpl::GetInstance()->OnJsCallMeetingToken(callKey, token);
+  const Text result = Core()->OnJsCallMeetingToken(callKey, token);
   DeliverJsSdkCallResult(callKey, {success ? JsError::Ok : JsError::Failed, result, {}});
 }
 

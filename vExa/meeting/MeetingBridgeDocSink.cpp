@@ -3,14 +3,14 @@
 #include <ranges>
 
 #include "vExa/core/Log.h"
-#include "vExa/launcher/QuolAppDataCache.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/meeting/MeetingBridgeAccess.h"
 #include "vExa/meeting/MeetingBridgeSinks.h"
 
 namespace quol_apps {
 namespace {
 
-FileCollaborationInfo& TheFile() { return QuolAppDataCache::GetInstance()->mFileCollaborationInfo; }
+FileCollaborationInfo& TheFile() { return Cache()->mFileCollaborationInfo; }
 
 const Text* Find(const std::map<Text, Text>& byEmail, const Text& email) {
   auto found = byEmail.find(email);

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "vExa/core/JsonRead.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/ProcessMessages.h"
@@ -160,7 +160,7 @@ AutoOpenStore& AutoOpenStore::GetInstance() {
 
 bool AutoOpenStore::Load() {
   for (;;) {
-    IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
+    IPtAppDelegate* mainClient = MainClient();
     if (!mainClient) return false;
     const auto present = [&] {
       const Text id = mainClient->GetCurrentUserId();
@@ -198,7 +198,7 @@ bool AutoOpenStore::Change(const std::function<bool(Lists&)>& change) {
     const bool isAccepted = change(lists);
     if (!isAccepted && !isRepeated) return false;
     if (!isAccepted) lists = mLists;
-    IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
+    IPtAppDelegate* mainClient = MainClient();
     if (!mainClient) return false;
     // The records first: an app that moves there leaves the older list only when it is safe.
     const bool isOlderListChanged = isRepeated || lists.older != mLists.older;

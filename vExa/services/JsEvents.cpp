@@ -5,27 +5,24 @@
 #include "vExa/core/IVexaJSRegister.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/ModuleLock.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/MeetingRecords.h"
 #include "vExa/services/IVexaServiceUISink.h"
 
 namespace quol_apps {
 
 int32_t TriggerJsEventToApp(const VexaAppInstanceInfo& instance, const Text& eventName, const Text& eventData) {
-  return VexaInterfaceImpl::GetInstance()->TriggerJsEventToAnApp(instance, eventName, eventData);
+  return Core()->TriggerJsEventToAnApp(instance, eventName, eventData);
 }
 
 void TriggerJsEventByEnv(const Text& eventName, const Text& eventData, VExaRunningEnv runningEnv) {
-  if (IVexaJSRegister* registry = VexaInterfaceImpl::GetInstance()->GetJSRegister())
-    registry->TriggerJsEvent({}, eventName, eventData, runningEnv);
+  if (IVexaJSRegister* registry = Core()->GetJSRegister()) registry->TriggerJsEvent({}, eventName, eventData, runningEnv);
 }
 
 void TriggerJsEventBroadcastToAll(const Text& eventName, const Text& eventData) {
-  if (IVexaJSRegister* registry = VexaInterfaceImpl::GetInstance()->GetJSRegister())
-    registry->TriggerJsEventBroadcast({}, eventName, eventData);
+  if (IVexaJSRegister* registry = Core()->GetJSRegister()) registry->TriggerJsEventBroadcast({}, eventName, eventData);
 }
 
 Text TriggerJsEventToListener(IVexaServiceUISink* sink, Text appId, Text eventName, Text eventData, Text preferred) {
@@ -42,14 +39,14 @@ void TriggerJsEventSendAppInvitation(IVexaServiceUISink* sink, const Text& appId
 
 bool IsApiListedByRunningApp(const Text& appId, const Text& name) {
   if (appId.IsEmpty() || name.IsEmpty()) return false;
-  for (const auto& [key, record] : VexaInterfaceImpl::GetInstance()->GetRunningApps().Records())
+  for (const auto& [key, record] : Core()->GetRunningApps().Records())
     if (key.appId == appId && IsNameInApiList(name, record.apiList)) return true;
   return false;
 }
 
 bool IsApiListedByAnyRunningApp(const Text& name) {
   if (name.IsEmpty()) return false;
-  for (const auto& [key, record] : VexaInterfaceImpl::GetInstance()->GetRunningApps().Records())
+  for (const auto& [key, record] : Core()->GetRunningApps().Records())
     if (IsNameInApiList(name, record.apiList)) return true;
   return false;
 }
@@ -70,7 +67,7 @@ void GetRunningAppInstances(IVexaServiceUISink* sink, std::vector<VexaAppInstanc
 
 bool IsLabSourceApp(const Text& appId) {
   VexaLabAppInfo app;
-  return QuolAppDataCache::GetInstance()->FindLabApp(appId, app, kLabEnv) && (app.options & VexaLabAppInfo::kListed);
+  return Cache()->FindLabApp(appId, app, kLabEnv) && (app.options & VexaLabAppInfo::kListed);
 }
 
 const char* FindUserActionCode(int32_t action) {

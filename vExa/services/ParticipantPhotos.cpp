@@ -126,7 +126,7 @@ bool Send(const VexaPhotoMsg& message, uint32_t receiverId) {
 
 // The page was closed, or this is the next meeting, where somebody else has the participant's number.
 bool IsAskerGone(const VexaPhotoRequest& photo) {
-  if (photo.isForMyPage) return VexaInterfaceImpl::GetInstance()->IsGone(photo.page);
+  if (photo.isForMyPage) return Core()->IsGone(photo.page);
   return photo.meetingSerial != Cache()->MeetingSerial();
 }
 
@@ -162,14 +162,14 @@ void SendOnPhotoEvent(const PageRef& page, const Text& participantUUID, bool opt
   data["videoOff"] = videoOff;
   data["optedOut"] = optedOut;
   data["imageData"] = Json::nullValue;  // also for a file that cannot be read
-  VexaInterfaceImpl::GetInstance()->PostTask([=]() mutable {
+  Core()->PostTask([=]() mutable {
     if (Text picture; file && VexaUtil::Base64EncodeByFile(file->path, picture)) {
       Json::Value& image = data["imageData"];
       image["data"] = ToJson(picture);
       image["height"] = height;
       image["width"] = width;
     }
-    VexaInterfaceImpl::GetInstance()->TriggerJsEventToAsker(page, "onPhoto", VexaUtil::JsonToString(data));
+    Core()->TriggerJsEventToAsker(page, "onPhoto", VexaUtil::JsonToString(data));
   });
 }
 
@@ -218,7 +218,7 @@ bool ParticipantPhotos::TakeParticipantPhotos(const J2CAPIInfo& call, const Text
 
 // A page has one for all its photos.
 Text ParticipantPhotos::GetPhotoRequestId(const J2CAPIInfo& call) {
-  std::erase_if(mPhotoRequestIds, [](const auto& entry) { return VexaInterfaceImpl::GetInstance()->IsGone(entry.second); });
+  std::erase_if(mPhotoRequestIds, [](const auto& entry) { return Core()->IsGone(entry.second); });
   for (const auto& [id, page] : mPhotoRequestIds)
     if (page == call.Page()) return id;
   const Text id = Kor::KorGUID().ToText();
@@ -493,13 +493,13 @@ bool ParticipantPhotos::OnUploaded(bool success, const Text& url, uint32_t alg, 
 
 void ParticipantPhotos::DownloadPictures() {
   const auto isDue = [this](const Picture& picture) {
-    return VexaInterfaceImpl::GetInstance()->IsGone(picture.page) || mDownloads.HasPlaceFor(picture.source.senderId);
+    return Core()->IsGone(picture.page) || mDownloads.HasPlaceFor(picture.source.senderId);
   };
   for (auto next = std::ranges::find_if(mPictures, isDue); next != mPictures.end();
        next = std::ranges::find_if(mPictures, isDue)) {
     const Picture picture = *next;
     mPictures.erase(next);
-    if (VexaInterfaceImpl::GetInstance()->IsGone(picture.page)) continue;
+    if (Core()->IsGone(picture.page)) continue;
     const TempFilePtr file = NewTempPhoto();
     mDownloads.Start(picture.source, file, [picture, file](bool isThere) {
       if (isThere)

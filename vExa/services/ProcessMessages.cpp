@@ -5,13 +5,12 @@
 
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/TimeOut.h"
-#include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/ApiCall.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/jssdk/VExaCommonJsSdkHandler.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/webservice/VexaHead.h"
@@ -58,12 +57,12 @@ bool Ask(const Text& requestId, ProcessMessage question, Send&& send) {
 }  // namespace
 
 bool SendToConf(ProcessMessage message, const Text& text) {
-  IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
+  IPtAppDelegate* mainClient = MainClient();
   return mainClient && mainClient->SendMessageToConf(static_cast<int32_t>(message), text);
 }
 
 bool SendToPt(ProcessMessage message, const Text& text) {
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   return meeting && meeting->SendIpcToPt(static_cast<int32_t>(message), text);
 }
 
@@ -94,7 +93,7 @@ bool OnAnswerOfOtherProcess(const Text& requestId, ProcessMessage question) {
 void OnOtherProcessGone() {
   for (const auto& [requestId, awaited] : std::exchange(AwaitedAnswers(), {})) {
     J2CAPIInfo call;
-    VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, call);
+    Core()->GetPendingJsCall(requestId, call);
     // Who wanted the meeting to end for them has got that.
     DeliverJsSdkCallResult(requestId, call.funcName == "leaveMeeting" ? JsError::Ok : JsError::Failed);
   }
@@ -113,8 +112,8 @@ void HandleInTurn(const VexaServiceHelper* receiver, VExaRunningEnv env, const T
   if (text.GetLength() < VexaUtil::kLongText && latest->expired()) return handle();
   const auto turn = std::make_shared<int>();
   *latest = turn;
-  VexaInterfaceImpl::GetInstance()->PostTask([turn, receiver, env, handle = std::move(handle)] {
-    if (QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env) == receiver) handle();
+  Core()->PostTask([turn, receiver, env, handle = std::move(handle)] {
+    if (Cache()->GetServiceHelperByEnv(env) == receiver) handle();
   });
 }
 

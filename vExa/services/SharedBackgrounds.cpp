@@ -7,7 +7,7 @@
 #include "platform/FileName.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/ApiCall.h"
 #include "vExa/meeting/IConfAppDelegate.h"
@@ -41,7 +41,7 @@ Text ComposeSharedBackgroundJson(const Text& path, const Text& senderName) {
 // On the worker loop, because a large picture takes time, and in a task for each call, so that only one answer is on its
 // way.
 void AnswerCalls(const std::vector<Text>& requestIds, const TempFilePtr& picture, const Text& senderName) {
-  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+  VexaInterfaceImpl* core = Core();
   core->PostTask([=] {
     const auto answer = std::make_shared<const Text>(ComposeSharedBackgroundJson(picture->path, senderName));
     for (const Text& requestId : requestIds)
@@ -67,7 +67,7 @@ bool SharedBackgrounds::Share(const Text& path, const Text& appId, uint32_t targ
   enum Target : uint32_t { kEverybody = 0, kSome = 3 };
   if (target == kEverybody) receivers = {VexaServiceHelperConf::kToEverybody};
   if ((target != kEverybody && target != kSome) || receivers.empty() || appId.IsEmpty()) return false;
-  if (!VexaInterfaceImpl::GetConfAppDelegate() || (!path.IsEmpty() && !Kor::CFileName(path).IsExists())) return false;
+  if (!Meeting() || (!path.IsEmpty() && !Kor::CFileName(path).IsExists())) return false;
   mSharingApps.insert(appId);
   if (path.IsEmpty()) return true;  // nothing to upload
   const auto offerToReceivers = [this, appId, receivers](const UploadedFile& uploaded) {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/VexaServiceHelperConf.h"
 
@@ -22,7 +22,7 @@ struct CameraPayload {
 // The meeting's media pipe, and whose camera is meant.
 struct MyCamera {
   MyCamera() {
-    IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+    IConfAppDelegate* meeting = Meeting();
     if (!meeting) return;
     userId = meeting->GetMyUserId();
     pipe = meeting->GetMediaPipe();

@@ -2,7 +2,7 @@
 
 #include "platform/Policy.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/QuolAppJsSdkHandler.h"
 #include "vExa/meeting/IConfAppDelegate.h"
@@ -57,7 +57,7 @@ class VexaServiceHelper::PolicyDoor final : public qpref::IPolicyUpdateObserver 
 VexaServiceHelper::VexaServiceHelper(uint32_t serviceType)
     : mVexaServiceEnv(serviceType),
       mRunningEnv(EnvOfServiceType(serviceType)),
-      mFirstMeeting(QuolAppDataCache::GetInstance()->MeetingSerial()),
+      mFirstMeeting(Cache()->MeetingSerial()),
       mAppBridgeEventHandler(serviceType == kMeetingService),
       mPolicyDoor(std::make_shared<PolicyDoor>(this)) {
   Log(kLogInfo, "VexaServiceHelper") << ", vexaServiceEnv:" << serviceType;
@@ -75,7 +75,7 @@ void VexaServiceHelper::Start() {
 void VexaServiceHelper::Retire() {
   ModuleLock::Hold hold;
   mIsRetired = true;
-  std::map<VExaRunningEnv, VexaServiceHelper*>& helpers = QuolAppDataCache::GetInstance()->mServiceHelpers;
+  std::map<VExaRunningEnv, VexaServiceHelper*>& helpers = Cache()->mServiceHelpers;
   if (const auto own = helpers.find(mRunningEnv); own != helpers.end() && own->second == this) helpers.erase(own);
   mUISink = nullptr;
   mWPXAppsListCallback = nullptr;
@@ -90,7 +90,7 @@ uint32_t VexaServiceHelper::InitVexaService() {
   mVexaServiceInited = true;  // before the first call out, during which another thread may bring its sink
   Log(kLogInfo, "InitVexaService");
   if (VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor()) accessor->InitCheckJsApiRateLimiter();
-  QuolAppDataCache::GetInstance()->mServiceHelpers.try_emplace(mRunningEnv, this);
+  Cache()->mServiceHelpers.try_emplace(mRunningEnv, this);
   PushEnvRecordToWebService();
   ResetMeetingEnvData();
   if (ListensForProcess(mVexaServiceEnv)) {
@@ -108,7 +108,7 @@ uint32_t VexaServiceHelper::InitVexaService() {
 
 void VexaServiceHelper::PushEnvRecordToWebService() {
   IWebServiceDelegate* webService = VexaInterfaceImpl::GetWebServiceDelegate();
-  const Text domain = QuolAppDataCache::GetInstance()->GetUserRecord(mRunningEnv)->lobbyDomain;
+  const Text domain = Cache()->GetUserRecord(mRunningEnv)->lobbyDomain;
   if (!webService || domain.IsEmpty()) return;
   webService->GetSideService(IsConfService()).Call(&KX_webservice::ISideService::SetDomain, domain, 0);
 }
@@ -147,14 +147,14 @@ VExaRunningEnv VexaServiceHelper::GetVExaRunningEnv() { return mRunningEnv; }
 
 bool VexaServiceHelper::IsRunningEnvReady() {
   ModuleLock::Hold hold;
-  return QuolAppDataCache::GetInstance()->IsRunningEnvReady(mRunningEnv);
+  return Cache()->IsRunningEnvReady(mRunningEnv);
 }
 
 void VexaServiceHelper::SignOff() {
   ModuleLock::Hold hold;
   Log(kLogInfo, "SignOff") << " VexaServiceEnv:" << mVexaServiceEnv;
   RemovePolicyObserver();
-  VexaInterfaceImpl::GetInstance()->SignOff();
+  Core()->SignOff();
   ForgetAwaitedAnswers();
   mPendingOpens.clear();
   mInvitations.clear();
@@ -165,16 +165,14 @@ void VexaServiceHelper::SignOff() {
 
 // --- For the rest of the module
 
-IVexaService* GetVexaServiceHelper(VExaRunningEnv runningEnv) {
-  return QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(runningEnv);
-}
+IVexaService* GetVexaServiceHelper(VExaRunningEnv runningEnv) { return Cache()->GetServiceHelperByEnv(runningEnv); }
 
 bool IsDelegateStateReady(VExaRunningEnv runningEnv) {
   if (runningEnv == kMeetingEnv) {
-    IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+    IConfAppDelegate* meeting = Meeting();
     return meeting && ConfStatus::IsInProgress(meeting->GetConfStatus());
   }
-  IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
+  IPtAppDelegate* mainClient = MainClient();
   return mainClient && mainClient->GetMeetingState() == PtMeetingState::kInMeeting;
 }
 

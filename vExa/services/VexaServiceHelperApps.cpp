@@ -315,7 +315,7 @@ bool VexaServiceHelper::CheckOpenAppResultCode(const Text& requestId, const Vexa
   const auto open = mPendingOpens.find(requestId);
   if (open == mPendingOpens.end() || !open->second.isUnasked) return false;
   if (std::ranges::count(kCodesThatEndAnOpen, context.errorCode) > 0) return true;
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   return context.homeUrl.IsEmpty() && meeting &&
          meeting->GetMeetingAppServiceState() == VexaEnableState::kServedByAnotherAccount;
 }
@@ -323,8 +323,8 @@ bool VexaServiceHelper::CheckOpenAppResultCode(const Text& requestId, const Vexa
 void VexaServiceHelper::ShowAppDetail(const VexaContext& context, VExaRunningEnv runningEnv) {
   int32_t state = VexaEnableState::kEnable;
   if (IsMeetingEnv(runningEnv)) {
-    if (IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate()) state = meeting->GetMeetingAppServiceState();
-  } else if (IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate()) {
+    if (IConfAppDelegate* meeting = Meeting()) state = meeting->GetMeetingAppServiceState();
+  } else if (IPtAppDelegate* mainClient = MainClient()) {
     state = mainClient->GetPtAppState();
   }
   if (!VexaEnableState::ShowsAppDetails(state)) {

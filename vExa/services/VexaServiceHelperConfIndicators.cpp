@@ -281,17 +281,15 @@ void VexaServiceHelperConf::TriggerJsEventOnIndicatorChange(const DynamicIndicat
 }
 
 void VexaServiceHelperConf::AddIndicatorPage(const PageRef& page) {
-  std::erase_if(mIndicatorPages, [](const PageRef& other) { return VexaInterfaceImpl::GetInstance()->IsGone(other); });
+  std::erase_if(mIndicatorPages, [](const PageRef& other) { return Core()->IsGone(other); });
   mIndicatorPages.insert(page);
 }
 
 // The pages of the documents' app may change its timer, wherever they are shown.
 void VexaServiceHelperConf::TriggerJsEventToIndicatorPages(const Text& appId, const char* event, const Text& data) {
   VexaLabAppInfo documents;
-  if (!QuolAppDataCache::GetInstance()->GetLabAppByIndex(kDocumentsLabApp, true, documents) || documents.appId != appId)
-    return;
-  for (const PageRef& page : std::set<PageRef>(mIndicatorPages))
-    VexaInterfaceImpl::GetInstance()->TriggerJsEventToPage(page, event, data);
+  if (!Cache()->GetLabAppByIndex(kDocumentsLabApp, true, documents) || documents.appId != appId) return;
+  for (const PageRef& page : std::set<PageRef>(mIndicatorPages)) Core()->TriggerJsEventToPage(page, event, data);
 }
 
 void VexaServiceHelperConf::RunDeferredTimerUpdates() {

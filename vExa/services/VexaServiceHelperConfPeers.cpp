@@ -163,8 +163,7 @@ void VexaServiceHelperConf::ForwardMessageToConnectApp(const Text& appId, const 
 bool VexaServiceHelperConf::DeliverMessageToConnectedApp(const Text& appId, const Json::Value& payload,
                                                          const Text& senderWebviewId) {
   RenderedAppRecord pages;
-  if (!QuolAppDataCache::GetInstance()->GetRenderedAppRecord(appId, pages) || pages.webviewId.IsEmpty() ||
-      pages.renderingWebviewId.IsEmpty())
+  if (!Cache()->GetRenderedAppRecord(appId, pages) || pages.webviewId.IsEmpty() || pages.renderingWebviewId.IsEmpty())
     return false;
   const Text otherWebviewId = senderWebviewId == pages.webviewId ? pages.renderingWebviewId : pages.webviewId;
   VexaAppInstanceInfo target{appId, {}, kMeetingEnv, otherWebviewId};
@@ -266,9 +265,8 @@ void VexaServiceHelperConf::OnMeetingUserToken(uint32_t tokenRequestNumber, cons
 
 bool VexaServiceHelperConf::AskForEmails(const PageRef& page, const Text& question) {
   const PageRef asker = page;
-  std::erase_if(mEmailQuestions, [&](const EmailQuestion& former) {
-    return former.page == asker || VexaInterfaceImpl::GetInstance()->IsGone(former.page);
-  });
+  std::erase_if(mEmailQuestions,
+                [&](const EmailQuestion& former) { return former.page == asker || Core()->IsGone(former.page); });
   mEmailQuestions.push_back({asker, {}});  // first: the answers may be quicker than the return
   return SendVexaCmdMessage(kToEverybody, asker.appId, kEmailRequest, question);
 }
@@ -309,8 +307,7 @@ void VexaServiceHelperConf::TellParticipantEmail(const std::vector<PageRef>& pag
                                                  const Text& email) {
   const Text data = ComposeParticipantEmailResult(userId, code, email);
   if (data.IsEmpty()) return;
-  for (const PageRef& page : pages)
-    VexaInterfaceImpl::GetInstance()->TriggerJsEventToAsker(page, "onParticipantEmail", data);
+  for (const PageRef& page : pages) Core()->TriggerJsEventToAsker(page, "onParticipantEmail", data);
 }
 
 Text VexaServiceHelperConf::ComposeParticipantEmailResult(uint32_t userId, uint32_t code, const Text& email) {

@@ -172,7 +172,7 @@ Answered VexaServiceHelperConf::SetAutoOpenState(ApiCall& call, int32_t type) {
 void VexaServiceHelperConf::ContinueAutoOpenCall(const Text& requestId) {
   J2CAPIInfo waiting;
   QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler();
-  if (!dispatcher || !VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, waiting)) return;
+  if (!dispatcher || !Core()->GetPendingJsCall(requestId, waiting)) return;
   ApiCall call(*dispatcher, requestId, waiting);
   if (bool opens; call.funcName == "setAutoOpenState" && call.args.Read("autoOpen", opens))
     return call.Finish(SetAutoOpenState(call, opens ? kAutoOpenAlways : kAutoOpenOff));

@@ -73,7 +73,7 @@ void VexaServiceHelper::TriggerJsEventOpenCloseApp(const Text& appId, const Text
   // The client keeps the main client's instance of a connection after the user has closed its page.
   VexaConnectStatus connection;
   if (isConnected && !IsConfService() && GetConnectedAppStatus(app, connection) && connection.targetId == webview)
-    QuolAppDataCache::GetInstance()->mConnectStatus.At(app, mRunningEnv).closed = !opened;
+    Cache()->mConnectStatus.At(app, mRunningEnv).closed = !opened;
   else if (!opened)
     RemoveRunningAppRecord(app, webview);
 }
@@ -85,7 +85,7 @@ void VexaServiceHelper::TriggerJsEventOnRunningContextChange(const Text& appId) 
   for (const VexaAppInstanceInfo& page : ListAppInstances(Sink().Get())) {
     if (page.appId != app) continue;
     const VExaRunningEnv env = EnvOfPage(app, page.webviewId, mRunningEnv);
-    const Text context = QuolAppDataCache::GetInstance()->GetRunningContextName(env, app, page.webviewId);
+    const Text context = Cache()->GetRunningContextName(env, app, page.webviewId);
     TriggerJsEventToApp(page, "onRunningContextChange", ComposeMember("runningContext", ToJson(context)));
   }
 }
@@ -172,13 +172,13 @@ Text VexaServiceHelper::ComposeUserInfoJson() {
   Json::Value json;
   Text name, jid, userId, avatarPath;
   if (!IsConfService()) {
-    if (IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate()) {
+    if (IPtAppDelegate* mainClient = MainClient()) {
       avatarPath = mainClient->GetCurrentUserAvatarPath();
       name = mainClient->GetCurrentUserName();
       jid = mainClient->GetCurrentUserJid();
       userId = mainClient->GetCurrentUserId();
     }
-  } else if (IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate()) {
+  } else if (IConfAppDelegate* meeting = Meeting()) {
     avatarPath = meeting->GetMyAvatarPath();
     name = meeting->GetMyScreenName();
     jid = meeting->GetMyJid();
@@ -205,7 +205,7 @@ void VexaServiceHelper::NotifyMyUserContextChangeToAppInstances(const Text& appI
 void VexaServiceHelper::TriggerJsEventOnMyUserContextStatus(const VexaAppInstanceInfo& instance) {
   const Text status = GetAuthStatus(instance.appId);
   if (status.IsEmpty()) return;
-  QuolAppDataCache::GetInstance()->ClearMeetingEnvState(false);
+  Cache()->ClearMeetingEnvState(false);
   TriggerJsEventToApp(instance, "onMyUserContextChange", ComposeMember("status", ToJson(status)));
 }
 

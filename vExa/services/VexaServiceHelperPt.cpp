@@ -62,7 +62,7 @@ class InstallationWatch final : public ITolvaWebViewInstSink {
   }
 
   void OnTolvaWebViewInstDestroyed(ITolvaWebView* webview) override {
-    ModuleLock::Hold door;
+    ModuleLock::Hold hold;
     const Text webviewId = IdOfReportingWebView(webview);
     std::vector<Text> apps;
     for (const auto& [key, connection] : Cache()->mConnectStatus)

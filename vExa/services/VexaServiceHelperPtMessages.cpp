@@ -451,7 +451,7 @@ void VexaServiceHelperPt::HandleOnGetTransferredAppContextFromConf(const Text& t
   if (!ParseMessage(text, "HandleOnGetTransferredAppContextFromConf", json) || !Read(json, "purpose", purpose) ||
       !Read(json, "appId", appId) || !Read(json, "respData", response))
     return;
-  IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
+  IPtAppDelegate* mainClient = MainClient();
   if (!mainClient) {
     Log(kLogFailure, "HandleOnGetTransferredAppContextFromConf") << " Could not find pt app delegate";
   } else if (purpose == kOpenToRefreshToken) {
@@ -463,7 +463,7 @@ void VexaServiceHelperPt::HandleOnGetTransferredAppContextFromConf(const Text& t
 
 void VexaServiceHelperPt::HandleGetDateFormat(const Text& text) {
   Json::Value json;
-  IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
+  IPtAppDelegate* mainClient = MainClient();
   if (!mainClient || !VexaUtil::ParseJsonData(text, json, true)) return;
   Text settings;
   mainClient->GetDateFormat(settings);
@@ -473,7 +473,7 @@ void VexaServiceHelperPt::HandleGetDateFormat(const Text& text) {
 
 void VexaServiceHelperPt::HandleVBTelemetry(const Text& text) {
   VBTelemetryEvent event;
-  IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
+  IPtAppDelegate* mainClient = MainClient();
   if (mainClient && VexaUtil::ParseJ2CQxLogVirtualBackgroundTelemetry(text, event))
     mainClient->LogVirtualBackgroundTelemetry(event);
 }

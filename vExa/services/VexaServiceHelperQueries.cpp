@@ -42,7 +42,7 @@ bool VexaServiceHelper::CanUseAppFeatureOption4(const Text& appId) {
   ModuleLock::Hold hold;
   const Text app = appId;
   if (mVexaServiceEnv == kMeetingService) {
-    IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+    IConfAppDelegate* meeting = Meeting();
     if (!meeting || meeting->GetMeetingAppServiceState() != VexaEnableState::kEnable || !meeting->IsLoggedIn() ||
         (meeting->HasMyAuthFlag() && !meeting->HasMeetingAuthFlag()) || meeting->IsWebinar() || meeting->IsInBreakoutRoom())
       return false;
@@ -121,7 +121,7 @@ uint32_t VexaServiceHelper::IsUserFeatureFlagSet(uint32_t kind) {
   constexpr uint32_t kAllowedInWebinars = 12;
   ModuleLock::Hold hold;
   if (mRunningEnv == kMeetingEnv && kind != kAllowedInWebinars) {
-    IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+    IConfAppDelegate* meeting = Meeting();
     if (meeting && meeting->IsWebinar()) return 0;
   }
   const VexaUserRecordPtr record = Cache()->GetUserRecord(mRunningEnv);

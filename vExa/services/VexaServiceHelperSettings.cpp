@@ -1,5 +1,5 @@
 // The user's settings, as the main client keeps them.
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/jssdk/ApiCall.h"
 #include "vExa/services/AutoOpenStore.h"
 #include "vExa/services/IPtAppDelegate.h"
@@ -12,22 +12,21 @@ bool VexaServiceHelper::GetKeepAppsOpen(Text& requestId) {
   ModuleLock::Hold hold;
   requestId = {};
   bool keep = false;
-  IPtAppDelegate* mainClient = IsRunningEnvReady() ? VexaInterfaceImpl::GetPtAppDelegate() : nullptr;
+  IPtAppDelegate* mainClient = IsRunningEnvReady() ? MainClient() : nullptr;
   return mainClient && mainClient->GetVexaBoolSetting("keep_app_open", keep) && keep;
 }
 
 bool VexaServiceHelper::SetKeepAppsOpen(bool keep, Text& requestId) {
   ModuleLock::Hold hold;
   requestId = {};
-  IPtAppDelegate* mainClient = IsRunningEnvReady() ? VexaInterfaceImpl::GetPtAppDelegate() : nullptr;
+  IPtAppDelegate* mainClient = IsRunningEnvReady() ? MainClient() : nullptr;
   return mainClient && mainClient->SetVexaBoolSetting(keep, "keep_app_open");
 }
 
 bool VexaServiceHelper::GetAutoOpenAppsFeature(Text& requestId) {
   ModuleLock::Hold hold;
   requestId = {};
-  return IsRunningEnvReady() &&
-         QuolAppDataCache::GetInstance()->GetUserRecord(kMainClientEnv)->Has(VexaUserRecord::kAutoOpenApps);
+  return IsRunningEnvReady() && Cache()->GetUserRecord(kMainClientEnv)->Has(VexaUserRecord::kAutoOpenApps);
 }
 
 bool VexaServiceHelper::SetAutoOpenedInMeeting(const Text& appId, bool opens, Text& requestId) {
@@ -55,7 +54,7 @@ bool VexaServiceHelper::GetAutoOpenedInMeeting(std::vector<Text>& appIds, Text& 
 bool VexaServiceHelper::SetAutoOpenAppInfo(const Text& appId, int32_t openType, Text& requestId) {
   ModuleLock::Hold hold;
   const Text app = appId;
-  if (!VexaInterfaceImpl::GetPtAppDelegate()) return false;
+  if (!MainClient()) return false;
   const AutoOpenStore::Outcome outcome = AutoOpenStore::GetInstance().SetOpenType(app, openType);
   if (outcome == AutoOpenStore::Outcome::Refused || VexaInterfaceImpl::HasUserLeft()) return false;
   const bool isSet = outcome == AutoOpenStore::Outcome::Stored;

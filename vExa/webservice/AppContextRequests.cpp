@@ -2,10 +2,9 @@
 #include "platform/Guid.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/OpenParams.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/ProcessMessages.h"
@@ -68,7 +67,7 @@ void OnGetTransferredAppContextDone(const KX_webservice::MarketplaceVexaGetAppCo
     message["purpose"] = static_cast<int32_t>(request.mOpenPurpose);
     message["appId"] = ToJson(request.mAppId);
     SendToPt(ProcessMessage::TransferredAppContext, message);
-  } else if (IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate()) {
+  } else if (IPtAppDelegate* mainClient = MainClient()) {
     if (int32_t(request.mOpenPurpose) == kOpenToRefreshToken)
       mainClient->OnTransferredAppContextForApp(request.mAppId, text);
     else
@@ -80,8 +79,8 @@ void OnGetTransferredAppContextDone(const KX_webservice::MarketplaceVexaGetAppCo
 void AddSnsNumber(Text& installUrl, VExaRunningEnv env) {
   int32_t sns = kUnknownUserState;
   if (env == kMeetingEnv) {
-    if (IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate()) sns = meeting->GetMyUserStateCode();
-  } else if (IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate()) {
+    if (IConfAppDelegate* meeting = Meeting()) sns = meeting->GetMyUserStateCode();
+  } else if (IPtAppDelegate* mainClient = MainClient()) {
     sns = mainClient->GetPtAppStatusCode();
   }
   installUrl += (installUrl.Str().find('?') == std::string::npos ? "?sns=" : "&sns=") + std::to_string(sns);
@@ -183,7 +182,7 @@ void VexaWebApiAccessor::OnGetOpenAppContext(KX_webservice::MarketplaceVexaGetAp
       << ",homeUrl:" << context.homeUrl.IsEmpty() << ",installUrl:" << context.installUrl.IsEmpty()
       << ",launchMode:" << context.launchMode;
 
-  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+  VexaInterfaceImpl* core = Core();
   const Text& openKey = request.mTokenRequestId.IsEmpty() ? request.mVexaGuid : request.mTokenRequestId;
   const bool disabled = !request.mSuccess && request.mAppStatusError;
   const bool isReported = disabled && purpose != kOpenQuietly && !CheckConfOpenAppResultCode(openKey, context);
@@ -200,8 +199,7 @@ void VexaWebApiAccessor::OnGetOpenAppContext(KX_webservice::MarketplaceVexaGetAp
   } else {
     if (purpose == kOpenAfterInstall && !context.installUrl.IsEmpty()) {
       // The launcher's page for the app leads the user to the install.
-      VexaContext launcher =
-          QuolAppDataCache::GetInstance()->ComposeLauncherContextWithToken(env, request.mAppId, request.mMeetingToken);
+      VexaContext launcher = Cache()->ComposeLauncherContextWithToken(env, request.mAppId, request.mMeetingToken);
       context.homeUrl = launcher.homeUrl;
       context.headers = std::move(launcher.headers);
       context.isAppPage = 0;
@@ -225,7 +223,7 @@ VexaContext VexaWebApiAccessor::NewContext(const MarketplaceRequest& request) {
 bool VexaWebApiAccessor::ParseAppContext(const MarketplaceRequest& request, VexaAppListItem& item, VexaContext& context) {
   const VExaRunningEnv env = request.mRunningEnv;
   const Text& appId = request.mAppId;
-  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  QuolAppDataCache* cache = Cache();
   QuolAppWebService* web = QuolAppWebService::GetInstance();
   const bool opensPage = context.openPurpose != kOpenToRefreshToken;
   VexaAppTokenInfo token;
@@ -241,7 +239,7 @@ bool VexaWebApiAccessor::ParseAppContext(const MarketplaceRequest& request, Vexa
   if (!context.installUrl.IsEmpty()) {
     AddSnsNumber(context.installUrl, env);
     Log(kLogInfo, "ParseAppContext") << ", installUrl" << LengthForLog(context.installUrl);
-  } else if (IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
+  } else if (IPtAppDelegate* mainClient = MainClient();
              mainClient && IsMainClientChatEnv(env) && !context.homeUrl.IsEmpty()) {
     item.homeUrl = context.homeUrl = mainClient->ResolvePtUrl(context.homeUrl);
     if (Text host; VexaUtil::GetHttpsHostAndPort(context.homeUrl, host)) item.allowedDomains.push_back(host);
@@ -275,7 +273,7 @@ bool QuolAppWebService::GetMarketplaceLauncherToken(const Text& meetingToken, ui
                                                     const Text& launcherContext, VExaRunningEnv env,
                                                     const Text& authFeatureOption, const Text& lobbyToken,
                                                     const Text& roomSystemToken) {
-  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  QuolAppDataCache* cache = Cache();
   const Text appId = cache->GetLauncherAppId(env);
   constexpr const char* kName = "GetMarketplaceLauncherToken";
   Log(kLogInfo, kName) << "appId=" << appId;
@@ -301,7 +299,7 @@ bool QuolAppWebService::GetMarketplaceLauncherToken(const Text& meetingToken, ui
     return true;
   }
   if (env == kLobbyEnv && lobbyToken.IsEmpty()) {
-    IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate();
+    IPtAppDelegate* mainClient = MainClient();
     if (mainClient && mainClient->IsLoggedIn()) return fail(kNoClientError);
     Log(kLogFailure, kName, MemoryLabel{"2D5xEY7hu9i"}) << "lobby token error";
     return fail(kNoLobbyToken);
@@ -316,7 +314,7 @@ bool QuolAppWebService::GetMarketplaceLauncherToken(const Text& meetingToken, ui
   request->mAuthFeatureOption = authFeatureOption;
   request->mLobbyToken = lobbyToken;
   request->mRoomSystemToken = roomSystemToken;
-  IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate();
+  IConfAppDelegate* meeting = Meeting();
   if (IsMeetingEnv(env) && meeting && cache->IsUserMeetingTokenEnabled(env) &&
       (!cache->IsWebinarAttendee() || cache->IsAttendeeMeetingTokenAllowed(env)))
     request->mUserMeetingToken = meeting->GetUserMeetingToken();
@@ -357,7 +355,7 @@ void VexaWebApiAccessor::OnGetMarketplaceLauncherToken(KX_webservice::Marketplac
   if (request.BringsFormerToken()) return RenewForPendingRequests(request.mAppId, env);
   const bool renewed = IsAppTokenValid(token);
   if (renewed) {
-    QuolAppDataCache::GetInstance()->SetCachedVexaToken(request.mAppId, token, env);
+    Cache()->SetCachedVexaToken(request.mAppId, token, env);
     ResendPendingRequests(request.mAppId, env);
   } else {
     Log(kLogFailure, "OnGetMarketplaceLauncherToken") << ", req failed";
@@ -365,7 +363,7 @@ void VexaWebApiAccessor::OnGetMarketplaceLauncherToken(KX_webservice::Marketplac
       Log(kLogFailure, "Refused") << ", the launcher's token is missing, unreadable or ends within three minutes";
     FailPendingRequests(request.mAppId, request.mTrackingId, request.mHttpRetCode, request.mClientErrorCode, env);
   }
-  VexaInterfaceImpl::GetInstance()->ResetTokenRefreshRetry(request.mAppId, renewed, env);
+  Core()->ResetTokenRefreshRetry(request.mAppId, renewed, env);
 }
 
 }  // namespace quol_apps

@@ -7,10 +7,9 @@
 #include "platform/FileName.h"
 #include "platform/Guid.h"
 #include "vExa/core/Log.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/TempFile.h"
-#include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/VexaServiceHelper.h"
 #include "vExa/webservice/QuolAppWebService.h"
@@ -68,10 +67,9 @@ bool QuolAppWebService::DownloadVexaResource(const VexaResourceDownloadInfo& inf
   mResourceDownloads[downloadId] = info;
   const VExaRunningEnv env = info.waiters.front().runningEnv;
   VexaInternalAppConf conf;
-  QuolAppDataCache::GetInstance()->GetAppRecordOfEnv(info.appId, env, conf);
+  Cache()->GetAppRecordOfEnv(info.appId, env, conf);
   Text url = info.retried ? conf.staticResourceConf.backupDownloadUrl : conf.staticResourceConf.downloadUrl;
-  if (IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate(); mainClient && !IsMeetingEnv(env))
-    url = mainClient->ResolvePtUrl(url);
+  if (IPtAppDelegate* mainClient = MainClient(); mainClient && !IsMeetingEnv(env)) url = mainClient->ResolvePtUrl(url);
 
   if (!url.IsEmpty() &&
       delegate->DownloadFileWithParams(url, UncheckedPath(info.appId, downloadId), downloadId, kPackageDownload)) {
@@ -82,7 +80,7 @@ bool QuolAppWebService::DownloadVexaResource(const VexaResourceDownloadInfo& inf
   if (auto failed = mResourceDownloads.extract(downloadId); failed && failed.mapped().waiters.size() > info.waiters.size()) {
     auto& waiters = failed.mapped().waiters;
     waiters.erase(waiters.begin(), waiters.begin() + info.waiters.size());
-    VexaInterfaceImpl::GetInstance()->OnVexaResourceDownloaded(failed.mapped(), false);
+    Core()->OnVexaResourceDownloaded(failed.mapped(), false);
   }
   return false;
 }
@@ -118,7 +116,7 @@ void QuolAppWebService::EndWaitForPackage(const Text& requestId) {
       running.waiters.erase(waiter);
     else
       waiter->isWaiting = 0;  // the download goes on for the next open
-    return VexaInterfaceImpl::GetInstance()->OnVexaResourceDownloaded(late, false);
+    return Core()->OnVexaResourceDownloaded(late, false);
   }
 }
 
@@ -135,8 +133,7 @@ void QuolAppWebService::OnAppResourceDownloaded(const Text& downloadId, const Te
   auto ended = mResourceDownloads.extract(downloadId);
   if (!ended) return RemoveFile(path);
   VexaResourceDownloadInfo& info = ended.mapped();
-  const bool isInPlace =
-      isSound && QuolAppDataCache::GetInstance()->ReplacePackage(info.appId, path, info.sha256, info.version);
+  const bool isInPlace = isSound && Cache()->ReplacePackage(info.appId, path, info.sha256, info.version);
   if (isInPlace)
     mOverduePackages.erase(info.appId);
   else
@@ -145,7 +142,7 @@ void QuolAppWebService::OnAppResourceDownloaded(const Text& downloadId, const Te
     info.retried = 1;
     if (DownloadVexaResource(info)) return;
   }
-  VexaInterfaceImpl::GetInstance()->OnVexaResourceDownloaded(info, isInPlace);
+  Core()->OnVexaResourceDownloaded(info, isInPlace);
 }
 
 bool QuolAppWebService::IsIconDownloading(const Text& appId) const {

@@ -4,10 +4,9 @@
 
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelperConf.h"
 #include "vExa/webservice/MarketplaceRequests.h"
@@ -28,7 +27,7 @@ int32_t IndexOf(const Json::Value& object, const char* key, std::initializer_lis
 // The whole list so far is told each time, so not after every page: that would grow with its square.
 bool IsTold(uint32_t page, bool isLast) { return isLast || std::has_single_bit(page); }
 
-VexaServiceHelper* HelperOf(VExaRunningEnv env) { return QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env); }
+VexaServiceHelper* HelperOf(VExaRunningEnv env) { return Cache()->GetServiceHelperByEnv(env); }
 
 // An app of the installed-apps metadata that reacts to links. It has to have something to react to.
 bool ReadHoverApp(const Json::Value& entry, HoverLinkAppInfo& app) {
@@ -83,7 +82,7 @@ void VexaWebApiAccessor::TellInstallState(VExaRunningEnv env, const VexaInstallS
 }
 
 bool VexaWebApiAccessor::GetInstallAppsListInfo(VExaRunningEnv env, const Text& pageToken, uint32_t page) {
-  auto& fetching = QuolAppDataCache::GetInstance()->mInstallAppsFetchingEnvs;
+  auto& fetching = Cache()->mInstallAppsFetchingEnvs;
   if (!fetching.insert(env).second) {
     Log(kLogInfo, "GetInstallAppsListInfo") << " is getting installed apps";
     return true;
@@ -106,7 +105,7 @@ void VexaWebApiAccessor::OnGetInstallAppsListInfo(KX_webservice::MarketplaceVexa
       request.mSuccess && VexaApiParser::ParseGetInstallAppsListInfo(request.mResponseBody, nextPageToken, items);
   Log(kLogInfo, "OnGetInstallAppsListInfo")
       << ", success:" << success << ", nextPageToken isEmpty:" << nextPageToken.IsEmpty() << ", size:" << items.size();
-  QuolAppDataCache::GetInstance()->mInstallAppsFetchingEnvs.erase(env);
+  Cache()->mInstallAppsFetchingEnvs.erase(env);
   if (!success) return;
   if (request.BringsFormerToken()) {  // the list may be a former user's, too
     if (HelperOf(env)) GetInstallAppsListInfo(env, {});
@@ -143,7 +142,7 @@ void VexaWebApiAccessor::OnGetInstallAppsMetadata(KX_webservice::MarketplaceVexa
   if (request.mUserSerial != VexaInterfaceImpl::UserSerial()) return;  // the client has decoded the patterns
   VexaInterfaceImplV2& facade = VexaInterfaceImplV2::GetInstance();
   if (request.BringsFormerToken()) return facade.SetHoverAppsFailed();  // the list may be a former user's, too
-  QuolAppDataCache::GetInstance()->mInstalledAppMetadata = std::move(options);
+  Cache()->mInstalledAppMetadata = std::move(options);
   QuolAppWebService::GetInstance()->AddInstalledApps(items);
   if (!success) return facade.SetHoverAppsFailed();
   facade.SetHoverApps(std::move(hoverApps));

@@ -1,11 +1,10 @@
 // What a page asks about itself: its authorisation, its context, an upgrade of the user's account.
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/ApiCall.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelper.h"
 #include "vExa/webservice/MarketplaceRequests.h"
@@ -15,7 +14,7 @@
 namespace quol_apps {
 namespace {
 
-HostPtr<IVexaServiceUISink> SinkOf(VExaRunningEnv env) { return QuolAppDataCache::GetInstance()->GetServiceUISink(env); }
+HostPtr<IVexaServiceUISink> SinkOf(VExaRunningEnv env) { return Cache()->GetServiceUISink(env); }
 
 }  // namespace
 
@@ -78,8 +77,8 @@ void VexaWebApiAccessor::OnUpgradeRequestMeta(KX_webservice::MarketplaceVexaUpgr
 
   Text requestId;
   J2CAPIInfo call;
-  if (!VexaInterfaceImpl::GetInstance()->TakePendingWebRequest(request.mVexaGuid, requestId, call)) return;
-  if (VexaInterfaceImpl::GetInstance()->IsGone(call.Page())) return DeliverJsSdkCallResult(requestId, JsError::Failed);
+  if (!Core()->TakePendingWebRequest(request.mVexaGuid, requestId, call)) return;
+  if (Core()->IsGone(call.Page())) return DeliverJsSdkCallResult(requestId, JsError::Failed);
   if (!answered) return DeliverJsSdkCallResult(requestId, JsError::ServiceHubExecuteFailed);
   HostPtr<IVexaServiceUISink> sink = SinkOf(request.mRunningEnv);
   if (!sink) return DeliverJsSdkCallResult(requestId, JsError::Failed);

@@ -2,7 +2,7 @@
 #include "platform/WebView.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/InClientBrowserHelper.h"
 #include "vExa/hosting/WebViews.h"
@@ -58,12 +58,12 @@ struct WaitingCall {
 std::optional<WaitingCall> TakeWaitingCall(const Text& guid, const char* handler) {
   Log(kLogInfo, handler) << ", Js Api Call response done, reqId: " << guid;
   WaitingCall waiting;
-  if (!VexaInterfaceImpl::GetInstance()->TakePendingWebRequest(guid, waiting.requestId, waiting.call)) return std::nullopt;
+  if (!Core()->TakePendingWebRequest(guid, waiting.requestId, waiting.call)) return std::nullopt;
   return waiting;
 }
 
 void KeepVerdict(WaitingCall& waiting, const JsApiControl& verdict) {
-  VexaInterfaceImpl* core = VexaInterfaceImpl::GetInstance();
+  VexaInterfaceImpl* core = Core();
   if (const auto call = core->SetPendingJsCallState(waiting.requestId, verdict.popup)) waiting.call = *call;
   core->KeepVerdict(waiting.call, verdict);
 }
@@ -79,9 +79,7 @@ int32_t VexaWebApiAccessor::VerifyJsCall(const Text& appId, VExaRunningEnv env, 
                                          const Text& data, const Text& jsCallId, const Text& requestId) {
   if (appId.IsEmpty() || apiName.IsEmpty() || currentUrl.IsEmpty()) return JsError::Failed;
 
-  const auto fail = [](const Text& id) {
-    VexaInterfaceImpl::GetInstance()->HandleOnVerifyJsCall(id, false, {}, JsError::RequestNotSent);
-  };
+  const auto fail = [](const Text& id) { Core()->HandleOnVerifyJsCall(id, false, {}, JsError::RequestNotSent); };
   SharedRequests& running = QuolAppWebService::GetInstance()->mJsCallRequests;
   const Text params = IsCheckedWithoutData(apiName) ? Text() : data;
   const Text key = CheckKey({appId, env, currentUrl, apiName, params, requestId});
@@ -148,7 +146,7 @@ void VexaWebApiAccessor::OnVerifyJsCall(KX_webservice::MarketplaceVexaJsSdkCheck
                                   << ", guid:" << request.mVexaGuid;
   for (const Text& requestId : waiting) {
     Log(kLogInfo, "OnVerifyJsCall") << ", coalesced jssdk check handled, reqId:" << requestId;
-    VexaInterfaceImpl::GetInstance()->OnVerifyJsCall(requestId, allowed, verdict, error, code);
+    Core()->OnVerifyJsCall(requestId, allowed, verdict, error, code);
   }
   Log(kLogInfo, "OnVerifyJsCall") << ", after fan-out, map size:" << running.Size();
 }
@@ -196,8 +194,7 @@ void VexaWebApiAccessor::OnVerifyVexaJsConfig(KX_webservice::MarketplaceVexaJsSd
   info.appRunningEnv = request.mRunningEnv;
   info.sdkVersion = request.mSdkVersion;
   info.jsCallId = request.mRefText;
-  VexaInterfaceImpl::GetInstance()->OnVerifyJsConfig(request.mVexaGuid, info, result, error,
-                                                     JsErrorCode(request, JsError::ConfigDenied));
+  Core()->OnVerifyJsConfig(request.mVexaGuid, info, result, error, JsErrorCode(request, JsError::ConfigDenied));
 }
 
 bool VexaWebApiAccessor::JsOpenUrlRequest(const JsOpenUrlInfo& info, const Text& guid) {
@@ -230,7 +227,7 @@ void VexaWebApiAccessor::OnJsOpenUrlRequest(KX_webservice::MarketplaceVexaJsSdkO
   std::optional<WaitingCall> waiting = TakeWaitingCall(request.mVexaGuid, "OnJsRequestOpenUrlDone");
   if (!waiting) return;
   if (allowed) KeepVerdict(*waiting, verdict);
-  QuolAppJsSdkHandler* sdk = VexaInterfaceImpl::GetInstance()->GetJsSdkHandler();
+  QuolAppJsSdkHandler* sdk = Core()->GetJsSdkHandler();
   if (!sdk) return DeliverJsSdkCallResult(waiting->requestId, JsError::Failed);
 
   ApiCall call(*sdk, waiting->requestId, waiting->call);
@@ -304,7 +301,7 @@ void VexaWebApiAccessor::OnJsComposeCardRequest(KX_webservice::MarketplaceVexaJs
                                                        request.mResponseBody, ComposeWebErrorText({}, request)});
   // The reply is what the API's own handlers work on.
   waiting->call.params = request.mResponseBody;
-  VexaInterfaceImpl::GetInstance()->PumpMsg_OnCallJsAPiHandler(waiting->call, waiting->requestId);
+  Core()->PumpMsg_OnCallJsAPiHandler(waiting->call, waiting->requestId);
 }
 
 }  // namespace quol_apps

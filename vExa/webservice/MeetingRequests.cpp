@@ -4,7 +4,7 @@
 #include "platform/Convert.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/OpenParams.h"
 #include "vExa/services/IVexaServiceUISink.h"
@@ -41,8 +41,7 @@ void VexaWebApiAccessor::OnLaunchCollaborateOrPushApp(KX_webservice::Marketplace
   const Text& openKey = request.mTokenRequestId.IsEmpty() ? request.mVexaGuid : request.mTokenRequestId;
   const bool disabled = !request.mSuccess && request.mAppStatusError;
   const bool isReported = disabled && !CheckConfOpenAppResultCode(openKey, context);
-  VexaInterfaceImpl::GetInstance()->OnGetAppContextDone(openKey, request.mRunningEnv, context, disabled,
-                                                        request.mMeetingToken);
+  Core()->OnGetAppContextDone(openKey, request.mRunningEnv, context, disabled, request.mMeetingToken);
   if (isReported)
     QuolAppWebService::GetInstance()->ReportAppStatusError(request.mAppId, request.mRunningEnv, request.mWebErrorCode);
 }

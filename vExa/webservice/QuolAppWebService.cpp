@@ -6,10 +6,9 @@
 #include "platform/Guid.h"
 #include "vExa/core/EndRecord.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/IVexaCommonUISink.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/IPtAppDelegate.h"
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/VexaServiceHelper.h"
@@ -48,7 +47,7 @@ void AnswerWithBareHead(const Text& appId, const std::vector<Text>& requestIds) 
   if (requestIds.empty()) return;
   VexaHead bare;
   bare.appId = appId;
-  VexaInterfaceImpl::GetInstance()->PumpMsg_NotifyOnGetVexaHead(SetOf(requestIds), bare);
+  Core()->PumpMsg_NotifyOnGetVexaHead(SetOf(requestIds), bare);
 }
 
 }  // namespace
@@ -110,7 +109,7 @@ void VexaWebApiAccessor::OnGetVexaHead(KX_webservice::MarketplaceVexaGetVexaInfo
   if (waiting.empty()) return;
   if (const VexaAppListItem* cached = web.FindCachedApp(head.appId, true)) head = *cached;
   Log(kLogInfo, "OnGetVexaHead") << ", appId: " << appId << HeadForLog{head} << ", bWebResponse: " << request.mSuccess;
-  VexaInterfaceImpl::GetInstance()->NotifyOnGetVexaHead(SetOf(waiting), head);
+  Core()->NotifyOnGetVexaHead(SetOf(waiting), head);
 }
 
 void QuolAppWebService::MergeAppHead(const VexaAppListItem& item) {
@@ -259,7 +258,7 @@ Text QuolAppWebService::GetSessionIDText() const {
 
 void QuolAppWebService::ReportAppStatusError(const Text& appId, VExaRunningEnv env, int32_t webErrorCode) {
   if (appId.IsEmpty()) return;
-  VexaServiceHelper* helper = QuolAppDataCache::GetInstance()->GetServiceHelperByEnv(env);
+  VexaServiceHelper* helper = Cache()->GetServiceHelperByEnv(env);
   if (!helper) return;
   const int32_t code = IsAppStatusCode(webErrorCode) ? webErrorCode : 0;
   if (HostPtr<IVexaServiceUISink> sink = helper->GetVexaUISink()) {
@@ -269,13 +268,13 @@ void QuolAppWebService::ReportAppStatusError(const Text& appId, VExaRunningEnv e
     if (!(currentAppId == appId))
       sink.Call(&IVexaServiceUISink::OnMarketplaceAppEvent, appId, GetCachedVexaDisplayName(appId), code);
   }
-  if (IPtAppDelegate* mainClient = VexaInterfaceImpl::GetPtAppDelegate())
+  if (IPtAppDelegate* mainClient = MainClient())
     mainClient->NotifyAppStatusToHost({appId, code, mainClient->GetPtAppState()});
 }
 
 void QuolAppWebService::OnProductTokenExpired(int32_t type) {
   Log(kLogInfo, "OnProductTokenExpired", MemoryLabel{"2D5xEY7hu9n"}) << "type:" << type;
-  if (IVexaCommonUISink* sink = VexaInterfaceImpl::GetInstance()->GetUISink()) sink->OnProductTokenExpired(type);
+  if (IVexaCommonUISink* sink = Core()->GetUISink()) sink->OnProductTokenExpired(type);
 }
 
 }  // namespace quol_apps

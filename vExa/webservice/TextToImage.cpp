@@ -3,10 +3,9 @@
 #include "platform/Guid.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/ApiCall.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/meeting/IConfAppDelegate.h"
 #include "vExa/services/VexaServiceHelper.h"
 #include "vExa/webservice/QuolAppWebService.h"
@@ -22,7 +21,7 @@ using Generation = qWebService_Biz::qGenerateVBImageRequestHandler;
 // The web service has accepted the generation, or refused it. The pictures come later.
 void OnGenerationAnswered(const Text& requestId, const Generation& answer) {
   J2CAPIInfo call;
-  if (!VexaInterfaceImpl::GetInstance()->GetPendingJsCall(requestId, call)) return;  // the page's user has signed off
+  if (!Core()->GetPendingJsCall(requestId, call)) return;  // the page's user has signed off
   if (!answer.answered) return DeliverJsSdkCallResult(requestId, JsError::Failed);
   if (answer.webErrorCode != 0) {
     Text message;
@@ -41,7 +40,7 @@ void OnGenerationAnswered(const Text& requestId, const Generation& answer) {
     lost.errorMessage = JsError::TextOf(JsError::Failed);
     VexaServiceHelper::TriggerJsEventOnTextToImage(lost);
   });
-  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  QuolAppDataCache* cache = Cache();
   GenerateImageRequestInfo generation;
   if (!cache->GetGenerateImageRequest(generationId, generation)) generation.timeOut = timeOut;
   generation.pages.insert(call.Page());
@@ -74,7 +73,7 @@ std::vector<Text> ComposeEvents(const Text& generationId, const std::vector<Temp
     Json::Value& image = images.append(Json::objectValue);
     image["id"] = ToJson(Kor::KorGUID().ToText());
     image["imageData"] = ToJson(content);
-    QuolAppDataCache::GetInstance()->AddDeliveredImageId(digest);
+    Cache()->AddDeliveredImageId(digest);
   }
   if (!images.empty() || pictures.empty()) finishEvent();
   if (events.empty())
@@ -102,7 +101,7 @@ bool VexaWebServiceDelegate::RequestGenerateVBImage(const Text& appId, int32_t m
   request->appId = appId;
   request->jsCallId = param.requestId;
   request->callback = [](const Generation& answer) {
-    ModuleLock::Hold lock;
+    ModuleLock::Hold hold;
     if (IWebServiceDelegate* delegate = VexaInterfaceImpl::GetWebServiceDelegate())
       static_cast<VexaWebServiceDelegate*>(delegate)->mGenerations.Finish(answer.jsCallId, answer);
   };
@@ -125,7 +124,7 @@ void VexaWebServiceDelegate::OnDownloadResult(const Text& downloadId, const Text
 }
 
 void QuolAppWebService::OnGeneratedImageDownloaded(const Text& downloadId, const Text& localPath, int32_t result) {
-  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  QuolAppDataCache* cache = Cache();
   GenerateImageRequestInfo generation;
   const Text generationId = cache->FindGenerateImageRequest(downloadId, generation);
   if (generationId.IsEmpty() && !VexaUtil::EndsWith(localPath, "/" + downloadId + ".bmp")) return;  // it is no picture
@@ -138,16 +137,15 @@ void QuolAppWebService::OnGeneratedImageDownloaded(const Text& downloadId, const
 }
 
 void QuolAppWebService::FinishTextToImage(const Text& generationId) {
-  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  QuolAppDataCache* cache = Cache();
   GenerateImageRequestInfo generation;
   if (!cache->GetGenerateImageRequest(generationId, generation)) return;
   cache->RemoveGenerateImageRequest(generationId);  // now: the web service may tell it again
   // This thread may be the user interface's, and large pictures take time.
-  VexaInterfaceImpl::GetInstance()->PostTask([generationId, generation] {
+  Core()->PostTask([generationId, generation] {
     for (const Text& data : ComposeEvents(generationId, generation.pictures))
-      for (const PageRef& page : generation.pages)
-        VexaInterfaceImpl::GetInstance()->TriggerJsEventToPage(page, "qxOnTextToImage", data);
-    if (IConfAppDelegate* meeting = VexaInterfaceImpl::GetConfAppDelegate()) meeting->NotifyTextToImageDone();
+      for (const PageRef& page : generation.pages) Core()->TriggerJsEventToPage(page, "qxOnTextToImage", data);
+    if (IConfAppDelegate* meeting = Meeting()) meeting->NotifyTextToImageDone();
   });
 }
 

@@ -6,12 +6,11 @@
 #include "vExa/core/CoreRecords.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/NamedTask.h"
-#include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/IVexaCommonUISink.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/webservice/MarketplaceRequests.h"
 #include "vExa/webservice/QuolAppWebService.h"
 #include "vExa/webservice/VexaApiParser.h"
@@ -62,7 +61,7 @@ void QuolAppWebService::VerifyUrl(const VerifyUrlInfo& info, uint32_t& state, Js
              facade.IsAtOwnAddress(info.appId, info.webviewId, info.redirectUrl);
     if (const VexaAppListItem* cached = FindCachedApp(info.appId, false))
       return IsSameDomain(info.appId, cached->homeUrl, info.redirectUrl);
-    QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+    QuolAppDataCache* cache = Cache();
     return cache->IsKnownLauncherApp(info.appId, info.runningEnv) &&
            IsSameDomain(info.appId, cache->GetEnvLauncherContext(info.runningEnv).homeUrl, info.redirectUrl);
   };
@@ -141,7 +140,7 @@ void VexaWebApiAccessor::AnswerDomainChecks(const Text& appId, const Text& url, 
     Text host;
     VexaUtil::GetHttpsHostAndPort(redirectUrl, host);
     host.MakeLower();
-    RunningApps& apps = VexaInterfaceImpl::GetInstance()->GetRunningApps();
+    RunningApps& apps = Core()->GetRunningApps();
     for (const PendingDomainCheck& check : answered) {
       *check.verdict = allowed ? kUrlAllowed : kUrlRefused;
       if (!host.IsEmpty()) apps.KeepUrlVerdict({appId, check.runningEnv, check.webviewId}, host, control);
@@ -149,7 +148,7 @@ void VexaWebApiAccessor::AnswerDomainChecks(const Text& appId, const Text& url, 
                                        << ", appId:" << appId;
       if (!allowed)
         Log(kLogInfo, "OnDomainChecked", MemoryLabel{"2D5xEY7QJ1O"}) << ",reqId: " << check.requestId << ", appId:" << appId;
-      if (IVexaCommonUISink* sink = VexaInterfaceImpl::GetInstance()->GetUISink())
+      if (IVexaCommonUISink* sink = Core()->GetUISink())
         sink->OnUrlVerified(check.requestId, appId, check.url, redirectUrl, allowed);
     }
   };

@@ -4,10 +4,9 @@
 #include <array>
 
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/launcher/JsApiIds.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/webservice/MarketplaceRequests.h"
 #include "vExa/webservice/QuolAppWebService.h"
 #include "vExa/webservice/VexaWebServiceDelegate.h"
@@ -57,7 +56,7 @@ void VexaWebApiAccessor::HandleReply(std::unique_ptr<MarketplaceRequest> request
 }
 
 bool VexaWebApiAccessor::IsLauncherApp(const Text& appId, VExaRunningEnv env) {
-  const Text launcher = QuolAppDataCache::GetInstance()->GetLauncherAppId(env);
+  const Text launcher = Cache()->GetLauncherAppId(env);
   return appId == launcher || (!launcher.IsEmpty() && appId.Str().starts_with(launcher.Str()));
 }
 
@@ -66,7 +65,7 @@ int32_t VexaWebApiAccessor::TokenKindOf(const Text& appId, VExaRunningEnv env) {
 }
 
 Text VexaWebApiAccessor::GetWebviewVersionInUse(const Text& webviewId, VExaRunningEnv env) {
-  return GetWebviewVersionFromUISink(VexaInterfaceImpl::GetInstance()->GetUISink(), webviewId, env);
+  return GetWebviewVersionFromUISink(Core()->GetUISink(), webviewId, env);
 }
 
 void VexaWebApiAccessor::InitCheckJsApiRateLimiter() {

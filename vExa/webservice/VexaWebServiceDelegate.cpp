@@ -8,7 +8,7 @@
 #include "platform/Telemetry.h"
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/jssdk/ApiCall.h"
 #include "vExa/jssdk/JsError.h"
@@ -42,11 +42,11 @@ class VexaWebServiceDelegate::ResultDoor : public KX_webservice::IKXWebServiceSi
   }
 
   void OnDownloadResult(const Text& hostId, const Text& localPath, int32_t result) override {
-    ModuleLock::Hold lock;
+    ModuleLock::Hold hold;
     if (g_delegate) g_delegate->mDownloads.Finish(hostId, {localPath, result});
   }
   void OnDownloadFinished(const KX_webservice::FileDownloadResult& download) override {
-    ModuleLock::Hold lock;
+    ModuleLock::Hold hold;
     if (g_delegate) g_delegate->mFileDownloads.Finish(download.requestId, {download.localPath, download.result});
   }
 };
@@ -144,7 +144,7 @@ bool VexaWebServiceDelegate::DownloadFileWithParams(const Text& url, const Text&
           if (g_delegate) g_delegate->OnDownloadResult(downloadId, result.localPath, result.code);
         };
         if (*isStarting)
-          VexaInterfaceImpl::GetInstance()->PostTask(tell);
+          Core()->PostTask(tell);
         else
           tell();
       });

@@ -2,10 +2,9 @@
 
 #include "platform/Guid.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/core/ModuleParts.h"
 #include "vExa/hosting/IVexaCommonUISink.h"
 #include "vExa/jssdk/JsError.h"
-#include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/webservice/MarketplaceRequests.h"
 #include "vExa/webservice/QuolAppWebService.h"
 #include "vExa/webservice/VexaWebServiceDelegate.h"
@@ -23,7 +22,7 @@ constexpr Kor::TimeDelta kReplyIsLostAfter = Kor::TimeDelta::FromSeconds(15 * 60
 // The app whose token a request takes along.
 Text TokenAppIdOf(const MarketplaceRequest& request) {
   if (!(request.mTokenKinds & kTokenOfLauncher)) return request.mAppId;
-  return QuolAppDataCache::GetInstance()->GetLauncherAppId(request.mRunningEnv);
+  return Cache()->GetLauncherAppId(request.mRunningEnv);
 }
 
 bool NeedsAppToken(const MarketplaceRequest& request) { return request.mTokenKinds & (kTokenOfApp | kTokenOfLauncher); }
@@ -37,7 +36,7 @@ bool NeedsNoApp(uint32_t requestType) {
 
 // Apps that were opened out of the launcher's authorisation page have ids that begin with the launcher's.
 void AdjustAppIdIfFromAuthLaunch(MarketplaceRequest& request) {
-  const Text launcher = QuolAppDataCache::GetInstance()->GetLauncherAppId(request.mRunningEnv);
+  const Text launcher = Cache()->GetLauncherAppId(request.mRunningEnv);
   if (launcher.IsEmpty() || request.mAppId == launcher || !request.mAppId.Str().starts_with(launcher.Str())) return;
   Log(kLogInfo, "AdjustAppIdIfFromAuthLaunch") << "request:" << request.mVexaGuid << ", from app:" << request.mAppId;
   request.mFromAppId = std::exchange(request.mAppId, launcher);
@@ -84,15 +83,15 @@ int32_t JsErrorCode(const KX_webservice::VexaMarketplaceBaseRequest& request, in
 MarketplaceRequest::MarketplaceRequest(uint32_t requestType)
     : VexaMarketplaceBaseRequest(requestType),
       mUserSerial(ModuleLock::AtDoor(VexaInterfaceImpl::UserSerial())),
-      mMeetingTokenSerial(ModuleLock::AtDoor(QuolAppDataCache::GetInstance()->MeetingTokenSerial())) {}
+      mMeetingTokenSerial(ModuleLock::AtDoor(Cache()->MeetingTokenSerial())) {}
 
 bool MarketplaceRequest::BringsFormerToken() const {
-  return IsMeetingEnv(mRunningEnv) && mMeetingTokenSerial != QuolAppDataCache::GetInstance()->MeetingTokenSerial();
+  return IsMeetingEnv(mRunningEnv) && mMeetingTokenSerial != Cache()->MeetingTokenSerial();
 }
 
 void MarketplaceRequest::OnResponse() {
   if (mCancelled) return;  // the web service deletes it
-  ModuleLock::Hold lock;
+  ModuleLock::Hold hold;
   if (!mSuccess)
     Log(kLogWarning, "Refused") << ", by the marketplace, requestType:" << mRequestType << ", appId:" << mAppId
                                 << ", http:" << mHttpRetCode << ", errorCode:" << mWebErrorCode;
@@ -103,7 +102,7 @@ WebRequestCollector::~WebRequestCollector() = default;
 
 bool WebRequestCollector::SendMarketplaceRequest(std::unique_ptr<MarketplaceRequest> request, const Text& guid) {
   if (!request) return false;
-  QuolAppDataCache* cache = QuolAppDataCache::GetInstance();
+  QuolAppDataCache* cache = Cache();
   request->mIsMeetingEnv = IsMeetingEnv(request->mRunningEnv);
   request->mVexaGuid = guid.IsEmpty() ? Kor::KorGUID().ToText() : guid;
   request->mFeatureOption = cache->GetFeatureOptionMask(request->mRunningEnv);
@@ -171,7 +170,7 @@ bool WebRequestCollector::DoRefreshVexaToken(std::unique_ptr<MarketplaceRequest>
 
   // Others may join from now on. This request isn't among them yet: if the renewal fails at once, its sender hears it here.
   pendingRequests[key];
-  if (!VexaInterfaceImpl::GetInstance()->RefreshAppToken(key, request->mRunningEnv)) {
+  if (!Core()->RefreshAppToken(key, request->mRunningEnv)) {
     Log(kLogFailure, "DoRefreshVexaToken") << ", refresh token from server failed, appId:" << appId;
     for (auto& joined : TakePendingRequests(key)) DeliverAsFailed(std::move(joined));
     return false;
@@ -196,7 +195,7 @@ void WebRequestCollector::ResendPendingRequests(const Text& appId, VExaRunningEn
 
 void WebRequestCollector::SendParkedRequest(std::unique_ptr<MarketplaceRequest> request) {
   ForgetReply(*request);
-  if (!QuolAppDataCache::GetInstance()->GetCachedVexaToken(TokenAppIdOf(*request), request->mRunningEnv, request->mToken) ||
+  if (!Cache()->GetCachedVexaToken(TokenAppIdOf(*request), request->mRunningEnv, request->mToken) ||
       !ProcessMarketplaceRequest(request))
     DeliverAsFailed(std::move(request));
 }
@@ -215,7 +214,7 @@ void WebRequestCollector::RenewForPendingRequests(const Text& appId, VExaRunning
   const VexaAppEnvKey key(appId, env);
   if (!pendingRequests.contains(key)) return;
   Log(kLogInfo, "RenewForPendingRequests") << ", the token was asked for before the meeting's were cleared, appId:" << appId;
-  if (!VexaInterfaceImpl::GetInstance()->RefreshAppToken(key, env)) FailPendingRequests(appId, {}, -1, 0, env);
+  if (!Core()->RefreshAppToken(key, env)) FailPendingRequests(appId, {}, -1, 0, env);
 }
 
 void WebRequestCollector::DropPendingRequests(bool ofMeeting) {
@@ -229,7 +228,7 @@ void WebRequestCollector::DropPendingRequests(bool ofMeeting) {
     entry = pendingRequests.erase(entry);
   }
   if (dropped->empty()) return;
-  VexaInterfaceImpl::GetInstance()->PostTask([this, dropped] {
+  Core()->PostTask([this, dropped] {
     for (auto& request : *dropped) DeliverAsFailed(std::move(request));
   });
 }
@@ -251,7 +250,7 @@ bool WebRequestCollector::CheckRequest(std::unique_ptr<MarketplaceRequest>& requ
     Log(kLogInfo, "CheckRequest") << ", reqId:" << guid;
     return false;
   }
-  if (IVexaCommonUISink* sink = VexaInterfaceImpl::GetInstance()->GetUISink()) {
+  if (IVexaCommonUISink* sink = Core()->GetUISink()) {
     if (request->mHostNotice) sink->OnMarketplaceFlag();
     if (request->mWebviewNotice) sink->OnMarketplaceFlagText(request->mWebviewVersion);
   }
