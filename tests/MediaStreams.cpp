@@ -56,8 +56,8 @@ TEST_F(MediaStreams, TakeOverWhatStreamsAlready) {
   Report(1, "late", 3, 1);
   Report(1, "mine", 1);
   Report(1, "auto", 1, 0, 1);
-  streams.Records().Sync();
-  streams.Records().Sync();
+  streams.Records().SyncLvsxAppInstances();
+  streams.Records().SyncLvsxAppInstances();
   using Entry = std::pair<Text, uint32_t>;
   EXPECT_THAT(Listed(), testing::UnorderedElementsAre(Entry{"mine", 5}, Entry{"auto", 16}, Entry{"late", 3},
                                                       Entry{"others", 4}, Entry{"paused", 13}));
@@ -96,7 +96,7 @@ TEST_F(MediaStreams, AStartKeepsAReportThatOvertookIt) {
   } meeting;
   meeting.report = [this] {
     Report(1, "app", kReportRuns);
-    streams.Records().Sync();
+    streams.Records().SyncLvsxAppInstances();
   };
   streams.SetLvsxUISink(this);
   host.module().SetConfAppDelegate(&meeting);

@@ -122,7 +122,7 @@ void LvsxRecordBook::Erase(uint32_t owner, const Text& appId) {
 
 // --- What the meeting reports
 
-void LvsxRecordBook::Sync() {
+void LvsxRecordBook::SyncLvsxAppInstances() {
   std::vector<LvsxAppInstanceEntry> instances;
   std::vector<LvsxAppStatusInfo> reports;
   if (!Meeting() || !Meeting()->GetLvsxAppInstanceList(instances)) return;

@@ -77,7 +77,7 @@ class LvsxRecordBook : public Kor::CTimerProc {
   LvsxRecordBook(const LvsxRecordBook&) = delete;
 
   // What the meeting reports. The status that a report leads to is kLvsxNone when it leaves the record alone.
-  void Sync();  // takes over what it lists now; records that it doesn't list stay
+  void SyncLvsxAppInstances();  // takes over what it lists now; records that it doesn't list stay
   uint32_t TakeReport(const LvsxAppStatusInfo& report);
   uint32_t TakeNewOwner(const LvsxAppStatusInfo& report);  // the owner of a stream has another number now
   // `id` is that of the running instance or, for an app that does not run, of its request. Answers the record, or an empty

@@ -13,7 +13,7 @@ namespace {
 
 int64_t Now() { return Kor::Time::Now().ToMicroseconds(); }
 
-uint32_t StatusOfOwner(uint32_t owner) {
+uint32_t GetLvsxOwnerStatusCode(uint32_t owner) {
   constexpr uint32_t kOwnerHasAccess = 1;
   return Meeting()->GetUserLvsxOwnerState(owner) == kOwnerHasAccess ? kLvsxHasAccess : kLvsxOwnerAway;
 }
@@ -57,7 +57,7 @@ void ContentApps::OnLvsxAANListChanged() {
     record.extraTexts = app.extraTexts;
     record.ownerName = app.ownerName;
     record.ownerIndex = app.ownerIndex;
-    record.status = app.infoKind == kKindPerParticipant ? StatusOfOwner(app.ownerIndex) : kLvsxUsesContent;
+    record.status = app.infoKind == kKindPerParticipant ? GetLvsxOwnerStatusCode(app.ownerIndex) : kLvsxUsesContent;
     record.extraText1 = app.extraText1;
     record.extraText2 = app.extraText2;
     record.updateTime = Now();
@@ -95,7 +95,7 @@ void ContentApps::OnLvsxOwnerStatesChanged() {
   if (!Meeting() || !mSink()) return;
   for (const LvsxAppRecord& known : std::vector(mLvsxAANRecords)) {
     if (known.infoKind != kKindPerParticipant) continue;
-    const uint32_t status = StatusOfOwner(known.ownerIndex);
+    const uint32_t status = GetLvsxOwnerStatusCode(known.ownerIndex);
     LvsxAppRecord* record = Find(mLvsxAANRecords, known);
     if (!record || record->status == status) continue;
     record->status = status;

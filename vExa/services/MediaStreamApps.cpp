@@ -382,7 +382,7 @@ void MediaStreamApps::TakeHostMode(HostMode mode) {
   const std::vector<LvsxAppRecord> records = mRecords.Records();  // as they were before the meeting is asked anew
   const bool wasRestricted = before == kForbidden || before == kByApproval;
   // Where streaming was free and stays so, nothing has changed.
-  if (wasRestricted || mode != kAllowed) Sync();
+  if (wasRestricted || mode != kAllowed) SyncLvsxAppInstances();
   mHostMode = mode;
   // My apps that have asked the host need no answer any more.
   if (mode != kAllowed || before != kByApproval || !Meeting() || AmHost()) return;
@@ -432,7 +432,7 @@ void MediaStreamApps::DecideOnMyApps() {
 
 void MediaStreamApps::OnArrival() {
   mHostMode = mWindowService.GetLvsxMode();
-  Sync();
+  SyncLvsxAppInstances();
   OnLeavedGreenRoomForLvsx();
 }
 

@@ -46,8 +46,8 @@ class MediaStreamApps {
   void ReplayPendingLvsxStatus(const VexaHead& head);
 
   // My way through the meeting and its rooms.
-  void Sync() {  // takes over what the meeting lists now
-    TellBooks([](LvsxRecordBook& book) { book.Sync(); });
+  void SyncLvsxAppInstances() {  // takes over what the meeting lists now
+    TellBooks([](LvsxRecordBook& book) { book.SyncLvsxAppInstances(); });
   }
   void OnArrival();
   void OnLeavedGreenRoomForLvsx();

@@ -49,7 +49,7 @@ VexaServiceHelperConf::~VexaServiceHelperConf() { Retire(); }
 
 void VexaServiceHelperConf::Start() {
   VexaServiceHelper::Start();
-  mStreams.Sync();
+  mStreams.SyncLvsxAppInstances();
 }
 
 void VexaServiceHelperConf::Retire() {
@@ -86,7 +86,7 @@ uint32_t VexaServiceHelperConf::InitVexaService() {
   Log(kLogInfo, "InitVexaService") << ", LoadMeetingBridgeModule: " << isLoaded;
   if (isLoaded) {  // without the bridge the meeting shows neither its streams nor the size of my picture
     if (uint32_t width = 0, height = 0; Cache()->GetMeetingRenderSize(width, height)) SetMyVideoSize(width, height);
-    mStreams.Sync();
+    mStreams.SyncLvsxAppInstances();
   }
   return isLoaded;
 }
