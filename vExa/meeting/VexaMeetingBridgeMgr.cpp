@@ -125,11 +125,11 @@ VexaMeetingBridgeMgr& VexaMeetingBridgeMgr::GetInstance() {
 
 bool VexaMeetingBridgeMgr::LoadMeetingBridgeModule() {
   ModuleLock::Hold hold;
-  if (mBridge || mIsLoading) {
+  if (mBridge || mLoading != Loading::No) {
     Log(kLogInfo, "LoadMeetingBridgeModule") << ", Meeting Bridge has already been loaded.";
     return false;
   }
-  mIsLoading = true;
+  mLoading = Loading::Yes;
   if (mEnding) ModuleLock::WaitForOthers();  // who still asks the last meeting's
   auto bridge = std::make_shared<Bridge>();
   const char* missing;
@@ -144,21 +144,23 @@ bool VexaMeetingBridgeMgr::LoadMeetingBridgeModule() {
     ModuleLock::Release away;
     bridge->AddSinks();
   }
-  mIsLoading = false;
-  const bool isUnwanted = std::exchange(mIsUnwanted, false);
+  const bool isInVain = std::exchange(mLoading, Loading::No) == Loading::InVain;
   if (missing) {
     Log(kLogInfo, "GetMeetingBridgeInstance") << missing;
     Log(kLogInfo, "LoadMeetingBridgeModule") << ", Get Meeting Bridge Instance failed.";
     return false;
   }
   Log(kLogInfo, "LoadMeetingBridgeModule") << ", Add VexasEventHandler success.";
-  if (isUnwanted) UnloadMeetingBridgeModule();
-  return !isUnwanted;
+  if (isInVain) UnloadMeetingBridgeModule();
+  return !isInVain;
 }
 
 bool VexaMeetingBridgeMgr::UnloadMeetingBridgeModule() {
   ModuleLock::Hold hold;
-  if (mIsLoading) return mIsUnwanted = true;  // the meeting is over already; whoever loads it then ends it
+  if (mLoading != Loading::No) {
+    mLoading = Loading::InVain;  // whoever loads it ends it, too
+    return true;
+  }
   const std::shared_ptr<Bridge> bridge = std::exchange(mBridge, nullptr);
   if (!bridge) {
     if (mEnding) return true;

@@ -43,10 +43,10 @@ class VexaMeetingBridgeMgr {
   template <class Function, class... Arguments>
   auto Ask(Function Bridge::*function, Arguments... arguments) const;
 
-  std::shared_ptr<Bridge> mBridge;  // null while there is none
-  std::shared_ptr<Bridge> mEnding;  // unloaded, but other threads may still be asking it
-  bool mIsLoading = false;
-  bool mIsUnwanted = false;                             // it was unloaded while it was loading
+  enum class Loading { No, Yes, InVain };  // in vain: the meeting has ended meanwhile
+  Loading mLoading = Loading::No;
+  std::shared_ptr<Bridge> mBridge;                      // the meeting's, or null
+  std::shared_ptr<Bridge> mEnding;                      // the last meeting's, while other threads may still be asking it
   std::map<IKorConfUIAPI*, IBridgeInst*> mCallerSinks;  // each with the instance that it was given to
 };
 
