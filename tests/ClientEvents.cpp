@@ -162,6 +162,7 @@ TEST_F(ClientEvents, KeepAConnectedAppTogetherAfterTheMeeting) {
     host.service().ClearMeetingEnvAppStates();
     EXPECT_FALSE(host.service().IsAppConnected("app-1"));
   }
+  EXPECT_FALSE(host.Logged("GetConfMgrAPI")) << "there is no meeting to ask, and that is no failure";
 }
 
 // Which of the meeting's pages have come along, only the end of the meeting shows.

@@ -1,6 +1,7 @@
 // How the delegate reaches the meeting, and which of its rooms answers.
 #include "vExa/meeting/VexaConfAppDelegate.h"
 
+#include "platform/HostContext.h"
 #include "platform/MessageQueue.h"
 #include "vExa/core/Log.h"
 #include "vExa/meeting/VexaMeetingBridgeMgr.h"
@@ -13,7 +14,8 @@ HostPtr<IKorConfMgrAPI> VexaConfAppDelegate::GetConfMgrAPI() {
   if (!service) return nullptr;
   Kor::IKorMessageQueueClient* module = service->GetModule("com.quolus.module.ConfApp");
   void* manager = module ? module->QueryInterface("quolus.class.IKorConfMgrAPI") : nullptr;
-  if (!manager)
+  // The main client has none. A page that has come from the meeting makes it ask all the same.
+  if (!manager && Kor::GetProcessType() != Kor::kMainClientProcess)
     Log(kLogFailure, "GetConfMgrAPI") << "failed to get " << (module ? "IKorConfMgrAPI" : "IKorMessageQueueClient");
   return static_cast<IKorConfMgrAPI*>(manager);
 }
