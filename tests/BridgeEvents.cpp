@@ -101,6 +101,15 @@ TEST_F(BridgeEvents, EndTheWaitForBreakoutRooms) {
   EXPECT_EQ(lost.error(), "10097");
   EXPECT_FALSE(report(BreakoutRoomsReport::Renamed));
 
+  // Many rooms take long. Their reports show that the meeting is at it.
+  const tests::Reply slow = page.Call("createBreakoutRooms", tests::Parse(R"({"assign": "manually", "names": ["A", "B"]})"));
+  host.Run();
+  for (auto what : {BreakoutRoomsReport::Created, BreakoutRoomsReport::Renamed, BreakoutRoomsReport::Renamed}) {
+    host.Advance(20000);
+    EXPECT_TRUE(report(what));
+  }
+  EXPECT_EQ(slow.error(), "");
+
   const tests::Reply added = page.Call("addBreakoutRoom", tests::Parse(R"({"name": "Third"})"));
   EXPECT_FALSE(added.arrived());
   meeting.UnloadMeetingBridgeModule();

@@ -497,6 +497,7 @@ class VexaConfAppDelegate : public IConfAppDelegate, private Kor::CTimerProc {
   void OnRoomAdded(bool done);
   void CompleteRooms(bool areNamed);
   std::optional<JsSdkApiResult> NameOrListRooms(const std::vector<Text>& names);
+  void RestartRoomsTimeouts();
   void AnswerPendingRooms(const JsSdkApiResult& result);
   void GiveUpWaitingForRooms();
   PendingRooms mPendingRooms;

@@ -69,6 +69,12 @@ std::shared_ptr<RunLoopTimer> VexaConfAppDelegate::StartRoomsTimeout() {
   return timeout;
 }
 
+// Many rooms take long, so the time counts from the last report.
+void VexaConfAppDelegate::RestartRoomsTimeouts() {
+  if (mPendingRooms.timeout) mPendingRooms.timeout->Start(kRoomsTimeout, this);
+  for (const PendingAddition& addition : mPendingAdditions) addition.timeout->Start(kRoomsTimeout, this);
+}
+
 void VexaConfAppDelegate::OnTimer(uint64_t, uint64_t, void* timer, uint64_t) {
   const auto isOver = [timer](const auto& pending) { return pending.timeout && pending.timeout->Id() == timer; };
   Text requestId;
@@ -136,6 +142,7 @@ void VexaConfAppDelegate::OnBreakoutRoomsCreated(BreakoutRoomsReport report, uin
   using enum BreakoutRoomsReport;
   if (mPendingRooms.requestId.IsEmpty() && mPendingAdditions.empty()) return;
   handled = 1;
+  RestartRoomsTimeouts();
   if (report == Added || report == NotAdded) return OnRoomAdded(report == Added);
   if (mPendingRooms.requestId.IsEmpty()) return;
   if (report != Renamed) return OnRoomsMade(report == Created);
