@@ -112,34 +112,33 @@ ConfUser VexaConfAppDelegate::GetCurrentUserById(uint32_t userId) {
   return GetCurrentUsers().Call(&IConfUserList::ById, userId);
 }
 
-ConfUser VexaConfAppDelegate::PickConfInstByUser(const Text& participantUUID, uint32_t userId, uint32_t nodeId) {
-  if (participantUUID.IsEmpty() && !userId && !nodeId) return {};
+ConfUser VexaConfAppDelegate::PickConfInstByUser(const UserKey& key) {
+  if (key.participantUUID.IsEmpty() && !key.userId && !key.nodeId) return {};
   const bool inRoom = IsInGreenRoom() || IsInNewBreakoutRoom();
   HostPtr inst = GetSelectedConfInst(FirstAsked::GreenRoom);
   if (!inst && inRoom) return {};
-  const ConfUser user = FindUserInList(Next(inst, &IConfInst::Users), participantUUID, userId, nodeId);
-  return user ? user : FindUserInOtherLists(participantUUID, userId, nodeId);
+  const ConfUser user = FindUserInList(Next(inst, &IConfInst::Users), key);
+  return user ? user : FindUserInOtherLists(key);
 }
 
-ConfUser VexaConfAppDelegate::FindUserInList(HostPtr<IConfUserList> users, const Text& participantUUID, uint32_t userId,
-                                             uint32_t nodeId) {
+ConfUser VexaConfAppDelegate::FindUserInList(HostPtr<IConfUserList> users, const UserKey& key) {
   ConfUser user;
-  if (!participantUUID.IsEmpty()) user = users.Call(&IConfUserList::ByUUID, participantUUID);
-  if (!user && userId) user = users.Call(&IConfUserList::ById, userId);
-  if (!user && nodeId) user = users.Call(&IConfUserList::ByNodeId, nodeId);
+  if (!key.participantUUID.IsEmpty()) user = users.Call(&IConfUserList::ByUUID, key.participantUUID);
+  if (!user && key.userId) user = users.Call(&IConfUserList::ById, key.userId);
+  if (!user && key.nodeId) user = users.Call(&IConfUserList::ByNodeId, key.nodeId);
   return user;
 }
 
-ConfUser VexaConfAppDelegate::FindUserInOtherLists(const Text& participantUUID, uint32_t userId, uint32_t nodeId) {
-  const ConfUser user = FindUserInList(GetBreakoutUsers(), participantUUID, userId, nodeId);
-  return user ? user : FindUserInList(GetCurrentUsers(), participantUUID, userId, nodeId);
+ConfUser VexaConfAppDelegate::FindUserInOtherLists(const UserKey& key) {
+  const ConfUser user = FindUserInList(GetBreakoutUsers(), key);
+  return user ? user : FindUserInList(GetCurrentUsers(), key);
 }
 
 // The people of the current instance, then those of the classic breakout rooms.
-ConfUser VexaConfAppDelegate::FindUserHereOrInRooms(const Text& participantUUID, uint32_t userId) {
+ConfUser VexaConfAppDelegate::FindUserHereOrInRooms(const UserKey& key) {
   if (!GetCurrentConfInst()) return {};
-  const ConfUser user = FindUserInList(GetCurrentUsers(), participantUUID, userId, 0);
-  return user ? user : FindUserInList(GetBreakoutUsers(), participantUUID, userId, 0);
+  const ConfUser user = FindUserInList(GetCurrentUsers(), key);
+  return user ? user : FindUserInList(GetBreakoutUsers(), key);
 }
 
 ConfUser VexaConfAppDelegate::FindUserInNewBO(uint32_t userId) {
@@ -154,18 +153,18 @@ ConfUser VexaConfAppDelegate::FindUserBesideMain(uint32_t userId) {
 // Such a room lists its people by ids of its own. Their rights are those in the main meeting.
 ConfUser VexaConfAppDelegate::FindUserInMainList(uint32_t userId) {
   const ConfUser user = GetCurrentUserById(userId);
-  return user ? user : FindUserInList(GetCurrentUsers(), FindUserBesideMain(userId).participantUUID, 0, 0);
+  return user ? user : FindUserInList(GetCurrentUsers(), {.participantUUID = FindUserBesideMain(userId).participantUUID});
 }
 
 // A user of a room beside the main meeting, by the id there or by the one in the main meeting.
 ConfUser VexaConfAppDelegate::FindUserInSideRoom(HostPtr<IConfInst> room, uint32_t userId) {
   HostPtr users = Next(room, &IConfInst::Users);
   const ConfUser user = users.Call(&IConfUserList::ById, userId);
-  return user ? user : FindUserInList(users, GetCurrentUserById(userId).participantUUID, 0, 0);
+  return user ? user : FindUserInList(users, {.participantUUID = GetCurrentUserById(userId).participantUUID});
 }
 
 ConfUser VexaConfAppDelegate::FindUserForWaitingRoom(const Text& participantUUID) {
-  const ConfUser user = FindUserInList(GetCurrentUsers(), participantUUID, 0, 0);
+  const ConfUser user = FindUserInList(GetCurrentUsers(), {.participantUUID = participantUUID});
   if (user || participantUUID.IsEmpty() || !IsInBreakoutRoom()) return user;
   return GetConfMgrAPI().Call(&IKorConfMgrAPI::MainUserByUUID, participantUUID);
 }

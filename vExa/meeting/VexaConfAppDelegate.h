@@ -441,14 +441,19 @@ class VexaConfAppDelegate : public IConfAppDelegate, private Kor::CTimerProc {
   static MeetingShareInfo Share();
   static bool ImWebinarAttendee();
 
-  // One user, or nobody. The first key that is given and known decides.
+  // Who is meant. The first of these that is given and known decides.
+  struct UserKey {
+    Text participantUUID;
+    uint32_t userId = 0;
+    uint32_t nodeId = 0;
+  };
+  // One user, or nobody.
   ConfUser GetMyUserInSelectedConfInst();
   static ConfUser GetCurrentUserById(uint32_t userId);
-  ConfUser PickConfInstByUser(const Text& participantUUID, uint32_t userId, uint32_t nodeId);
-  static ConfUser FindUserInList(HostPtr<IConfUserList> users, const Text& participantUUID, uint32_t userId,
-                                 uint32_t nodeId);
-  static ConfUser FindUserInOtherLists(const Text& participantUUID, uint32_t userId, uint32_t nodeId);
-  static ConfUser FindUserHereOrInRooms(const Text& participantUUID, uint32_t userId);
+  ConfUser PickConfInstByUser(const UserKey& key);  // of the conference instance that I am in, else of the others
+  static ConfUser FindUserInList(HostPtr<IConfUserList> users, const UserKey& key);
+  static ConfUser FindUserInOtherLists(const UserKey& key);
+  static ConfUser FindUserHereOrInRooms(const UserKey& key);
   ConfUser FindUserInNewBO(uint32_t userId);
   ConfUser FindUserBesideMain(uint32_t userId);
   ConfUser FindUserInMainList(uint32_t userId);
@@ -459,6 +464,7 @@ class VexaConfAppDelegate : public IConfAppDelegate, private Kor::CTimerProc {
   HostPtr<INewBreakoutData> GetNewBreakoutData();
   HostPtr<INewBreakoutRooms> GetNewBreakoutRooms();
   static HostPtr<IBreakoutService> GetBreakoutService();
+  LvsxAANAppInfo AddAuthorizer(LvsxAANAppInfo app, const Text& participantUUID);
   int32_t TakeOutOfBreakoutRooms(const Text& participantUUID);
   int32_t MoveToNewRoom(const Text& roomId, const Text& participantUUID);
   int32_t MoveToClassicRoom(const Text& roomId, const Text& participantUUID);
@@ -491,13 +497,13 @@ class VexaConfAppDelegate : public IConfAppDelegate, private Kor::CTimerProc {
     std::shared_ptr<RunLoopTimer> timeout;
   };
   std::shared_ptr<RunLoopTimer> StartRoomsTimeout();
+  void RestartRoomsTimeouts();
   void OnTimer(uint64_t, uint64_t, void* timer, uint64_t) override;
   void WaitForRooms(const Text& requestId, const std::vector<Text>& names);
   void OnRoomsMade(bool done);
   void OnRoomAdded(bool done);
   void CompleteRooms(bool areNamed);
   std::optional<JsSdkApiResult> NameOrListRooms(const std::vector<Text>& names);
-  void RestartRoomsTimeouts();
   void AnswerPendingRooms(const JsSdkApiResult& result);
   void GiveUpWaitingForRooms();
   PendingRooms mPendingRooms;

@@ -93,7 +93,7 @@ bool VexaConfAppDelegate::CanBroadcastVoiceToBreakoutRooms() {
 bool VexaConfAppDelegate::CanAssignClassicBreakoutUser(const Text& participantUUID) {
   HostPtr users = GetBreakoutUsers();
   const ConfUser me = users.Call(&IConfUserList::Me);
-  const ConfUser user = FindUserInList(users, participantUUID, 0, 0);
+  const ConfUser user = FindUserInList(users, {.participantUUID = participantUUID});
   if (!me || !user || me.userId == user.userId) return false;
   return IsMyselfHostOrHasPrivilege() || (!user.isHost && !user.hasCoHostPrivilege);
 }

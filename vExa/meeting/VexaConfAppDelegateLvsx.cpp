@@ -67,9 +67,10 @@ uint32_t VexaConfAppDelegate::GetMainMeetingNodeIdByUserId(uint32_t userId) {
 
 // Who is in my breakout room of the new kind has a state there, not in the main meeting.
 uint32_t VexaConfAppDelegate::GetUserLvsxOwnerState(uint32_t nodeId) {
-  const ConfUser user = FindUserInList(GetCurrentUsers(), {}, 0, nodeId);
+  const ConfUser user = FindUserInList(GetCurrentUsers(), {.nodeId = nodeId});
   if (!user.inNewBreakoutRoom) return user.lvsxOwnerState;
-  return FindUserInList(Next(GetNewBOConfInst(), &IConfInst::Users), user.participantUUID, 0, 0).lvsxOwnerState;
+  HostPtr usersThere = Next(GetNewBOConfInst(), &IConfInst::Users);
+  return FindUserInList(usersThere, {.participantUUID = user.participantUUID}).lvsxOwnerState;
 }
 
 bool VexaConfAppDelegate::IsAANSummaryAvailable() {

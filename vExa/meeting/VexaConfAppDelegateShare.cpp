@@ -226,7 +226,7 @@ bool VexaConfAppDelegate::IsShareWithApp() {
 
 bool VexaConfAppDelegate::GetSharerParticipantUUID(uint32_t userId, Text& participantUUID) {
   ConfUser user = GetCurrentUserById(userId);
-  if (!user) user = FindUserInList(Next(GetGreenRoomConfInst(), &IConfInst::Users), {}, userId, 0);
+  if (!user) user = FindUserInList(Next(GetGreenRoomConfInst(), &IConfInst::Users), {.userId = userId});
   if (!user) return false;
   participantUUID = user.participantUUID;
   return true;
@@ -316,24 +316,25 @@ void VexaConfAppDelegate::UpdateUserAuthorizerUserName(uint32_t instanceIndex, s
   if (app.kind != kPerParticipant) return;
 
   info.infoKind = kInfoOfParticipant;
-  for (const Text& uuid : app.participantUUIDs) {
-    info.ownerName = info.extraText2 = {};
-    info.ownerIndex = 0;
-    ConfWebinarAttendee attendee;
-    if (IsWebinar()) attendee = Next(GetCurrentConfInst(), &IConfInst::QA).Call(&IConfQA::AttendeeByUUID, uuid);
-    uint32_t userId = 0;
-    if (attendee) {
-      info.ownerName = attendee.name;
-      info.ownerIndex = attendee.nodeId;
-    } else if (GetUserByParticipantUUID(uuid, info.ownerName, userId)) {
-      info.ownerIndex = GetMainMeetingNodeIdByUserId(userId);
-    }
-    const ConfUser user = PickConfInstByUser(uuid, 0, 0);
-    if (user.isBot) info.extraText2 = GetBotRelatedUserName(user.nodeId);
-    Log(kLogInfo, "UpdateUserAuthorizerUserName")
-        << ", pUser : " << static_cast<bool>(user) << ", screenName : " << LengthForLog(info.extraText2);
-    apps.push_back(info);
+  for (const Text& uuid : app.participantUUIDs) apps.push_back(AddAuthorizer(info, uuid));
+}
+
+// Who lets the app read the meeting: an attendee, or another participant, who may be a bot that stands for a person.
+LvsxAANAppInfo VexaConfAppDelegate::AddAuthorizer(LvsxAANAppInfo app, const Text& participantUUID) {
+  ConfWebinarAttendee attendee;
+  if (IsWebinar()) attendee = Next(GetCurrentConfInst(), &IConfInst::QA).Call(&IConfQA::AttendeeByUUID, participantUUID);
+  uint32_t userId = 0;
+  if (attendee) {
+    app.ownerName = attendee.name;
+    app.ownerIndex = attendee.nodeId;
+  } else if (GetUserByParticipantUUID(participantUUID, app.ownerName, userId)) {
+    app.ownerIndex = GetMainMeetingNodeIdByUserId(userId);
   }
+  const ConfUser user = PickConfInstByUser({.participantUUID = participantUUID});
+  if (user.isBot) app.extraText2 = GetBotRelatedUserName(user.nodeId);
+  Log(kLogInfo, "UpdateUserAuthorizerUserName")
+      << ", pUser : " << static_cast<bool>(user) << ", screenName : " << LengthForLog(app.extraText2);
+  return app;
 }
 
 void VexaConfAppDelegate::WriteLvsxDiagLogToMeeting(const Text& tag, const Text& line) {

@@ -31,14 +31,14 @@ bool Give(const char* method, const Text& found, Text& out) {
 // --- Who is meant
 
 bool VexaConfAppDelegate::GetUserIdByParticipantUUID(const Text& participantUUID, uint32_t& userId) {
-  const ConfUser user = FindUserHereOrInRooms(participantUUID, 0);
+  const ConfUser user = FindUserHereOrInRooms({.participantUUID = participantUUID});
   if (!user) return false;
   userId = user.userId;
   return true;
 }
 
 bool VexaConfAppDelegate::GetUserByParticipantUUID(const Text& participantUUID, Text& screenName, uint32_t& userId) {
-  const ConfUser user = FindUserHereOrInRooms(participantUUID, 0);
+  const ConfUser user = FindUserHereOrInRooms({.participantUUID = participantUUID});
   if (!user) return false;
   screenName = user.screenName;
   userId = user.userId;
@@ -52,12 +52,12 @@ bool VexaConfAppDelegate::GetUserInfoByParticipantUUID(const Text& participantUU
 }
 
 bool VexaConfAppDelegate::IsParticipantUUIDInMeeting(const Text& participantUUID) {
-  return static_cast<bool>(FindUserHereOrInRooms(participantUUID, 0));
+  return static_cast<bool>(FindUserHereOrInRooms({.participantUUID = participantUUID}));
 }
 
 // In the main meeting some users are hidden from the others; in a breakout room everybody is seen.
 bool VexaConfAppDelegate::GetVisibleUserIdByParticipantUUID(const Text& participantUUID, uint32_t& userId) {
-  const ConfUser user = FindUserInList(GetCurrentUsers(), participantUUID, 0, 0);
+  const ConfUser user = FindUserInList(GetCurrentUsers(), {.participantUUID = participantUUID});
   if (!user || !GetCurrentMeetingItem()) return false;
   if ((user.isHidden || user.isHiddenToo) && !CurrentItem().isBreakoutRoom && !IsInNewBreakoutRoom()) return false;
   userId = user.userId;
@@ -67,7 +67,7 @@ bool VexaConfAppDelegate::GetVisibleUserIdByParticipantUUID(const Text& particip
 bool VexaConfAppDelegate::GetUserIdByParticipantUUIDInRoom(const Text& participantUUID, uint32_t& userId) {
   if (!IsInGreenRoom() && !IsInNewBreakoutRoom()) return GetVisibleUserIdByParticipantUUID(participantUUID, userId);
   HostPtr room = GetSelectedConfInst(FirstAsked::GreenRoom);
-  const ConfUser user = FindUserInList(Next(room, &IConfInst::Users), participantUUID, 0, 0);
+  const ConfUser user = FindUserInList(Next(room, &IConfInst::Users), {.participantUUID = participantUUID});
   if (!user) return false;
   userId = user.userId;
   return true;
@@ -85,7 +85,7 @@ bool VexaConfAppDelegate::GetParticipantUUIDByUserId(uint32_t userId, Text& part
 
 bool VexaConfAppDelegate::FindParticipantUUID(uint32_t userId, Text& participantUUID) {
   ConfUser user = FindUserBesideMain(userId);
-  if (!user) user = FindUserHereOrInRooms({}, userId);
+  if (!user) user = FindUserHereOrInRooms({.userId = userId});
   if (!user) return false;
   participantUUID = user.participantUUID;
   return true;
@@ -114,7 +114,7 @@ bool VexaConfAppDelegate::ConvertUserIdForConfInst(uint32_t instType, uint32_t i
     return there != 0;
   }
   HostPtr users = inMainMeeting ? Next(GetConfMgrAPI(), &IKorConfMgrAPI::MainUsers) : GetCurrentUsers();
-  const ConfUser user = FindUserInList(users, {}, 0, userId);
+  const ConfUser user = FindUserInList(users, {.nodeId = userId});
   if (!user) return false;
   converted = user.userId;
   return true;
@@ -131,8 +131,8 @@ bool VexaConfAppDelegate::IsValidUserIdText(const Text& text) {
 // Guests have no account, so that two of them are never one person.
 bool VexaConfAppDelegate::IsSameUser(uint32_t nodeId, uint32_t otherNodeId) {
   if (nodeId == otherNodeId) return true;
-  const Text account = FindUserInList(GetCurrentUsers(), {}, 0, nodeId).accountUserId;
-  return !account.IsEmpty() && account == FindUserInList(GetCurrentUsers(), {}, 0, otherNodeId).accountUserId;
+  const Text account = FindUserInList(GetCurrentUsers(), {.nodeId = nodeId}).accountUserId;
+  return !account.IsEmpty() && account == FindUserInList(GetCurrentUsers(), {.nodeId = otherNodeId}).accountUserId;
 }
 
 // No address is nobody's, although guests have none.
@@ -172,11 +172,11 @@ Text VexaConfAppDelegate::GetUserScreenName(uint32_t userId) {
 
 // The person whom a bot stands for. Bots are named by their node id.
 Text VexaConfAppDelegate::GetBotRelatedUserName(uint32_t userId) {
-  const ConfUser bot = PickConfInstByUser({}, 0, userId);
+  const ConfUser bot = PickConfInstByUser({.nodeId = userId});
   if (!bot.isBot) return {};
   uint32_t relatedId = bot.botRelatedUserId;
-  if (!relatedId) relatedId = FindUserInOtherLists({}, 0, userId).botRelatedUserId;
-  return PickConfInstByUser({}, relatedId, 0).screenName;
+  if (!relatedId) relatedId = FindUserInOtherLists({.nodeId = userId}).botRelatedUserId;
+  return PickConfInstByUser({.userId = relatedId}).screenName;
 }
 
 bool VexaConfAppDelegate::GetUserEmailText(uint32_t userId, Text& email) {
