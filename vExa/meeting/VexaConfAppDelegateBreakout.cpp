@@ -299,21 +299,22 @@ int32_t VexaConfAppDelegate::MoveToClassicRoom(const Text& roomId, const Text& p
   if (!controller.Call(&IBreakoutController::RoomById, roomId)) return JsError::BadBreakoutRoomId;
   Text former;
   const bool hasFormer = FindClassicBreakoutRoomOfUser(participantUUID, former);
+  const bool areOpen = !IsBreakoutRoomsNotOpen();
+  if (areOpen && controller.Call(&IBreakoutController::UsesFlow)) {  // it tells the former room by itself
+    const bool done = hasFormer
+                          ? controller.Call(&IBreakoutController::MoveByFlow, participantUUID, roomId)
+                          : controller.Call(&IBreakoutController::AssignByFlow, std::vector<Text>{participantUUID}, roomId);
+    return done ? JsError::Ok : JsError::AssignToBreakoutRoomFailed;
+  }
   bool done = false;
-  bool tellsFormer = hasFormer;
-  if (IsBreakoutRoomsNotOpen()) {
-    if (hasFormer && !RemoveUserFromClassicBreakoutRoom(participantUUID, former)) return JsError::AssignToBreakoutRoomFailed;
+  if (areOpen) {
+    done = controller.Call(&IBreakoutController::AssignToRoom, participantUUID, roomId);
+  } else if (!hasFormer || RemoveUserFromClassicBreakoutRoom(participantUUID, former)) {
     done = AddUserToClassicBreakoutRoom(roomId, participantUUID);
     if (!done && hasFormer) AddUserToClassicBreakoutRoom(former, participantUUID);
-  } else if (controller.Call(&IBreakoutController::UsesFlow)) {
-    tellsFormer = false;
-    done = hasFormer ? controller.Call(&IBreakoutController::MoveByFlow, participantUUID, roomId)
-                     : controller.Call(&IBreakoutController::AssignByFlow, std::vector<Text>{participantUUID}, roomId);
-  } else {
-    done = controller.Call(&IBreakoutController::AssignToRoom, participantUUID, roomId);
   }
   if (!done) return JsError::AssignToBreakoutRoomFailed;
-  if (tellsFormer) controller.Call(&IBreakoutController::NotifyAction, kParticipantTakenOut, former, participantUUID, 0);
+  if (hasFormer) controller.Call(&IBreakoutController::NotifyAction, kParticipantTakenOut, former, participantUUID, 0);
   return JsError::Ok;
 }
 
