@@ -11,20 +11,15 @@
 namespace quol_apps {
 namespace {
 
-using Share = VexaServiceHelperConf::VexaShareStatus;
+using Share = Helper::VexaShareStatus;
 using enum QX_MEETING_BRIDGE::IQXBConfFlowEventSink::Status;
 
-void TellShare(Share status, uint32_t userId) {
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->OnShareStatusChange(status, userId);
-}
+void TellShare(Share status, uint32_t userId) { CallHelper(&Helper::OnShareStatusChange, status, userId); }
 
-void TellCollaborationState() {
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->OnCollaborationSpecificStateChange();
-}
+void TellCollaborationState() { CallHelper(&Helper::OnCollaborationSpecificStateChange); }
 
 void CompleteIndicatorRequest(uint32_t requestNumber, bool failed, int32_t code) {
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper())
-    helper->CompletePendingMeetingRequest(requestNumber, failed, code);
+  CallHelper(&Helper::CompletePendingMeetingRequest, requestNumber, failed, code);
 }
 
 // Is it me who started the collaboration? Its ids are those of the conference instance that it runs in.
@@ -39,8 +34,7 @@ bool IsMine(IConfAppDelegate& meeting, const VexaCollaborationData& data, uint32
 // --- Messages, participants, my video
 
 void VexaMeetingBridgeVexaSinkHandle::OnMessageFromPt(int32_t type, const Text& text) {
-  ModuleLock::Hold hold;
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->HandleMessageFromPt(type, text);
+  CallHelper(&Helper::HandleMessageFromPt, type, text);
 }
 
 void VexaMeetingBridgeVexaSinkHandle::OnParticipantChange(const std::vector<ConfParticipantChange>& changes) {
@@ -48,7 +42,7 @@ void VexaMeetingBridgeVexaSinkHandle::OnParticipantChange(const std::vector<Conf
   std::vector<ParticipantChangeInfo> participants;
   for (const ConfParticipantChange& change : changes)
     participants.push_back({change.userId, change.participantUUID, change.screenName, change.status, change.role});
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->OnParticipantChange(participants);
+  CallHelper(&Helper::OnParticipantChange, participants);
 }
 
 void VexaMeetingBridgeVexaSinkHandle::OnMyVideoSizeChange(uint32_t width, uint32_t height) {
@@ -62,8 +56,7 @@ void VexaMeetingBridgeVexaSinkHandle::OnMyVideoSizeChange(uint32_t width, uint32
   }
   helper = GetConfServiceHelper();
   const Text media = helper ? helper->ComposeMyMediaJson() : Text();
-  helper = GetConfServiceHelper();
-  if (helper && !media.IsEmpty()) helper->TriggerJsEvent("onMyMediaChange", media);
+  if (!media.IsEmpty()) CallHelper(&Helper::TriggerJsEvent, "onMyMediaChange", media);
 }
 
 void VexaMeetingBridgeVexaSinkHandle::OnForwardedEvent(uint32_t event, const Text& arguments) {
@@ -147,9 +140,8 @@ void VexaMeetingBridgeVexaSinkHandle::OnCollaborationDataChange(const MeetingCol
   const VexaCollaborationData before = VexaServiceHelperConf::ParseCollaborationData(oldData);
   const VexaCollaborationData now = VexaServiceHelperConf::ParseCollaborationData(newData);
   const bool endedMine = !before.appId.IsEmpty() && before.appId != now.appId && IsMine(*meeting, before, kind);
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper(); helper && endedMine)
-    helper->SendCollaborateChangeEvent(before.appId, kCollaborateEnd, {});
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->ForgetToastInfo(now.appId);
+  if (endedMine) CallHelper(&Helper::SendCollaborateChangeEvent, before.appId, kCollaborateEnd, Text());
+  CallHelper(&Helper::ForgetToastInfo, now.appId);
   GetMeetingUI().Call(&IVexaServiceUISink::OnCollaborationDataUpdated, now.appId, kind);
   TellCollaborationState();
 }
@@ -176,9 +168,7 @@ void VexaMeetingBridgeVexaSinkHandle::OnUpdateDynamicIndicatorResult(uint32_t re
 
 void VexaMeetingBridgeVexaSinkHandle::OnTimerUpdateIndication(const tqv::timer_update_data_t& previous,
                                                               const tqv::timer_update_data_t& current, uint32_t instType) {
-  ModuleLock::Hold hold;
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper())
-    helper->OnVexasTimerUpdateIndication(previous, current, instType);
+  CallHelper(&Helper::OnVexasTimerUpdateIndication, previous, current, instType);
 }
 
 void VexaMeetingBridgeVexaSinkHandle::OnUserInfoMeetingTokenResult(bool success, const Text& callKey, const Text& token) {
@@ -250,14 +240,13 @@ void ClearMyThingsInRoom(uint32_t instType) {
   const auto isHere = [&] { return meeting && meeting->GetConfInstType() == instType; };
   if (!isHere()) return;
   std::map<Text, DynamicIndicatorInfo> indicators;
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->GetDynamicIndicatorList(indicators);
+  CallHelper(&Helper::GetDynamicIndicatorList, indicators);
   for (const auto& [appId, indicator] : indicators) {
     if (!meeting->IsMyself(indicator.userId) || !isHere()) continue;
-    if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->RemoveAndSendDynamicIndicator(appId);
+    CallHelper(&Helper::RemoveAndSendDynamicIndicator, appId);
   }
   VexaCollaborationData collaboration;
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper())
-    helper->GetCollaborationData(kCollaborationHere, collaboration);
+  CallHelper(&Helper::GetCollaborationData, kCollaborationHere, collaboration);
   if (!collaboration.appId.IsEmpty() && IsMine(*meeting, collaboration, kCollaborationHere) && isHere())
     meeting->SetOrClearMeetingAppRecord({}, true);
 }
@@ -266,11 +255,10 @@ void OnRoomBesideLeft(uint32_t status, uint32_t instType) {
   ClearMyThingsInRoom(instType);
   VexaInterfaceImplV2::GetInstance().ClearAllRenderingContexts();
   const bool isNewRoom = instType == kConfInstNewBreakoutRoom;
-  VexaServiceHelperConf* helper = GetConfServiceHelper();
-  if (helper && isNewRoom && status == kLeaving) helper->SetBoReady();
-  if (helper && isNewRoom && status == kLeft) helper->UpdateMainMeetingUUID();
+  if (isNewRoom && status == kLeaving) CallHelper(&Helper::SetBoReady);
   if (status != kLeft) return;
-  if (VexaServiceHelperConf* same = GetConfServiceHelper()) same->OnRoomLeft(instType);
+  if (isNewRoom) CallHelper(&Helper::UpdateMainMeetingUUID);
+  CallHelper(&Helper::OnRoomLeft, instType);
   VexaMeetingBridgeMgr::GetInstance().RemoveMultiConfInsSinkHandler(instType);
 }
 
@@ -281,10 +269,10 @@ void OnRoomBesideChanged(uint32_t status, uint32_t instType) {
     case kLeft:
       return OnRoomBesideLeft(status, instType);
     case kJoined:
+      CallHelper(&Helper::RunDeferredTimerUpdates);
+      return VexaMeetingBridgeMgr::GetInstance().AddMultiConfInsSinkHandler(instType);
     case kJoinedAgain:
-      if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->RunDeferredTimerUpdates();
-      if (status == kJoined) VexaMeetingBridgeMgr::GetInstance().AddMultiConfInsSinkHandler(instType);
-      return;
+      return CallHelper(&Helper::RunDeferredTimerUpdates);
     case kSwitched:
       Core()->PumpMsg_OnJoinLeaveGreenRoomOrNewBoForLvsx();
       if (instType == kConfInstGreenRoom) Core()->PumpMsg_OnLeavedGreenRoomForLvsx();
@@ -312,60 +300,41 @@ void VexaMeetingBridgeVexaSinkHandle::OnConfFlowStatusChanged(uint32_t status, u
 // --- Apps that stream the meeting, or read its content
 
 void VexaMeetingBridgeVexaSinkHandle::OnLvsxAppStatusChange(const LvsxAppStatusInfo& report) {
-  ModuleLock::Hold hold;
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->OnLvsxAppStatusChange(report);
+  CallHelper(&Helper::OnLvsxAppStatusChange, report);
 }
 void VexaMeetingBridgeVexaSinkHandle::OnLvsxAppOwnerIndexUpdated(const LvsxAppStatusInfo& report) {
-  ModuleLock::Hold hold;
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->OnLVSXAppInstanceOwnerIndexUpdated(report);
+  CallHelper(&Helper::OnLVSXAppInstanceOwnerIndexUpdated, report);
 }
 void VexaMeetingBridgeVexaSinkHandle::OnLvsxAppPermissionRequest(const KorLVSXRequestInfo& request, uint32_t instType) {
-  ModuleLock::Hold hold;
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->OnLVSXAppPermissionRequestReceived(request, instType);
+  CallHelper(&Helper::OnLVSXAppPermissionRequestReceived, request, instType);
 }
 void VexaMeetingBridgeVexaSinkHandle::OnLvsxAppPermissionResult(const KorLVSXRequestInfo& request, uint32_t instType) {
-  ModuleLock::Hold hold;
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->OnLVSXAppPermissionResultReceived(request, instType);
+  CallHelper(&Helper::OnLVSXAppPermissionResultReceived, request, instType);
 }
 void VexaMeetingBridgeVexaSinkHandle::OnLvsxAppDataDeleted(uint32_t instId) {
-  ModuleLock::Hold hold;
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->OnLVSXAppDataDeleted(instId, false);
+  CallHelper(&Helper::OnLVSXAppDataDeleted, instId, false);
 }
 void VexaMeetingBridgeVexaSinkHandle::OnLvsxHostSetting(uint32_t value) {
-  ModuleLock::Hold hold;
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->OnLvsxHostSettingChanged(value);
+  CallHelper(&Helper::OnLvsxHostSettingChanged, value);
 }
 void VexaMeetingBridgeVexaSinkHandle::OnLvsxAppInstanceEnded(const LvsxAppStatusInfo& report) {
-  ModuleLock::Hold hold;
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->OnLVSXAppInstanceEnded(report);
+  CallHelper(&Helper::OnLVSXAppInstanceEnded, report);
 }
 void VexaMeetingBridgeVexaSinkHandle::OnCreateLvsxSessionFailed(int64_t code, const Text& appId) {
-  ModuleLock::Hold hold;
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->OnCreateLVSXSessionFailed(code, appId);
+  CallHelper(&Helper::OnCreateLVSXSessionFailed, code, appId);
 }
 void VexaMeetingBridgeVexaSinkHandle::OnContentAppListChanged(bool changed) {
-  ModuleLock::Hold hold;
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper(); helper && changed)
-    helper->AppsWithContent().OnLvsxAANListChanged();
+  if (changed) CallContentApps(&ContentApps::OnLvsxAANListChanged);
 }
 void VexaMeetingBridgeVexaSinkHandle::OnContentAppIconPath(bool changed, const Text& appId, const Text& iconPath) {
-  ModuleLock::Hold hold;
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper(); helper && changed)
-    helper->AppsWithContent().OnLvsxAANIconPathChanged(appId, iconPath);
+  if (changed) CallContentApps(&ContentApps::OnLvsxAANIconPathChanged, appId, iconPath);
 }
-void VexaMeetingBridgeVexaSinkHandle::OnContentAppStateChanged() {
-  ModuleLock::Hold hold;
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->AppsWithContent().OnLvsxAANStateChanged();
-}
+void VexaMeetingBridgeVexaSinkHandle::OnContentAppStateChanged() { CallContentApps(&ContentApps::OnLvsxAANStateChanged); }
 void VexaMeetingBridgeVexaSinkHandle::OnContentAppText(bool changed, const Text& appId, const Text& text) {
-  ModuleLock::Hold hold;
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper(); helper && changed)
-    helper->AppsWithContent().OnLvsxAANExtraTextChanged(appId, text);
+  if (changed) CallContentApps(&ContentApps::OnLvsxAANExtraTextChanged, appId, text);
 }
 void VexaMeetingBridgeVexaSinkHandle::OnUserAppListChanged(const std::set<Text>& appIds, uint32_t ownerIndex) {
-  ModuleLock::Hold hold;
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper())
-    helper->AppsWithContent().OnUserPSDKAppListChanged(appIds, ownerIndex);
+  CallContentApps(&ContentApps::OnUserPSDKAppListChanged, appIds, ownerIndex);
 }
 
 }  // namespace quol_apps

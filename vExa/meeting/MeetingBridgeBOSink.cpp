@@ -10,9 +10,7 @@ namespace {
 
 using Change = BreakoutRoomChangeRecord;
 
-void Tell(const Change& change) {
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->TriggerJsEventOnMeetingConfigChanged(change);
-}
+void Tell(const Change& change) { CallHelper(&Helper::TriggerJsEventOnMeetingConfigChanged, change); }
 
 void TellRooms(uint32_t type, uint32_t subType, std::vector<Text> roomIds) {
   Change change;
@@ -120,10 +118,7 @@ void VexaMeetingBridgeBOEventSinkHandle::OnBreakoutRoomUsersChanged(const std::v
   }
 }
 
-void VexaMeetingBridgeBOEventSinkHandle::OnBreakoutRoomsReady() {
-  ModuleLock::Hold hold;
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->SetBoReady();
-}
+void VexaMeetingBridgeBOEventSinkHandle::OnBreakoutRoomsReady() { CallHelper(&Helper::SetBoReady); }
 
 void VexaMeetingBridgeBOEventSinkHandle::OnBreakoutRoomsStatusChanged(uint32_t oldStatus, uint32_t newStatus) {
   ModuleLock::Hold hold;

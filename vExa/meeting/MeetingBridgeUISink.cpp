@@ -14,22 +14,11 @@ namespace {
 constexpr uint32_t kAppChannel = 8;  // of the data between participants
 
 void Trigger(const char* event, const Json::Value& data) {
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->TriggerJsEvent(event, VexaUtil::JsonToString(data));
+  CallHelper(&Helper::TriggerJsEvent, event, VexaUtil::JsonToString(data));
 }
 
 void TellMyRole(const Text& role, bool roleChanged) {
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->TriggerJsEventOnMyUserContextChange(role, roleChanged);
-}
-
-void TellHostOrCoHostChange() {
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->OnHostCohostChange();
-}
-
-void TellControlRights(IConfAppDelegate& meeting) {
-  Json::Value rights;
-  rights["canControlMeetingSummary"] = meeting.CanControlMeetingSummary();
-  rights["canControlMeetingQuestion"] = meeting.CanControlMeetingQuestion();
-  Trigger("qxOnCanControlAuthorizedChanged", rights);
+  CallHelper(&Helper::TriggerJsEventOnMyUserContextChange, role, roleChanged);
 }
 
 void TellQueryPrivilege(int32_t id) {
@@ -39,54 +28,62 @@ void TellQueryPrivilege(int32_t id) {
   Trigger("qxOnMeetingQueryPrivilegeSettingChange", setting);
 }
 
+// Pages read both spellings of a co-host, each with its event.
+Text MyRole(IConfAppDelegate& meeting, uint32_t myId, const char* coHost) {
+  if (meeting.IsUserCoHost(myId)) return coHost;
+  return meeting.IsWebinar() ? "panelist" : "attendee";
+}
+
+void TellHostChange(IConfAppDelegate&, uint32_t, bool) {
+  CallHelper(&Helper::OnHostChangeForLvsx);
+  CallHelper(&Helper::OnHostCohostChange);
+}
+void TellCoHostChange(IConfAppDelegate& meeting, uint32_t userId, bool isMe) {
+  CallHelper(&Helper::OnHostCohostChange);
+  if (isMe && !meeting.IsMyselfHost()) TellMyRole(MyRole(meeting, userId, "coHost"), true);
+}
+void TellRoleChange(IConfAppDelegate& meeting, uint32_t userId, bool isMe) {
+  if (isMe) TellMyRole(meeting.IsMyselfHost() ? "host" : MyRole(meeting, userId, "cohost"), false);
+}
+void TellFeedback(IConfAppDelegate& meeting, uint32_t userId, bool) {
+  CallHelper(&Helper::TriggerJsEventOnFeedbackReaction, userId, meeting.GetUserFeedback(userId), false);
+}
+void TellMyInfo(IConfAppDelegate&, uint32_t, bool isMe) {
+  if (isMe) CallHelper(&Helper::TriggerJsEventOnUserInfoUpdated);
+}
+void TellMyControlRights(IConfAppDelegate& meeting, uint32_t, bool isMe) {
+  if (!isMe) return;
+  Json::Value rights;
+  rights["canControlMeetingSummary"] = meeting.CanControlMeetingSummary();
+  rights["canControlMeetingQuestion"] = meeting.CanControlMeetingQuestion();
+  Trigger("qxOnCanControlAuthorizedChanged", rights);
+}
+void TellBotRelation(IConfAppDelegate&, uint32_t, bool) { CallContentApps(&ContentApps::OnBotRelationChange); }
+
+// The others are of no concern here, and a large meeting has thousands of them.
+struct UserEvent {
+  uint32_t command;
+  void (*tell)(IConfAppDelegate& meeting, uint32_t userId, bool isMe);
+};
+using enum IKorConfUIAPI::UserCommand;
+constexpr UserEvent kUserEvents[] = {{kHostChanged, TellHostChange},
+                                     {kCoHostChanged, TellCoHostChange},
+                                     {kRoleChanged, TellRoleChange},
+                                     {kFeedbackChanged, TellFeedback},
+                                     {kNameChanged, TellMyInfo},
+                                     {kAvatarChanged, TellMyInfo},
+                                     {kControlRightsChanged, TellMyControlRights},
+                                     {kBotRelationChanged, TellBotRelation}};
+
 }  // namespace
 
 void VexaMeetingBridgeUISinkHandle::OnUserEvent(uint32_t command, uint32_t userId) {
-  // Most are of no concern here, and a large meeting has thousands of them.
-  static constexpr uint32_t kHeard[] = {kHostChanged, kNameChanged,   kAvatarChanged,      kFeedbackChanged,
-                                        kRoleChanged, kCoHostChanged, kBotRelationChanged, kControlRightsChanged};
-  if (std::ranges::find(kHeard, command) == std::end(kHeard)) return;
+  const auto event = std::ranges::find(kUserEvents, command, &UserEvent::command);
+  if (event == std::end(kUserEvents)) return;
   ModuleLock::Hold hold;
   IConfAppDelegate* meeting = Meeting();
   if (!GetConfServiceHelper() || !meeting || meeting->GetConfStatus() != ConfStatus::kInMeeting) return;
-  const bool isMe = meeting->IsMyselfInMainMeeting(userId);
-  // Pages read both spellings of a co-host, each with its event.
-  auto myRole = [&](const char* coHost) {
-    if (meeting->IsUserCoHost(userId)) return coHost;
-    return meeting->IsWebinar() ? "panelist" : "attendee";
-  };
-
-  switch (command) {
-    case kFeedbackChanged: {
-      const uint32_t feedback = meeting->GetUserFeedback(userId);
-      if (VexaServiceHelperConf* helper = GetConfServiceHelper())
-        helper->TriggerJsEventOnFeedbackReaction(userId, feedback, false);
-      break;
-    }
-    case kRoleChanged:
-      if (isMe) TellMyRole(meeting->IsMyselfHost() ? "host" : myRole("cohost"), false);
-      break;
-    case kCoHostChanged:
-      TellHostOrCoHostChange();
-      if (isMe && !meeting->IsMyselfHost()) TellMyRole(myRole("coHost"), true);
-      break;
-    case kNameChanged:
-    case kAvatarChanged:
-      if (VexaServiceHelperConf* helper = GetConfServiceHelper(); helper && isMe) helper->TriggerJsEventOnUserInfoUpdated();
-      break;
-    case kControlRightsChanged:
-      if (isMe) TellControlRights(*meeting);
-      break;
-    case kBotRelationChanged:
-      if (GetMeetingUI()) GetConfServiceHelper()->AppsWithContent().OnBotRelationChange();
-      break;
-    case kHostChanged:
-      if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->OnHostChangeForLvsx();
-      TellHostOrCoHostChange();
-      break;
-    default:
-      break;
-  }
+  event->tell(*meeting, userId, meeting->IsMyselfInMainMeeting(userId));
 }
 
 void VexaMeetingBridgeUISinkHandle::OnUserListChange(uint32_t listType, const std::vector<ConfUserListChange>& changes) {
@@ -98,13 +95,11 @@ void VexaMeetingBridgeUISinkHandle::OnUserListChange(uint32_t listType, const st
     Text name;
     if (change.action == ConfUserListChange::kLeft) {
       if (!meeting->GetWaitingRoomUserName(change.userId, name)) continue;
-      if (VexaServiceHelperConf* helper = GetConfServiceHelper())
-        helper->OnWaitingRoomParticipantLeave(change.participantUUID, name);
+      CallHelper(&Helper::OnWaitingRoomParticipantLeave, change.participantUUID, name);
     } else if (change.action == ConfUserListChange::kJoined || change.action == ConfUserListChange::kPutBack) {
       const bool joined = change.action == ConfUserListChange::kJoined;
       if (!meeting->GetWaitingRoomUserNameEx(change.userId, name, joined)) continue;
-      if (VexaServiceHelperConf* helper = GetConfServiceHelper())
-        helper->OnWaitingRoomParticipantJoin(change.participantUUID, name, !joined);
+      CallHelper(&Helper::OnWaitingRoomParticipantJoin, change.participantUUID, name, !joined);
     }
   }
 }
@@ -116,7 +111,7 @@ void VexaMeetingBridgeUISinkHandle::OnConfEvent(uint32_t command, uint64_t value
   switch (command) {
     case kMeetingJoined:
       helper->ClearMeetingEnvTokens();
-      if (VexaServiceHelperConf* same = GetConfServiceHelper()) same->AutoOpenAppsInMeeting();
+      CallHelper(&Helper::AutoOpenAppsInMeeting);
       break;
     case kMeetingRejoined:
       helper->ClearMeetingEnvTokens();
@@ -133,7 +128,7 @@ void VexaMeetingBridgeUISinkHandle::OnConfEvent(uint32_t command, uint64_t value
     case kWaitingRoomChanged:
       if (IsApiListedByAnyRunningApp("onWaitingRoomStateChange") && Meeting() && Meeting()->HasHostPrivilege()) {
         const Text state = VexaServiceHelperConf::ComposeWaitingRoomStateJson();
-        if (VexaServiceHelperConf* same = GetConfServiceHelper()) same->TriggerJsEvent("onWaitingRoomStateChange", state);
+        CallHelper(&Helper::TriggerJsEvent, "onWaitingRoomStateChange", state);
       }
       break;
     case kSummaryStateChanged:
@@ -188,31 +183,23 @@ void VexaMeetingBridgeUISinkHandle::OnVirtualBackgroundDeleted(const HostBackgro
 
 void VexaMeetingBridgeUISinkHandle::OnP2PDataReceived(uint32_t senderId, uint32_t channel,
                                                       const std::map<Text, Text>& data) {
-  ModuleLock::Hold hold;
-  VexaServiceHelperConf* helper = GetConfServiceHelper();
-  if (helper && channel == kAppChannel) helper->OnVexaCmdDataReceived(senderId, data);
+  if (channel == kAppChannel) CallHelper(&Helper::OnVexaCmdDataReceived, senderId, data);
 }
 
 void VexaMeetingBridgeUISinkHandle::OnQuerySwitchChange(bool enabled) {
-  ModuleLock::Hold hold;
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->OnQuerySummarySwitchChange(false, enabled);
+  CallHelper(&Helper::OnQuerySummarySwitchChange, false, enabled);
 }
 
 void VexaMeetingBridgeUISinkHandle::OnSummarySwitchChange(bool enabled) {
-  ModuleLock::Hold hold;
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->OnQuerySummarySwitchChange(true, enabled);
+  CallHelper(&Helper::OnQuerySummarySwitchChange, true, enabled);
 }
 
 void VexaMeetingBridgeUISinkHandle::OnAttendeeRaiseHand(uint32_t attendeeNodeId) {
-  ModuleLock::Hold hold;
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper())
-    helper->TriggerJsEventOnFeedbackReaction(attendeeNodeId, kRaisedHand, true);
+  CallHelper(&Helper::TriggerJsEventOnFeedbackReaction, attendeeNodeId, kRaisedHand, true);
 }
 
 void VexaMeetingBridgeUISinkHandle::OnAttendeeLowerHand(uint32_t attendeeNodeId) {
-  ModuleLock::Hold hold;
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper())
-    helper->TriggerJsEventOnFeedbackReaction(attendeeNodeId, kNoFeedback, true);
+  CallHelper(&Helper::TriggerJsEventOnFeedbackReaction, attendeeNodeId, kNoFeedback, true);
 }
 
 void VexaMeetingBridgeIntepretationSinkHandle::OnMeetingLanguagesChange() {
@@ -220,7 +207,7 @@ void VexaMeetingBridgeIntepretationSinkHandle::OnMeetingLanguagesChange() {
   MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler();
   Text languages;
   if (!GetConfServiceHelper() || !handler || handler->GetMeetingLanguages(languages) != 0) return;
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->TriggerJsEvent("onMeetingLanguagesChange", languages);
+  CallHelper(&Helper::TriggerJsEvent, "onMeetingLanguagesChange", languages);
 }
 
 }  // namespace quol_apps
