@@ -238,6 +238,21 @@ TEST_F(BridgeEvents, WaitForTheirRoomOnly) {
   EXPECT_THAT(heard(), ElementsAre(100, 100));
 }
 
+// What changed in the main meeting meanwhile is news when I am back there.
+TEST_F(BridgeEvents, WaitForMyReturnToTheMainMeeting) {
+  Listen("\"onRemoveDynamicIndicator\"");
+  Change([](platform::MeetingRoom& room) { room.item.newBreakoutRooms = true; });
+  for (const MeetingPlace room : {MeetingPlace::GreenRoom, MeetingPlace::NewRoom}) {
+    Meeting::MoveMe(room);
+    host.Run();
+    Meeting::RaiseApp([](Events& sink) { sink.OnTimerUpdateIndication({}, {.id = "app-1", .action = 5}, kConfInstMain); });
+    EXPECT_TRUE(Heard("onRemoveDynamicIndicator").isNull());
+    Meeting::MoveMe(MeetingPlace::Main);
+    host.Run();
+    EXPECT_FALSE(Heard("onRemoveDynamicIndicator").isNull());
+  }
+}
+
 // Whatever the meeting lacks at that moment, and when nobody serves it any more.
 TEST_F(BridgeEvents, NeedNobodyToBeThere) {
   const auto raiseAll = [this] {

@@ -262,7 +262,8 @@ void OnRoomBesideLeft(uint32_t status, uint32_t instType) {
   VexaMeetingBridgeMgr::GetInstance().RemoveMultiConfInsSinkHandler(instType);
 }
 
-// A room that the client enters beside the main meeting.
+// A room that the client enters beside the main meeting, or comes back from. What was reported of a place while I was
+// elsewhere is news once I am there.
 void OnRoomBesideChanged(uint32_t status, uint32_t instType) {
   switch (status) {
     case kLeaving:
@@ -274,6 +275,7 @@ void OnRoomBesideChanged(uint32_t status, uint32_t instType) {
     case kJoinedAgain:
       return CallHelper(&Helper::RunDeferredTimerUpdates);
     case kSwitched:
+      CallHelper(&Helper::RunDeferredTimerUpdates);
       Core()->PumpMsg_OnJoinLeaveGreenRoomOrNewBoForLvsx();
       if (instType == kConfInstGreenRoom) Core()->PumpMsg_OnLeavedGreenRoomForLvsx();
       return;
