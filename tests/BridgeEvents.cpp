@@ -356,7 +356,6 @@ TEST_F(SharedDocument, LetsInWhoWasInvited) {
 
 TEST_F(SharedDocument, AsksForAnAddressAndKeepsIt) {
   Invite([](FileCollaborationInfo& file) {
-    file.granted = {{"eve@example.com", "for-eve"}};
     file.invitees = {{Meeting::EncryptedEmail(2), "", "", 0}, {"somebody", "dee@example.com", "", 0}};
   });
   const auto changed = [this](Events& sink) { sink.OnDocPropertyChanged(source, 0, document); };
@@ -366,11 +365,30 @@ TEST_F(SharedDocument, AsksForAnAddressAndKeepsIt) {
   };
   answer(3, "ben@example.com");  // not invited
   answer(2, "Dee@example.com");  // another's
-  answer(2, "eve@example.com");  // it stands for a right already
   answer(2, "ada@example.com");
   answer(2, "cyd@example.com");  // not asked any more
   Invite([](FileCollaborationInfo& file) { EXPECT_EQ(file.invitees[0].email, "ada@example.com"); });
   EXPECT_THAT(Sent(changed), ElementsAre());
+}
+
+// Anybody can name an address. What the app has listed for it is sent once its page has let the guest in.
+TEST_F(SharedDocument, SendsAGuestWhatIsListedOnceThePageAgrees) {
+  Listen(R"("qxOnParticipantDetails")");
+  host.ui->On(&IVexaServiceUISink::GetParticipantDetailsWebviewId, [this] { return page.id(); });
+  Invite([](FileCollaborationInfo& file) {
+    file.granted = {{"ada@example.com", "for-ada"}};
+    file.invitees = {{Meeting::EncryptedEmail(2), "", "", 0}};
+  });
+  const auto changed = [this](Events& sink) { sink.OnDocPropertyChanged(source, 0, document); };
+  Sent([](Events& sink) { sink.OnDocCredentialsResponded(Meeting::UserId(2), "doc", "ada@example.com"); });
+  EXPECT_THAT(Sent(changed), ElementsAre());
+  EXPECT_THAT(Sent([](Events& sink) { sink.HandleOnParticipantChangeForDoc(Meeting::UserId(2)); }), ElementsAre());
+  EXPECT_EQ(Heard("qxOnParticipantDetails")["participant"]["email"], "ada@example.com");
+  EXPECT_EQ(
+      Try("qxAddParticipantToCollaboration", R"({"email": "ada@example.com", "collaborate": true, "shareUrl": "for-ada"})"),
+      "");
+  const Text sent = Line("SendDocumentGrant " + own + " for-ada 1 ", 2);
+  EXPECT_THAT(Sent(changed), ElementsAre(sent, sent));
 }
 
 // The next document has a link for Ada, whose address Ben has named when it was nobody's yet.

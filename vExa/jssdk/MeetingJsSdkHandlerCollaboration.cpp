@@ -301,11 +301,11 @@ Answered MeetingJsSdkHandler::j2cQxStartFileCollaboration(ApiCall& call) {
   if (!sink) return call.Fail(JsError::Failed);
   if (!call.args.IsObject()) return call.Fail(JsError::BadArguments);
   FileCollaborationInfo& document = Cache()->mFileCollaborationInfo;
-  // What a participant said of himself, and no page has accepted, does not open the next document.
+  // Who has named his address, and was not let in, is asked again, so that the page hears of him for this document too.
   for (MeetingInviteeInfo& invitee : document.invitees) {
-    if (!invitee.isTold || document.granted.contains(invitee.email)) continue;
+    if (!invitee.isUnconfirmed) continue;
     invitee.email = {};
-    invitee.isTold = false;
+    invitee.isUnconfirmed = false;
   }
   document.Clear();
   call.args.Read("fileUrl", document.fileUrl);
@@ -341,6 +341,8 @@ Answered MeetingJsSdkHandler::j2cQxAddParticipantToCollaboration(ApiCall& call) 
 
   FileCollaborationInfo& document = Cache()->mFileCollaborationInfo;
   if (isGranted) {
+    const auto guest = std::ranges::find(document.invitees, email, &MeetingInviteeInfo::email);
+    if (guest != document.invitees.end()) guest->isUnconfirmed = false;
     document.denied.erase(email);
     document.granted[email] = url;
   } else {

@@ -1,6 +1,6 @@
 // A participant shares a document of an outside service. Its sharer's client lets the invited people in, one by one as their
 // addresses become known; the others are told only.
-#include <ranges>
+#include <algorithm>
 
 #include "vExa/core/Log.h"
 #include "vExa/core/ModuleParts.h"
@@ -10,7 +10,13 @@
 namespace quol_apps {
 namespace {
 
-FileCollaborationInfo& TheFile() { return Cache()->mFileCollaborationInfo; }
+// Whoever names an address may be anybody. What is listed for it is his once a page has let him in.
+FileCollaborationInfo ReadFile() {
+  FileCollaborationInfo file = Cache()->mFileCollaborationInfo;
+  for (const MeetingInviteeInfo& invitee : file.invitees)
+    if (invitee.isUnconfirmed) file.granted.erase(invitee.email);
+  return file;
+}
 
 const Text* Find(const std::map<Text, Text>& byEmail, const Text& email) {
   auto found = byEmail.find(email);
@@ -21,14 +27,38 @@ const Text* Find(const std::map<Text, Text>& byEmail, const Text& email) {
 bool FindNodeIds(const FileCollaborationInfo& file, const Text& email, std::vector<uint32_t>& nodeIds) {
   auto invitee = std::ranges::find(file.invitees, email, &MeetingInviteeInfo::email);
   return invitee != file.invitees.end() &&
-         VexaServiceHelperConf::GetMeetingInviteesNodeIds(invitee->confUserId, invitee->encryptedEmail, nodeIds);
+         Helper::GetMeetingInviteesNodeIds(invitee->confUserId, invitee->encryptedEmail, nodeIds);
 }
 
-// Does the address stand for somebody already, or for a right that was given? Who names it now may be anybody.
-bool IsTaken(const FileCollaborationInfo& file, const Text& email) {
-  const auto isSame = [&](const Text& known) { return known.CompareNoCase(email) == 0; };
-  return std::ranges::any_of(file.invitees, isSame, &MeetingInviteeInfo::email) ||
-         std::ranges::any_of(std::views::keys(file.granted), isSame);
+// Those whom the page has given no address of their own get the document's, all at once.
+void TellWhoIsLetIn(IConfAppDelegate& meeting, uint32_t shareSourceId, const Text& documentUrl,
+                    const FileCollaborationInfo& file) {
+  std::vector<uint32_t> together;
+  for (const auto& [email, url] : file.granted) {
+    std::vector<uint32_t> nodeIds;
+    if (!FindNodeIds(file, email, nodeIds)) continue;
+    if (url.IsEmpty())
+      together.insert(together.end(), nodeIds.begin(), nodeIds.end());
+    else
+      meeting.NotifyThirdPartyDocCollaborationGrantResult(shareSourceId, nodeIds, url, true, {});
+  }
+  if (!together.empty()) meeting.NotifyThirdPartyDocCollaborationGrantResult(shareSourceId, together, documentUrl, true, {});
+  for (const auto& [email, reason] : file.denied) {
+    std::vector<uint32_t> nodeIds;
+    if (FindNodeIds(file, email, nodeIds))
+      meeting.NotifyThirdPartyDocCollaborationGrantResult(shareSourceId, nodeIds, documentUrl, false, reason);
+  }
+}
+
+void AskForAddresses(IConfAppDelegate& meeting, uint32_t shareSourceId, const FileCollaborationInfo& file) {
+  std::vector<uint32_t> unknown;
+  for (const MeetingInviteeInfo& invitee : file.invitees) {
+    std::vector<uint32_t> nodeIds;
+    if (!invitee.email.IsEmpty() || invitee.encryptedEmail.IsEmpty()) continue;
+    if (Helper::GetMeetingInviteesNodeIds({}, invitee.encryptedEmail, nodeIds))
+      unknown.insert(unknown.end(), nodeIds.begin(), nodeIds.end());
+  }
+  if (!unknown.empty()) meeting.RequestThirdPartyDocCollaborationCredentials(shareSourceId, unknown);
 }
 
 }  // namespace
@@ -43,33 +73,9 @@ void VexaMeetingBridgeVexaSinkHandle::OnDocPropertyChanged(uint32_t shareSourceI
       << ", share_user_id: " << sharerId << ", new_doc.IsValid(): " << document.IsValid();
   GetMeetingUI().Call(&IVexaServiceUISink::OnThirdPartyDocPropertyChanged, sharerId, value, document);
   if (!meeting || !document.IsValid() || !meeting->IsMyself(sharerId)) return;
-
-  const FileCollaborationInfo file = TheFile();
-  std::vector<uint32_t> together;
-  for (const auto& [email, url] : file.granted) {
-    std::vector<uint32_t> nodeIds;
-    if (!FindNodeIds(file, email, nodeIds)) continue;
-    if (url.IsEmpty())
-      together.insert(together.end(), nodeIds.begin(), nodeIds.end());
-    else
-      meeting->NotifyThirdPartyDocCollaborationGrantResult(shareSourceId, nodeIds, url, true, {});
-  }
-  if (!together.empty())
-    meeting->NotifyThirdPartyDocCollaborationGrantResult(shareSourceId, together, document.url, true, {});
-  for (const auto& [email, reason] : file.denied) {
-    std::vector<uint32_t> nodeIds;
-    if (FindNodeIds(file, email, nodeIds))
-      meeting->NotifyThirdPartyDocCollaborationGrantResult(shareSourceId, nodeIds, document.url, false, reason);
-  }
-
-  std::vector<uint32_t> unknown;
-  for (const MeetingInviteeInfo& invitee : file.invitees) {
-    std::vector<uint32_t> nodeIds;
-    if (!invitee.email.IsEmpty() || invitee.encryptedEmail.IsEmpty()) continue;
-    if (VexaServiceHelperConf::GetMeetingInviteesNodeIds({}, invitee.encryptedEmail, nodeIds))
-      unknown.insert(unknown.end(), nodeIds.begin(), nodeIds.end());
-  }
-  if (!unknown.empty()) meeting->RequestThirdPartyDocCollaborationCredentials(shareSourceId, unknown);
+  const FileCollaborationInfo file = ReadFile();
+  TellWhoIsLetIn(*meeting, shareSourceId, document.url, file);
+  AskForAddresses(*meeting, shareSourceId, file);
 }
 
 void VexaMeetingBridgeVexaSinkHandle::OnThirdPartyDocCollaborationGrantResult(uint32_t shareSourceId, uint32_t value,
@@ -105,19 +111,19 @@ void VexaMeetingBridgeVexaSinkHandle::OnDocCredentialsResponded(uint32_t viewerI
   if (!meeting->GetEncEmailByUserId(viewerId, encryptedEmail)) return;
   Log(kLogInfo, "OnThirdPartyDocCollaborationCredentialsResponsed")
       << ", viewer_user_id: " << viewerId << ", encryptedEmail: " << kMasked;
-  FileCollaborationInfo& file = TheFile();
-  auto invitee = std::ranges::find(file.invitees, encryptedEmail, &MeetingInviteeInfo::encryptedEmail);
-  if (invitee == file.invitees.end()) return;
-  // Only who has no address is asked for one. Nobody gets what was granted to another by naming the other's.
-  const bool isAsked = invitee->email.IsEmpty();
-  if (!isAsked || IsTaken(file, email)) {
+  std::vector<MeetingInviteeInfo>& invitees = Cache()->mFileCollaborationInfo.invitees;
+  const auto invitee = std::ranges::find(invitees, encryptedEmail, &MeetingInviteeInfo::encryptedEmail);
+  if (invitee == invitees.end()) return;
+  const bool isAsked = invitee->email.IsEmpty();  // only who has no address is
+  const auto isSame = [&](const Text& known) { return known.CompareNoCase(email) == 0; };
+  if (!isAsked || std::ranges::any_of(invitees, isSame, &MeetingInviteeInfo::email)) {
     Log(kLogFailure, "OnThirdPartyDocCollaborationCredentialsResponsed")
         << ", refused, viewer_user_id: " << viewerId << ", asked: " << isAsked;
     return;
   }
   invitee->email = email;
-  invitee->isTold = true;
-  if (VexaServiceHelperConf* helper = GetConfServiceHelper()) helper->OnParticipantDetails(email);
+  invitee->isUnconfirmed = true;
+  CallHelper(&Helper::OnParticipantDetails, email);
 }
 
 namespace {
@@ -151,7 +157,7 @@ void VexaMeetingBridgeVexaSinkHandle::HandleOnParticipantChangeForDoc(uint32_t u
   meeting->GetConfUserIdByUserId(userId, confUserId);
   Log(kLogInfo, "HandleOnParticipantChangeForDoc")
       << ", encryptedEmail: " << kMasked << ", confUserId: " << kMasked << ", user_id:" << userId;
-  const FileCollaborationInfo file = TheFile();
+  const FileCollaborationInfo file = ReadFile();
   const MeetingInviteeInfo* invitee = FindInvitee(file, encryptedEmail, confUserId);
   if (!invitee) return;
   const Text* url = Find(file.granted, invitee->email);
@@ -163,9 +169,8 @@ void VexaMeetingBridgeVexaSinkHandle::HandleOnParticipantChangeForDoc(uint32_t u
     Log(kLogInfo, "HandleOnParticipantChangeForDoc") << ", RequestThirdPartyDocCollaborationCredentials";
     meeting->RequestThirdPartyDocCollaborationCredentials(shareSourceId, nodeIds);
   } else if (invitee->isScheduledUser) {
-    VexaServiceHelperConf* helper = GetConfServiceHelper();
-    // Not for an address that is on both lists.
-    if (helper && !(url && reason)) helper->OnParticipantDetails(invitee->email);
+    const bool isOnBothLists = url && reason;
+    if (!isOnBothLists) CallHelper(&Helper::OnParticipantDetails, invitee->email);
   } else if ((url || reason) && meeting->GetUserByUserEncEmail(encryptedEmail, nodeIds)) {
     Log(kLogInfo, "HandleOnParticipantChangeForDoc")
         << ", NotifyThirdPartyDocCollaborationGrantResult, " << (url ? "true" : "false");

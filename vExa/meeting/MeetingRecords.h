@@ -53,7 +53,7 @@ struct MeetingInviteeInfo {
   Text email;
   Text confUserId;
   uint32_t isScheduledUser = 0;  // invited with the meeting, not added later
-  bool isTold = false;           // the address, by the participant
+  bool isUnconfirmed = false;    // the participant has named the address, and no page has let him in with it yet
 
   bool operator==(const MeetingInviteeInfo&) const = default;
 };

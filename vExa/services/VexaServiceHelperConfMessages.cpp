@@ -706,7 +706,7 @@ std::vector<MeetingInviteeInfo> AddToldAddresses(std::vector<MeetingInviteeInfo>
     if (told.encryptedEmail.IsEmpty() || guest == invitees.end() || !guest->email.IsEmpty()) continue;
     if (std::ranges::any_of(invitees, isTold, &MeetingInviteeInfo::email)) continue;
     guest->email = told.email;
-    guest->isTold = told.isTold;
+    guest->isUnconfirmed = told.isUnconfirmed;
   }
   return invitees;
 }
