@@ -3,6 +3,7 @@
 #include "platform/PtApp.h"
 #include "tests/support/MainClientOfMeetingTest.h"
 #include "tests/support/MeetingPages.h"
+#include "vExa/core/TimeOut.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 #include "vExa/jssdk/ApiRecords.h"
@@ -76,6 +77,17 @@ TEST_F(PagesAndChats, AMessageGoesToTheConversation) {
   }
   refusal = 10035;  // no event follows
   EXPECT_EQ(page.Call("sendMessageToChat", message).error(), "10035");
+
+  // Some clients leave the code alone, and only their event tells. A page that hears of a failure sends its message again.
+  refusal = 10001;
+  Reply lost = page.Call("sendMessageToChat", message);
+  EXPECT_FALSE(lost.arrived());
+  Reply sent = page.Call("sendMessageToChat", message);
+  EXPECT_FALSE(sent.arrived());
+  Tell("DLEv_MessageSend", Parse(cases[0].result));
+  EXPECT_EQ(sent.error(), "");
+  host.Advance(kAnswerIsLostAfterMs);
+  EXPECT_EQ(lost.error(), "10001");
   isThere = false;
   EXPECT_EQ(page.Call("sendMessageToChat", message).error(), "10001");
 

@@ -6,6 +6,7 @@
 #include "platform/WebView.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/ModuleParts.h"
+#include "vExa/core/TimeOut.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/AppBridgeEventHandler.h"
 #include "vExa/hosting/WebViews.h"
@@ -33,18 +34,19 @@ HostPtr<IWebViewEventHub> EventHub() {
   return HostPtr(Kor::GetTolvaWebViewService()).Call(&ITolvaWebViewService::GetWebViewEventHub);
 }
 
-// The outcome of an action that was taken comes as an event to AppBridgeEventHandler; none follows a refusal.
-Answered SendAction(ApiCall& call, const char* name, const Json::Value& params, int32_t codeWithoutTaker) {
+// False: nobody took it. `code` is the client's answer, and 10001 where it leaves that alone. The outcome of an action that
+// was taken comes as an event to AppBridgeEventHandler; none follows a refusal.
+bool SendAction(const ApiCall& call, const char* name, const Json::Value& params, int32_t& code) {
   Json::Value action;
   action["action"] = name;
   action["params"] = params;
   const int32_t kind =
       IsMeetingEnv(call.runningEnv) ? AppBridgeActionRecord::FromMeetingToMainClient : AppBridgeActionRecord::ToMainClient;
   const AppBridgeActionRecord record{kind, call.webviewId, VexaUtil::JsonToString(action)};
-  JsSdkApiResult taken(JsError::Failed, {}, {});
-  if (!EventHub().Call(&IWebViewEventHub::SendActionMessage, record, call.requestId, taken))
-    return call.Fail(codeWithoutTaker);
-  return taken.errCode == JsError::Ok ? call.Later() : call.Fail(taken.errCode);
+  JsSdkApiResult answer(JsError::Failed, {}, {});
+  const bool isTaken = EventHub().Call(&IWebViewEventHub::SendActionMessage, record, call.requestId, answer);
+  code = answer.errCode;
+  return isTaken;
 }
 
 Answered SendToMeetingChat(ApiCall& call, const Text& message, const VexaChatContext& chat) {
@@ -69,7 +71,14 @@ Answered SendToChat(ApiCall& call, const Text& message, const VexaChatContext& c
   params["msgType"] = 0;
   params["isE2EMsg"] = chat.isE2EChat;
   params["isMyNote"] = chat.session_id == client->GetCurrentUserJid();
-  return SendAction(call, "DLAct_MessageSend", params, JsError::Failed);
+  int32_t code = JsError::Ok;
+  if (!SendAction(call, "DLAct_MessageSend", params, code)) return call.Fail(JsError::Failed);
+  if (code != JsError::Ok && code != JsError::Failed) return call.Fail(code);
+  // A page that hears of a failure sends its message again: only the client's event, or none at all, says that it isn't
+  // sent.
+  PostNamedTask("MessageTimeoutOnce", kAnswerIsLostAfterMs, kOnce, 0,
+                [requestId = call.requestId] { DeliverJsSdkCallResult(requestId, JsError::Failed); });
+  return call.Later();
 }
 
 // Where the page's last answer ended. A token that is no JSON starts anew.
@@ -104,7 +113,9 @@ Answered AskForMemberEmails(ApiCall& call, const Text& sessionId) {
   params["page"] = lookup.page;
   params["size"] = lookup.pageSize;
   params["lastValue"] = ToJson(lookup.lastValue);
-  return SendAction(call, "DLAct_GetChannelMembersEmailList", params, JsError::BadArguments);
+  int32_t code = JsError::Ok;
+  if (!SendAction(call, "DLAct_GetChannelMembersEmailList", params, code)) return call.Fail(JsError::BadArguments);
+  return code == JsError::Ok ? call.Later() : call.Fail(code);
 }
 
 }  // namespace
