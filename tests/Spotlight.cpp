@@ -139,7 +139,7 @@ TEST_F(Spotlight, SaysWhyNot) {
       {"removeParticipantSpotlights", R"({"participantUUIDs": ["nobody"]})", "10002"},
       {"removeParticipantSpotlights", R"({"participantUUIDs": "{participant-2}"})", "10002"},
       {"removeParticipantSpotlights", R"(["{participant-2}"])", "10002"},  // or it would be everybody
-      {"removeParticipantPins", R"(["{participant-2}"])", "10002"},
+      {"removeParticipantPins", R"(["{participant-2}"])", ""},
       {"addParticipantPins", "{}", "10002"},
       {"addParticipantPins", R"({"participantUUIDs": ["{participant-2}", 5]})", "10002"},
       {"addParticipantPins", R"({"participantUUIDs": ["{participant-2}", "{participant-3}"], "secondaryDisplay": true})",

@@ -14,10 +14,9 @@ namespace {
 constexpr size_t kMostSpotlights = 9;
 constexpr unsigned kLeadershipTimeout = 500;  // ms
 
-// Nobody for a page that names nobody. False when it names somebody who isn't here, or passes the list without its object.
-bool ParseParticipantUUIDList(const ApiCall& call, std::vector<uint32_t>& userIds) {
-  if (call.hasUnreadableData) return false;
-  const Json::Value* list = FindMember(call.args.Json(), "participantUUIDs");
+// Nobody for a page that names nobody. False when it names somebody who isn't here.
+bool ParseParticipantUUIDList(const CallArgs& args, std::vector<uint32_t>& userIds) {
+  const Json::Value* list = FindMember(args.Json(), "participantUUIDs");
   if (!list || list->isNull()) return true;
   if (!list->isArray()) return false;
   IConfAppDelegate* meeting = Meeting();
@@ -74,7 +73,7 @@ Answered MeetingJsSdkHandler::j2cAddParticipantPins(ApiCall& call) {
   std::vector<uint32_t> userIds;
   bool onSecondScreen = false;
   call.args.Read("secondaryDisplay", onSecondScreen);
-  if (!ParseParticipantUUIDList(call, userIds) || userIds.empty()) return call.Fail(JsError::BadArguments);
+  if (!ParseParticipantUUIDList(call.args, userIds) || userIds.empty()) return call.Fail(JsError::BadArguments);
   const HostPtr<IVexaServiceUISink> sink = call.Sink();
   if (!sink) return call.Fail(JsError::Failed);
   const bool areSeveral = userIds.size() > 1;
@@ -94,7 +93,7 @@ Answered MeetingJsSdkHandler::j2cRemoveParticipantPins(ApiCall& call) {
   std::vector<uint32_t> userIds;
   bool onSecondScreen = false;
   call.args.Read("secondaryDisplay", onSecondScreen);
-  if (!ParseParticipantUUIDList(call, userIds)) return call.Fail(JsError::BadArguments);
+  if (!ParseParticipantUUIDList(call.args, userIds)) return call.Fail(JsError::BadArguments);
   const HostPtr<IVexaServiceUISink> sink = call.Sink();
   if (!sink) return call.Fail(JsError::Failed);
   sink.Call(&IVexaServiceUISink::UnpinParticipants, call.requestId, call, userIds, onSecondScreen, call.webviewId);
@@ -118,7 +117,8 @@ Answered MeetingJsSdkHandler::j2cRemoveParticipantSpotlights(ApiCall& call) {
   std::vector<uint32_t> userIds;
   if (!call.Meeting()) return call.Fail(JsError::Failed);
   if (!IsHostOrCoHost()) return call.Fail(JsError::OnlyHost);
-  if (!ParseParticipantUUIDList(call, userIds)) return call.Fail(JsError::BadArguments);
+  // Without names it is everybody, and for everybody: a list that stands in place of the object doesn't mean that.
+  if (call.hasUnreadableData || !ParseParticipantUUIDList(call.args, userIds)) return call.Fail(JsError::BadArguments);
   const HostPtr<IVexaServiceUISink> sink = call.Sink();
   if (!sink) return call.Fail(JsError::Failed);
   sink.Call(&IVexaServiceUISink::RemoveSpotlights, call.requestId, call, userIds);
