@@ -1,7 +1,5 @@
 #include "platform/KorString.h"
 
-#include <strings.h>
-
 #include <algorithm>
 #include <cstdarg>
 #include <cstdio>
@@ -12,6 +10,9 @@ namespace {
 
 constexpr const char* kBlanks = " \t\n\r";
 
+// Whatever language the client speaks: in a Turkish one, the C library's small "I" is no "i".
+char ToLower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 'a' - 'A') : c; }
+
 }  // namespace
 
 int CStringT<char>::Compare(const char* other) const {
@@ -21,7 +22,10 @@ int CStringT<char>::Compare(const char* other) const {
 
 int CStringT<char>::CompareNoCase(const char* other) const {
   if (mText.empty()) return !other || !*other ? 0 : -1;
-  return other ? strcasecmp(mText.c_str(), other) : 1;
+  if (!other) return 1;
+  const char* own = mText.c_str();
+  for (; *own && ToLower(*own) == ToLower(*other); ++own) ++other;
+  return static_cast<unsigned char>(ToLower(*own)) - static_cast<unsigned char>(ToLower(*other));
 }
 
 void CStringT<char>::Replace(const char* pattern, const char* replacement) {
@@ -32,8 +36,7 @@ void CStringT<char>::Replace(const char* pattern, const char* replacement) {
 }
 
 void CStringT<char>::MakeLower() {
-  for (char& c : mText)
-    if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
+  for (char& c : mText) c = ToLower(c);
 }
 
 void CStringT<char>::MakeUpper() {

@@ -171,6 +171,11 @@ void WebView::MakePage() {
   if (success && !mParam.url.IsEmpty()) Start({.load = {.url = mParam.url}, .replacesPage = true});
 }
 
+// The page is made first, even for a client that answers at once.
+void WebView::OnceMade(std::function<void()> work) {
+  GetPage() ? AnswerOnMainThread(std::move(work)) : Post(std::move(work));
+}
+
 std::shared_ptr<Page> WebView::GetPage() const {
   std::lock_guard guard(mMutex);
   return mPage;
@@ -296,7 +301,7 @@ Text WebView::GetCurrentUrl() {
 }
 
 void WebView::Navigate(const TolvaNavigateParam& param) {
-  AnswerOnMainThread([this, param] {
+  OnceMade([this, param] {
     Start({.load = {.url = param.url,
                     .headers = param.headers,
                     .iframeDomains = param.iframeDomains,
@@ -307,7 +312,7 @@ void WebView::Navigate(const TolvaNavigateParam& param) {
 
 int32_t WebView::LoadLocalApp(const TolvaLocalLoadParam& param) {
   if (mClosed) return 0;
-  AnswerOnMainThread([this, param] {
+  OnceMade([this, param] {
     if (mClosed) return;
     Start({.load = {.url = LocalPageUrl(param),
                     .localFolder = param.resourcePath,
@@ -319,7 +324,7 @@ int32_t WebView::LoadLocalApp(const TolvaLocalLoadParam& param) {
 }
 
 void WebView::Reload() {
-  AnswerOnMainThread([this] { LoadAgain(false); });
+  OnceMade([this] { LoadAgain(false); });
 }
 
 void WebView::LoadAgain(bool isByPage) {
@@ -334,7 +339,7 @@ void WebView::LoadAgain(bool isByPage) {
 }
 
 void WebView::ContinuePendingNavigation(const Text& requestId, const Text& url, bool allow) {
-  AnswerOnMainThread([this, requestId, url, allow] {
+  OnceMade([this, requestId, url, allow] {
     std::optional<Navigation> decided;
     {
       std::lock_guard guard(mMutex);
@@ -362,26 +367,26 @@ void WebView::ExecuteScript(const Text& script) {
 }
 
 void WebView::PostBridgeMessage(const WebViewBridgeMessage& message) {
-  AnswerOnMainThread([this, message] {
+  OnceMade([this, message] {
     if (std::shared_ptr<Page> page = GetPage()) page->Receive(message);
   });
 }
 
 void WebView::SetCookie(const Text& name, const Text& value, const Text& domain, const Text& path, bool httpOnly,
                         bool strictSameSite) {
-  AnswerOnMainThread([this, cookie = PageCookie{name, value, domain, path, httpOnly, strictSameSite}] {
+  OnceMade([this, cookie = PageCookie{name, value, domain, path, httpOnly, strictSameSite}] {
     if (std::shared_ptr<Page> page = GetPage()) page->SetCookie(cookie);
   });
 }
 
 void WebView::DeleteCookie(const Text& name, const Text& domain, const Text& path) {
-  AnswerOnMainThread([this, cookie = PageCookie{.name = name, .domain = domain, .path = path}] {
+  OnceMade([this, cookie = PageCookie{.name = name, .domain = domain, .path = path}] {
     if (std::shared_ptr<Page> page = GetPage()) page->DeleteCookie(cookie);
   });
 }
 
 void WebView::BringToFront(int32_t width, int32_t height) {
-  AnswerOnMainThread([this, width, height] {
+  OnceMade([this, width, height] {
     if (std::shared_ptr<Page> page = GetPage()) page->BringToFront(width, height);
   });
 }
@@ -414,7 +419,7 @@ bool WebView::OpenHybridApp(const TolvaHybridOpenParam& param) {
   const WebViewSettings settings = GetWebViewSettings();
   const auto found = settings.hybridApps.find(param.index);
   if (found == settings.hybridApps.end() || mClosed) return false;
-  AnswerOnMainThread([this, index = param.index, app = found->second] {
+  OnceMade([this, index = param.index, app = found->second] {
     if (mClosed) return;
     const bool success = app.errorCode == 0;
     if (success) SetHybridApp(index, app);

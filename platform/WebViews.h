@@ -112,6 +112,7 @@ class WebView final : public ITolvaWebView, public ITolvaWebViewNativeInstMac, p
 
   WebView(Text id, const TolvaWebViewCreateParam& param);
   void MakePage();
+  void OnceMade(std::function<void()> work);
   void Start(Navigation navigation);  // asks whether it may load
   void Load(Navigation navigation);
   void LoadAgain(bool isByPage);  // what is there

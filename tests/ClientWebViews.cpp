@@ -57,6 +57,17 @@ TEST_F(ClientWebViews, LoadsAnAllowedPageLater) {
   EXPECT_EQ(view->GetUrl(), "https://a.example/");
 }
 
+// Whoever opens a web view loads a page at once, and a client may answer within the call.
+TEST_F(ClientWebViews, LoadsWhatIsAskedForBeforeThePageIsMade) {
+  platform::AnswerWhen(platform::Answers::Inside);
+  platform::Post([&] {
+    view = WebView::Create({.url = "https://first.example/"});
+    view->Navigate({.url = "https://a.example/"});
+  });
+  EXPECT_EQ(Loads().size(), 2u);
+  EXPECT_EQ(view->GetUrl(), "https://a.example/");
+}
+
 TEST_F(ClientWebViews, KeepsThePageWhenANavigationIsRefused) {
   view->Navigate({.url = "https://a.example/"});
   WaitUntilIdle();

@@ -1,6 +1,4 @@
 // May a page go to this URL? Decided here where that is possible, else by the marketplace.
-#include <strings.h>
-
 #include <algorithm>
 
 #include "vExa/core/CoreRecords.h"
@@ -20,7 +18,7 @@ namespace {
 
 bool StartsWithNoCase(const Text& text, const char* prefix) {
   const size_t length = std::char_traits<char>::length(prefix);
-  return text.GetLength() > length && strncasecmp(text.c_str(), prefix, length) == 0;
+  return text.GetLength() > length && Text(text.Left(length)).CompareNoCase(prefix) == 0;
 }
 
 bool IsSameDomain(const Text& appId, const Text& a, const Text& b) {
