@@ -99,6 +99,7 @@ void BrowserPage::Begin() {
   g_signal_connect(mView, "decide-policy", G_CALLBACK(OnDecide), this);
   g_signal_connect(mView, "load-changed", G_CALLBACK(OnLoadChanged), this);
   g_signal_connect(mView, "notify::uri", G_CALLBACK(OnUrlChanged), this);
+  g_signal_connect(mView, "notify::title", G_CALLBACK(OnTitleChanged), this);
   g_signal_connect(mView, "load-failed", G_CALLBACK(OnLoadFailed), this);
   g_signal_connect(mView, "create", G_CALLBACK(OnCreate), this);
   g_signal_connect(mView, "print", G_CALLBACK(OnPrint), this);
@@ -108,11 +109,6 @@ void BrowserPage::Begin() {
   HandleRequestsOf(webkit_web_view_get_page_id(mView), [this](auto request, const Text& url, bool isRedirect) {
     OnRequest(std::move(request), url, isRedirect);
   });
-  const auto unlessEmpty = +[](GBinding*, const GValue* title, GValue* label, gpointer) -> gboolean {
-    g_value_copy(title, label);
-    return g_value_get_string(title) && *g_value_get_string(title);
-  };
-  g_object_bind_property_full(mView, "title", mTitle, "label", G_BINDING_DEFAULT, unlessEmpty, nullptr, nullptr, nullptr);
   gtk_box_pack_start(GTK_BOX(mPlace), GTK_WIDGET(mView), TRUE, TRUE, 0);
   gtk_widget_show(GTK_WIDGET(mView));
 }
@@ -202,7 +198,7 @@ void BrowserPage::GoOn(const platform::PageLoad& load) {
 
 void BrowserPage::Stay(const Text& url) {
   mRequest.reset();
-  mSay(HostOf(url) + " was not opened");
+  SayUntilNextPage(HostOf(url) + " was not opened");
 }
 
 void BrowserPage::Run(const Text& script) {
@@ -288,7 +284,14 @@ void BrowserPage::OnDownload(WebKitWebContext*, WebKitDownload* download, Browse
   page->SayNoFile(webkit_uri_request_get_uri(webkit_download_get_request(download)));
 }
 
-void BrowserPage::SayNoFile(const Text& url) { mSay(HostOf(url) + " offers a file, which this client does not save"); }
+void BrowserPage::SayNoFile(const Text& url) {
+  SayUntilNextPage(HostOf(url) + " offers a file, which this client does not save");
+}
+
+void BrowserPage::SayUntilNextPage(const Text& news) {
+  mHasNews = true;
+  mSay(news);
+}
 
 void BrowserPage::OnLoadChanged(WebKitWebView* view, WebKitLoadEvent event, BrowserPage* page) {
   if (event == WEBKIT_LOAD_COMMITTED) {
@@ -296,6 +299,7 @@ void BrowserPage::OnLoadChanged(WebKitWebView* view, WebKitLoadEvent event, Brow
     page->mHasDocument = true;
     *page->mViewForScripts.Lock() = std::shared_ptr<void>(g_object_ref(view), g_object_unref);
     page->mArrived = std::exchange(page->mLoading, {});
+    if (!page->mArrived.IsEmpty() && std::exchange(page->mHasNews, false)) page->mSay(HostOf(page->mArrived) + " is open");
     page->mHost.OnCommit(webkit_web_view_get_uri(view));  // a request of the page may have passed for its navigation
   }
   if (event != WEBKIT_LOAD_FINISHED || page->mArrived.IsEmpty()) return;  // the engine tells of a failure twice
@@ -306,6 +310,12 @@ void BrowserPage::OnLoadChanged(WebKitWebView* view, WebKitLoadEvent event, Brow
 void BrowserPage::OnUrlChanged(WebKitWebView* view, GParamSpec*, BrowserPage* page) {
   const char* url = webkit_web_view_get_uri(view);
   if (url && page->mHasDocument && page->mLoading.IsEmpty()) page->mHost.OnRename(url);
+}
+
+// A page without a title keeps the name that its tab has.
+void BrowserPage::OnTitleChanged(WebKitWebView* view, GParamSpec*, BrowserPage* page) {
+  const char* title = webkit_web_view_get_title(view);
+  if (title && *title) gtk_label_set_text(GTK_LABEL(page->mTitle), title);
 }
 
 // False: the engine shows its page for errors. A page that was only on its way elsewhere stays.
@@ -321,7 +331,7 @@ gboolean BrowserPage::OnLoadFailed(WebKitWebView* view, WebKitLoadEvent event, c
   const Text url = std::exchange(page->mLoading, {});
   const bool isCancelled = g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED);
   const bool isRefused = error->domain == WEBKIT_POLICY_ERROR || g_str_has_prefix(failed, "refused:");  // by AskForHeaders
-  if (!isCancelled && !isRefused) page->mSay(HostOf(url) + " could not be reached");
+  if (!isCancelled && !isRefused) page->SayUntilNextPage(HostOf(url) + " could not be reached");
   const bool stays = page->mHasDocument;
   if (!stays) page->mHost.OnDocumentGone();
   page->mHost.OnFinish(url, error->code != 0 ? error->code : -1, 0);
@@ -342,15 +352,16 @@ void BrowserPage::OnProcessEnded(WebKitWebView*, WebKitWebProcessTerminationReas
 }
 
 GtkWidget* BrowserPage::OnCreate(WebKitWebView*, WebKitNavigationAction* action, BrowserPage* page) {
-  const Text url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
-  page->mSay(HostOf(url) + " wants a window of its own, which this client does not give");
-  page->mHost.OnWindowOpen({.url = url, .newTab = true});
+  page->SayUntilNextPage(HostOf(webkit_web_view_get_uri(page->mView)) +
+                         " wants another window, which this client does not give");
+  page->mHost.OnWindowOpen(
+      {.url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)), .newTab = true});
   return nullptr;
 }
 
 // The engine would hold the whole client until the user has answered its dialog, as often as the page likes.
 gboolean BrowserPage::OnPrint(WebKitWebView* view, WebKitPrintOperation*, BrowserPage* page) {
-  page->mSay(HostOf(webkit_web_view_get_uri(view)) + " wants to print, which this client does not do");
+  page->SayUntilNextPage(HostOf(webkit_web_view_get_uri(view)) + " wants to print, which this client does not do");
   return TRUE;
 }
 

@@ -48,6 +48,7 @@ class BrowserPage final : public platform::Page {
   static gboolean OnDecide(WebKitWebView*, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type, BrowserPage* page);
   static void OnLoadChanged(WebKitWebView*, WebKitLoadEvent event, BrowserPage* page);
   static void OnUrlChanged(WebKitWebView* view, GParamSpec*, BrowserPage* page);
+  static void OnTitleChanged(WebKitWebView* view, GParamSpec*, BrowserPage* page);
   static gboolean OnLoadFailed(WebKitWebView*, WebKitLoadEvent, const char* url, GError* error, BrowserPage* page);
   static GtkWidget* OnCreate(WebKitWebView*, WebKitNavigationAction* action, BrowserPage* page);
   static gboolean OnPrint(WebKitWebView* view, WebKitPrintOperation*, BrowserPage* page);
@@ -67,6 +68,7 @@ class BrowserPage final : public platform::Page {
   bool MayStart(WebKitNavigationAction* action);
   bool MayShow(WebKitResponsePolicyDecision* response);
   void SayNoFile(const Text& url);
+  void SayUntilNextPage(const Text& news);  // what this page wanted in vain
   WebKitCookieManager* Cookies() const;
 
   platform::PageHost& mHost;
@@ -89,6 +91,7 @@ class BrowserPage final : public platform::Page {
   std::optional<std::pair<Text, std::string>> mNext;  // a page that comes with the client: its address and its text
   bool mHasDocument = false;
   bool mLoaded = false;
+  bool mHasNews = false;
   Text mWhyItEnds;  // unless somebody wanted it to
 };
 

@@ -11,6 +11,7 @@
 #include "platform/Control.h"
 #include "platform/Guid.h"
 #include "platform/HostContext.h"
+#include "platform/Log.h"
 #include "vExa/core/IVexaCommonInterface.h"
 #include "vExa/jssdk/ApiRecords.h"
 #include "vExa/jssdk/CallRecords.h"
@@ -48,6 +49,12 @@ std::string QuestionOf(const std::string& app, const JsCallConsentRequest& reque
     default:
       return app + " asks for your consent to action " + std::to_string(static_cast<uint32_t>(request.consentItem)) + ".";
   }
+}
+
+// Its page hears 10001.
+void LogUndone(const char* kind, int64_t number) {
+  constexpr int kLogWarning = 3;
+  logging::LogMessage(__FILE__, __LINE__, kLogWarning).stream() << "nobody carries out " << kind << " " << number;
 }
 
 // The client is there to show the module, so it ends with a failure when the module does not start or end as it should.
@@ -151,6 +158,7 @@ void Client::ServeModule() {
   mUi->On(&IVexaServiceUISink::RunJsCallInUI, [this](const Text& requestId, uint32_t, const JsCallConsentRequest& request) {
     platform::Post([=, this] {
       const bool done = perform && perform(request);
+      if (!done) LogUndone("action", static_cast<uint32_t>(request.consentItem));
       mService->OnJsSdkCallReturnFromUI(requestId, done ? JsError::Ok : JsError::Failed, {},
                                         {.action = static_cast<uint32_t>(request.consentItem)});
     });
@@ -162,9 +170,13 @@ void Client::ServeModule() {
 void Client::ServeWindows() {
   mUi->On(&IVexaServiceUISink::DoOpenAppAction, [this](const Text& requestId, const J2COpenAppParam& param) {
     platform::Post([=, this] {
-      const bool done = param.action == J2COpenAppParam::Open    ? OpenApp(param.appId, param.openPurpose)
-                        : param.action == J2COpenAppParam::Close ? Close(FindWebView(param.appId))
-                                                                 : false;
+      bool done = false;
+      if (param.action == J2COpenAppParam::Open)
+        done = OpenApp(param.appId, param.openPurpose);
+      else if (param.action == J2COpenAppParam::Close)
+        done = Close(FindWebView(param.appId));
+      else
+        LogUndone("app action", param.action);
       mService->OnJsSdkCallReturnFromUI(requestId, done ? JsError::Ok : JsError::Failed, {}, {});
     });
   });
@@ -185,7 +197,10 @@ void Client::ServeWindows() {
   mUi->On(&IVexaServiceUISink::DoAppWindowAction,
           [this](const Text&, const Text& webviewId, const J2CAPIInfo&, const AppWindowActionInfo& info) {
             const bool closes = info.action == AppWindowActionInfo::Close;
-            if (closes) platform::Post([=, this] { Close(webviewId); });
+            if (closes)
+              platform::Post([=, this] { Close(webviewId); });
+            else
+              LogUndone("window action", info.action);
             return JsSdkApiResult(closes ? JsError::Ok : JsError::Failed, {}, {});
           });
   mLauncherSink->On(&IVexaSink::GetDocumentCreatedScript, [this](const Text&, Text& script) { script = ScriptWithApps(); });

@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "platform/Encoding.h"
+#include "platform/Log.h"
 #include "platform/Time.h"
 #include "platform/UrlTools.h"
 
@@ -13,6 +14,7 @@ namespace {
 
 using namespace KX_webservice;
 
+constexpr int kLogWarning = 3;
 constexpr size_t kKeptRequests = 10000;  // a client runs for days
 
 Json::Value Texts(const std::vector<Text>& texts) {
@@ -62,6 +64,16 @@ Json::Value Allowed(const Text& url) {
   Json::Value body;
   body["result"] = true;
   body["redirect_url"] = url.Str();
+  return body;
+}
+
+// What the pages that come with the client call. All other calls are allowed, too.
+Json::Value SupportedApis() {
+  Json::Value body;
+  for (const char* name :
+       {"getSupportedJsApis", "getRunningContext", "getUserContext", "getMeetingParticipants", "setAudioState", "connect",
+        "postMessage", "openApp", "closeApp", "openUrlSession", "showNotification"})
+    body["apis"].append(Json::objectValue)["method"] = name;
   return body;
 }
 
@@ -208,6 +220,8 @@ platform::WebReply Marketplace::AnswerTo(const quol_apps::MarketplaceRequest& re
       return Body(Configuration(app));
     case MarketplaceVexaJsSdkOpenExternal::kType:
       return Body(Allowed(static_cast<const MarketplaceVexaJsSdkOpenExternal&>(request).mUrl));
+    case MarketplaceVexaJsSdkGetSupportedApis::kType:
+      return Body(SupportedApis());
     case MarketplaceVexaCheckDomain::kType: {
       const Text& url = static_cast<const MarketplaceVexaCheckDomain&>(request).mUrl;
       UrlParser parser;
@@ -217,7 +231,11 @@ platform::WebReply Marketplace::AnswerTo(const quol_apps::MarketplaceRequest& re
           });
       return Body(known ? Allowed(url) : Ok(false));
     }
+    case MarketplaceVexaJsSdkCheck::kType:
+      return Body(Ok());
     default:
+      logging::LogMessage(__FILE__, __LINE__, kLogWarning).stream()
+          << "the marketplace has no more than a yes for request " << request.mRequestType;
       return Body(Ok());
   }
 }

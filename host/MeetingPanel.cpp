@@ -10,6 +10,7 @@ using platform::Meeting;
 using quol_apps::ConsentItem;
 
 constexpr int kMe = 1;  // the meeting's first person
+constexpr int kPeopleHeight = 120;
 constexpr int32_t kSpeakerView = 1, kGalleryView = 2;
 
 }  // namespace
@@ -17,6 +18,7 @@ constexpr int32_t kSpeakerView = 1, kGalleryView = 2;
 MeetingPanel::MeetingPanel(Client& client) : mService(client.Service()) {
   GtkWidget* list = gtk_scrolled_window_new(nullptr, nullptr);
   gtk_container_add(GTK_CONTAINER(list), mPeople);
+  gtk_scrolled_window_set_min_content_height(GTK_SCROLLED_WINDOW(list), kPeopleHeight);  // however many apps there are
   gtk_label_set_xalign(GTK_LABEL(mPeople), 0);
   gtk_widget_set_valign(mPeople, GTK_ALIGN_START);
   gtk_widget_set_margin_top(mPeople, 6);

@@ -242,11 +242,14 @@ TEST_F(PageInEngine, ALoadWhoseProcessEndsHasFailed) {
   EXPECT_THAT(finished, ElementsAre(testing::Ne(0)));
 }
 
-// A dialog would hold every page of the client, and keep it from ending.
+// A dialog would hold every page of the client, and keep it from ending. What the user is told ends with the page.
 TEST_F(PageInEngine, APageThatPrintsHoldsNobodyUp) {
   Open("/page");
   Run("print()");
   EXPECT_TRUE(RunUntil([&] { return said.size() == 1; }));
+  Run("location.href = '/next'");
+  EXPECT_TRUE(RunUntil([&] { return said.size() == 2; }));
+  EXPECT_EQ(said.back(), "127.0.0.1 is open");
 }
 
 // What tells the main frame's messages from those of a frame stays hidden, also from a page that writes itself anew.
