@@ -146,6 +146,13 @@ Answered MeetingJsSdkHandler::FinishInviteEverybody(ApiCall& call) {
   return isSent ? call.Ok(BuildInvitationResultJson(invitation.invitationUUID, {})) : call.Fail(JsError::InvitationNotSent);
 }
 
+// `owner` stays 0 for an app that needs no look at him.
+static bool MayInviteOwner(IConfAppDelegate& meeting, uint32_t rights, uint32_t& owner) {
+  if (meeting.IsWebinar() || (rights & Right::kInviteAnybody)) return true;
+  if ((rights & Right::kOpenForEverybody) && (rights & Right::kNobodyElseHere)) return true;
+  return (rights & Right::kInviteHosts) && meeting.GetMeetingOwnerIfHost(owner);
+}
+
 Answered MeetingJsSdkHandler::j2cSendAppInvitationToMeetingOwner(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   VexaServiceHelperConf* services = call.MeetingServices();
@@ -153,10 +160,7 @@ Answered MeetingJsSdkHandler::j2cSendAppInvitationToMeetingOwner(ApiCall& call) 
   const uint32_t rights = IsAttendee(*meeting) ? 0 : CanSendAppInvitation(call.appId);
   if (!rights) return call.Fail(JsError::MayNotInvite);
   uint32_t owner = 0;
-  const bool mayInviteOwner =
-      (rights & Right::kInviteAnybody) || ((rights & Right::kOpenForEverybody) && (rights & Right::kNobodyElseHere));
-  if (!meeting->IsWebinar() && !mayInviteOwner && !((rights & Right::kInviteHosts) && meeting->GetMeetingOwnerIfHost(owner)))
-    return call.Fail(JsError::MayNotInvite);
+  if (!MayInviteOwner(*meeting, rights, owner)) return call.Fail(JsError::MayNotInvite);
   if (!owner) owner = meeting->GetMeetingOwnerUserId();
   VexaShareInfo invitation;
   // Straight to the meeting: unlike the others, this invitation does not ask into the scene that the app draws.

@@ -131,7 +131,8 @@ Answered MeetingJsSdkHandler::j2cSetAudioState(ApiCall& call) {
   bool isMuted = true, isConnected = false;
   if (!GetMyAudioState(isMuted, isConnected)) return call.Fail(JsError::Failed);
   if (!isConnected) return call.Fail(JsError::NoAudioConnected);
-  if (unmute != isMuted) return call.Fail(unmute ? JsError::UnmutedAlready : JsError::MutedAlready);
+  if (unmute && !isMuted) return call.Fail(JsError::UnmutedAlready);
+  if (!unmute && isMuted) return call.Fail(JsError::MutedAlready);
   return AskConsent(call, unmute ? ConsentItem::UnmuteMyAudio : ConsentItem::MuteMyAudio, HostPerforms);
 }
 

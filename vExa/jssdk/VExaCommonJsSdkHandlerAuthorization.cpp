@@ -109,10 +109,11 @@ Answered VExaCommonJsSdkHandler::j2cAuthorize(ApiCall& call) {
   call.args.Read("codeChallenge", param.codeChallenge);
   call.args.Read("codeChallengeMethod", param.codeChallengeMethod);
 
-  const Answered unsent = AskMarketplace(call, [&](VexaWebApiAccessor&, const Text& webRequestId) {
+  const Answered asked = AskMarketplace(call, [&](VexaWebApiAccessor&, const Text& webRequestId) {
     return QuolAppWebService::GetInstance()->GetVexaAuthInfo(param, webRequestId);
   });
-  return unsent.IsNow() ? call.Fail(JsError::Failed) : call.Ok();  // the outcome comes as an event
+  const bool isSent = !asked.IsNow();
+  return isSent ? call.Ok() : call.Fail(JsError::Failed);  // the outcome comes as an event
 }
 
 Answered VExaCommonJsSdkHandler::j2cPromptAuthorize(ApiCall& call) {

@@ -210,13 +210,13 @@ void VExaCommonJsSdkHandler::FinishPicture(const Text& requestId, int32_t code) 
   if (const auto foreground = mForegrounds.extract(requestId)) FinishSetVirtualForeground(foreground.mapped(), code);
 }
 
-// The client writes the file of a picture that shall stay. Any other takes the place of the saved one when it is shown, and
-// a refused one leaves it.
+// The setting says whether the user has a saved picture; it was turned on for one that shall stay.
 void VExaCommonJsSdkHandler::FinishSetVirtualForeground(bool isSaved, int32_t code) {
   const bool isShown = code == JsError::Ok || JsError::IsWarning(code);
-  if (isShown == isSaved) return;
+  if (isShown && isSaved) return;    // the client has written its file
+  if (!isShown && !isSaved) return;  // nothing has changed
   const Text saved = Kor::GetQuolVideoForegroundCustomFilePath();
-  if (isShown) RemoveFile(saved);
+  if (isShown) RemoveFile(saved);  // the new one takes its place
   const int32_t isThere = Kor::CFileName(saved).IsExists();
   const HostPtr<Kor::AppContext> settings = Kor::GetAppContext();
   settings.Call(&Kor::AppContext::WriteInt, "persistent_virtual_foreground", "QuolSDKChat", isThere);

@@ -61,13 +61,13 @@ Answered VExaCommonJsSdkHandler::j2cQxDownloadFile(ApiCall& call) {
 
 Answered VExaCommonJsSdkHandler::j2cPromptUpgradeRequest(ApiCall& call) {
   // Unlike the other questions to the marketplace, one that was not sent is a general failure to the page.
-  const Answered unsent = AskMarketplace(call, [&](VexaWebApiAccessor& accessor, const Text& webRequestId) {
+  const Answered asked = AskMarketplace(call, [&](VexaWebApiAccessor& accessor, const Text& webRequestId) {
     auto request =
         VexaWebApiAccessor::NewRequest<MyMarketplaceVexaUpgradeRequestMeta>(call.appId, call.runningEnv, kTokenOfApp);
     request->mRefText = call.jsCallId;
     return accessor.SendMarketplaceRequest(std::move(request), webRequestId);
   });
-  return unsent.IsNow() ? call.Fail(JsError::Failed) : call.Later();
+  return asked.IsNow() ? call.Fail(JsError::Failed) : asked;
 }
 
 Answered VExaCommonJsSdkHandler::j2cQxSelectFile(ApiCall& call) {
