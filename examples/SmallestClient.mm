@@ -1,6 +1,6 @@
-// The smallest client, as docs/embedding.md describes it. It opens the launcher, and an app through the facade and through
-// the door classes; in a meeting, a process of its own, the app's page talks to the one in the main client. It fails unless
-// the pages' calls are answered, one of them with the user's consent, and an event reaches them.
+// The smallest client, as docs/embedding.md describes it. It opens the launcher, and an app through the facade and, for the
+// next user, through the door classes; in a meeting, a process of its own, the app's page talks to the one in the main
+// client. It fails unless the pages' calls are answered, one of them with the user's consent, and an event reaches them.
 //
 //   smallest_client path/to/vExa.bundle
 #include <dlfcn.h>
@@ -45,6 +45,8 @@ namespace {
 
 const VexaUserRecord kUser{.launcherAppId = "launcher", .launcherHomeUrl = "https://launcher.example.com/"};
 
+constexpr uint32_t kAppContext = 3502, kLauncherToken = 3510;  // requests to the marketplace
+
 std::atomic<int> g_opened = 0;  // sinks and delegates are called on any thread
 
 void Require(bool holds, const char* what) {
@@ -64,7 +66,6 @@ void RunUntil(const std::function<bool()>& holds, const char* what) {
 
 // A marketplace that knows one app and allows it everything. Its token is a JSON web token that ends in the year 2100.
 void AnswerAsMarketplace(const platform::WebRequest& request) {
-  enum { kAppContext = 3502, kLauncherToken = 3510 };
   const char* body = R"({"result": true, "status": "authorized"})";
   if (request.Type() == kLauncherToken) body = R"({"launcher_app_token": "e30.eyJleHAiOjQxMDI0NDQ4MDB9.x"})";
   if (request.Type() == kAppContext)
@@ -177,6 +178,16 @@ void OpenThroughTheFacade(IVexaCommon& facade, IVexaService& service) {
   PlayThePage(service, webviewId);
   facade.UpdateAppSink(webviewId, nullptr);
   view->Close();
+}
+
+// What the module has for the former user ends, its sinks included. His apps are closed already.
+void ChangeUser(IVexaModuleAPI& api, host::ServiceUISink& ui) {
+  api.SignOff();
+  platform::MainClient::SetUserRecord(kMainClientEnv, kUser);
+  platform::MainClient::Lock()->userId = "user-2";
+  platform::MainClient::Lock()->settingsKey = "user-2";
+  platform::WebServer::Lock()->accessKey = "key of user-2";
+  api.GetPtService(true)->SetVexaUISink(&ui);
 }
 
 // Many events and calls find an app's page by the client's answer to this.
@@ -292,7 +303,10 @@ static int RunMainClient(const char* bundle, int socket) {
 
   OpenTheLauncher(*module.api->GetVexaCommon());
   OpenThroughTheFacade(*module.api->GetVexaCommon(), service);
+  ChangeUser(*module.api, *ui);
   OpenThroughTheDoor(service);
+  const auto tokens = std::ranges::count(platform::WebServer::Lock()->requests, kLauncherToken, &platform::WebRequest::Type);
+  Require(tokens == 2, "each user has a token of his own");
   Require(g_opened == 2 && notifications == 2 && consents == 2, "the client hears of each open, notification and consent");
   TalkToTheMeeting(service, *ui, socket);
   return EXIT_SUCCESS;
