@@ -27,7 +27,9 @@ TEST(ApisPage, NamesEveryApiAndEvent) {
     if (file.path().extension() != ".cpp" || file.path().filename() == "JsApiIds.cpp") continue;
     for (const std::string& event : FindNames(file, "\"((?:on|qxOn)[A-Z]\\w+)\"")) names.insert(event);
   }
-  EXPECT_THAT(FindNames(kSources / "docs/apis.md", "\n\\| `(\\w+)` \\|"), testing::UnorderedElementsAreArray(names));
+  for (const std::string& row : FindNames(kSources / "docs/apis.md", "\n\\| `(\\w+)` \\|"))
+    EXPECT_EQ(names.erase(row), 1u) << row << " is no API and no event, or has two rows";
+  EXPECT_THAT(names, testing::IsEmpty()) << "without a row";
 }
 
 }  // namespace
