@@ -23,12 +23,13 @@ class IVexaJSRegister {
   // Ends the call that waits under the id its handler was given. Only the first result counts.
   virtual void SetJsSdkCallResult(const Text& requestId, const JsSdkApiResult& result) = 0;
 
-  // The data of an event is JSON text.
-  virtual void TriggerJsEvent(const Text& appId, const Text& eventName, const Text& eventData, VExaRunningEnv env) = 0;
+  // The data of an event is JSON text. This one goes to every app that listed it on the environment's side, the meeting's or
+  // the main client's; TriggerJsEventByWebviewId to one page.
+  virtual void TriggerJsEvent(const Text& unused, const Text& eventName, const Text& eventData, VExaRunningEnv env) = 0;
   virtual void TriggerJsEventByWebviewId(const Text& webviewId, const Text& eventName, const Text& eventData,
                                          const Text& unused) = 0;
   // To every app, in the client's other process too.
-  virtual void TriggerJsEventBroadcast(const Text& appId, const Text& eventName, const Text& eventData) = 0;
+  virtual void TriggerJsEventBroadcast(const Text& unused, const Text& eventName, const Text& eventData) = 0;
 };
 
 }  // namespace quol_apps

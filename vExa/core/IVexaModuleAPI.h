@@ -49,7 +49,7 @@ class IVexaModuleAPI {
   virtual void SetPtAppDelegate(IPtAppDelegate* delegate) = 0;
   virtual void SetVexaWebviewDelegate(IVexaWebviewDelegate* delegate) = 0;
 
-  // The user signed off from the main client.
+  // The user signed off from the main client, whose services give their sinks back: the next user needs them set anew.
   virtual void SignOff() = 0;
 };
 

@@ -16,10 +16,10 @@ class JsSdkHandlerRegister : public IVexaJSRegister {
   void UnRegisterJSApiHandler(IVexaJSHandler* handler) override;
   bool IsApiConfiguredByRunningApp(const Text& moduleName, const Text& name, VExaRunningEnv env) override;
   void SetJsSdkCallResult(const Text& requestId, const JsSdkApiResult& result) override;
-  void TriggerJsEvent(const Text& appId, const Text& eventName, const Text& eventData, VExaRunningEnv env) override;
+  void TriggerJsEvent(const Text& unused, const Text& eventName, const Text& eventData, VExaRunningEnv env) override;
   void TriggerJsEventByWebviewId(const Text& webviewId, const Text& eventName, const Text& eventData,
                                  const Text& unused) override;
-  void TriggerJsEventBroadcast(const Text& appId, const Text& eventName, const Text& eventData) override;
+  void TriggerJsEventBroadcast(const Text& unused, const Text& eventName, const Text& eventData) override;
 
   // Gives a copy, so that a handler may take itself out while the copy is walked.
   bool FindJSApiHandlers(const Text& moduleName, const Text& apiName, std::set<IVexaJSHandler*>& handlers) const;
