@@ -2,6 +2,7 @@
 #include "platform/PtApp.h"
 #include "tests/support/HostTest.h"
 #include "vExa/hosting/AppCommonInst.h"
+#include "vExa/hosting/IVexaCommonUISink.h"
 #include "vExa/webservice/VexaContext.h"
 
 using namespace quol_apps;
@@ -55,6 +56,40 @@ TEST_F(OpensForTheClient, FollowTheContext) {
     EXPECT_EQ(asked, expected);
     EXPECT_EQ(Page(view).url() == "https://app-1.example.com/index.html", opens);
   }
+}
+
+// What the client hears of apps that no web view waits for.
+struct CommonSink final : IVexaCommonUISink {
+  void OnGetAppContextDone(const Text& requestId, VExaRunningEnv, const VexaContext& context) override {
+    homes[requestId] = context.homeUrl;
+  }
+  void OnJsSdkCallDone(const Text&, const Text&) override {}
+  void OnPostJsEventToApp(const Text&, const Text&, const Text&, const Text&) override {}
+  void OnUrlVerified(const Text&, const Text&, const Text&, const Text&, bool) override {}
+  Text GetWebviewVersionInUse(const Text&, VExaRunningEnv) override { return {}; }
+  void OnMarketplaceFlagText(const Text&) override {}
+  void OnMarketplaceFlag() override {}
+  void ForwardToLegacySink(const std::any&) override {}
+  Text GetThemeMode(VExaRunningEnv) override { return {}; }
+  void OnGetVexaLauncherContext(const Text&, const VexaContext&) override {}
+  void OnProductTokenExpired(int32_t) override {}
+  void OnChatAppStatusChange(const ChatAppStatus&) override {}
+  void OnRefreshApp(const Text&, const Text&) override {}
+  void OpenFileSelector(const Text&, const Text&) override {}
+
+  std::map<Text, Text> homes;  // by request id
+};
+
+TEST_F(OpensForTheClient, LeaveAChatToIt) {
+  platform::MainClient::SetUserRecord(kChatEnv, {.launcherAppId = "launcher"});
+  CommonSink sink;
+  host.core().SetServiceGlobalSink(&sink);
+  Text requestId;
+  EXPECT_EQ(host.service().OpenApp({"app-1", kOpenByHost, kChatEnv}, requestId), 1);
+  host.Run();
+  EXPECT_TRUE(host.ui->Calls(&Sink::PrepareOpenInWebview).empty());
+  EXPECT_EQ(sink.homes[requestId], "https://app-1.example.com/index.html");
+  host.core().SetServiceGlobalSink(nullptr);
 }
 
 // There a page for errors may stand by now: the marketplace's, or the engine's. The client goes on hearing of its tab.

@@ -229,7 +229,7 @@ class IVexaService {
   virtual bool SetBulletChecked(bool checked) { return false; }
   virtual void Reserved133() {}
   virtual bool GetCachedVexaHead(const Text& appId, VexaHead& head) { return false; }
-  // Takes the sink and the queue's callback back, as RemoveVexaUISink does.
+  // IVexaModuleAPI::SignOff calls it. Takes the sink and the queue's callback back, as RemoveVexaUISink does.
   virtual void SignOff() {}
   virtual void NotifyRefreshWUXResult(uint32_t result) {}
   virtual void NotifyRefreshingWUX() {}
@@ -288,6 +288,8 @@ class IVexaService {
   virtual bool IsVirtualBackgroundSharingApp(const Text& appId) { return true; }
   virtual bool GetEmojiInfo(const Text& text, EmojiInfo& emoji, uint32_t skinTone) { return false; }
   virtual bool GetOpenLauncherParam(const Text& webviewId, OpenLauncherParam& param) { return false; }
+  // Opens the app where the service runs. In an environment without a service, such as a chat, the client opens it through
+  // IVexaCommon; here it would only get the app's context, through the sink of SetServiceGlobalSink.
   virtual int32_t OpenApp(const OpenAppParam& param, Text& requestId) { return 0; }
   virtual bool GetRunningAppNumberForWebview(const Text& webviewId, int64_t& number) { return false; }
   virtual bool GetLauncherContextForEnv(VExaRunningEnv runningEnv, VexaContext& context) { return false; }

@@ -130,6 +130,7 @@ class IVexaServiceUISink {
 
   // Answers and notices of the marketplace.
   virtual void OnVexaAuthInfo(const Text& requestId, bool success, const VexaAuthInfo& info) = 0;
+  // Also after an installation. In an environment without a service, such as a chat, the client then opens the app.
   virtual void OnVexaAuthorizeResult(const Text& requestId, const Text& appId, const AuthResultInfo& result) = 0;
   virtual void OnUpgradeRequestResult(const Text& appId, const VexaUpgradeResult& result) = 0;
   virtual void OnMarketplaceAppEvent(const Text& appId, const Text& appName, int32_t code) = 0;

@@ -226,6 +226,9 @@ bool VexaServiceHelper::OnGetAppContextDone(const Text& requestId, VExaRunningEn
     Log(kLogInfo, "IsReqFromV2") << ", req from V2:" << requestId;
     return true;
   }
+  if (pending && runningEnv != mRunningEnv)
+    Log(kLogWarning, "OnGetAppContextDone")
+        << ", no service opens apps there, appId:" << context.appId << ", runningEnv:" << runningEnv;
   if (!Sink() || runningEnv != mRunningEnv || VexaInterfaceImpl::HasUserLeft()) return false;
   if (context.openData && context.openData->meetingSerial != 0 && context.openData->meetingSerial < mFirstMeeting) {
     Log(kLogInfo, "OnGetAppContextDone") << ", a former service has asked for it, appId:" << context.appId;
