@@ -30,7 +30,7 @@ constexpr const char* kHelpers = R"(
       (await until(() => heard.find(event => event.name === name && test(event.data)))).data;
   // Done when the next page has begun to load.
   const leaveFor = (href) => new Promise(done => {
-    onbeforeunload = () => { done(); };
+    onpagehide = () => { done(); };
     Object.assign(document.createElement("a"), {href}).click();
   });
 )";
