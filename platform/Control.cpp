@@ -131,10 +131,14 @@ class MainQueue {
 
   // A client that forgets its main thread gets no answer to anything, and nothing else would tell it why.
   void Watch() {
-    for (uint64_t before = 0;;) {
+    uint64_t before = 0;
+    bool hasWaited = false;  // a main loop of the client's own asks for work only when some comes
+    for (;;) {
       std::this_thread::sleep_for(std::chrono::seconds(5));
       std::unique_lock lock(mMutex);
-      const bool isForgotten = !mReady.empty() && mRunner == std::thread::id() && mTurns == before;
+      const bool waits = !mReady.empty() && mRunner == std::thread::id();
+      const bool isForgotten = waits && hasWaited && mTurns == before;
+      hasWaited = waits;
       before = mTurns;
       lock.unlock();
       if (isForgotten)

@@ -1,11 +1,14 @@
 #include "platform/PtApp.h"
 
 #include "platform/Control.h"
+#include "platform/Log.h"
 #include "platform/MessageQueue.h"
 
 namespace {
 
 using platform::MainClient;
+
+constexpr int kLogInfo = 2;
 
 platform::Locked<platform::MainClientState>& TheState() {
   platform::Enter("PTApp");
@@ -81,6 +84,7 @@ class Api final : public IKXPTAppAPI {
   }
   bool OpenUrl(const Text& url, int32_t kind) override {
     MainClient::Lock()->openedUrls.emplace_back(url, kind);
+    logging::LogMessage(__FILE__, __LINE__, kLogInfo).stream() << "no browser opens the address";
     return true;
   }
   void RunUiRequest() override { MainClient::Lock()->uiRequests.emplace_back(); }
