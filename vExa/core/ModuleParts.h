@@ -11,7 +11,8 @@ namespace quol_apps {
 
 inline VexaInterfaceImpl* Core() { return VexaInterfaceImpl::GetInstance(); }
 inline QuolAppDataCache* Cache() { return QuolAppDataCache::GetInstance(); }
-inline IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }  // null in the main client
-inline IPtAppDelegate* MainClient() { return VexaInterfaceImpl::GetPtAppDelegate(); }   // null in a meeting's process
+// Both are there in each process, where one of them finds nothing to ask, and null once the module has ended.
+inline IConfAppDelegate* Meeting() { return VexaInterfaceImpl::GetConfAppDelegate(); }
+inline IPtAppDelegate* MainClient() { return VexaInterfaceImpl::GetPtAppDelegate(); }
 
 }  // namespace quol_apps
