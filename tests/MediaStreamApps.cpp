@@ -59,6 +59,15 @@ struct MediaStreamApps : tests::MainClientOfMeetingTest {
   void Reported(const LvsxAppStatusInfo& report) {
     Raise([=](IVexasEventSink& sink) { sink.OnLvsxAppStatusChange(report); });
   }
+  void RequestedInMyName() {
+    const KorLVSXRequestInfo request{3, mine, kFeatures, "app-1", kNoAnswer};
+    Raise([=](IVexasEventSink& sink) { sink.OnLvsxAppPermissionRequest(request, 1); });
+  }
+  void AskHost() {
+    Set(kAsk);
+    EXPECT_TRUE(host.service().RequestLvsxAppsInfo({"app-1"}));
+    host.Run();
+  }
   static void GiveUpHosting() {
     Change([](platform::MeetingRoom& room) { room.status = {}; });
   }
@@ -237,12 +246,29 @@ TEST_F(MediaStreamApps, WaitForTheHost) {
   host.Run();
   EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::OnLvsxAppsInfo).size(), 1u);  // the window asks the user, then the host
   Told();
-  EXPECT_TRUE(host.service().RequestLvsxAppsInfo({"app-1"}));
+  AskHost();
   EXPECT_THAT(Told(), ElementsAre("RequestLvsxApproval app-1 2"));
   Answered(2);
   EXPECT_THAT(Heard(), ElementsAre());
   Answered(1);
   EXPECT_THAT(Heard(), ElementsAre("connecting", "started"));
+}
+
+// Any client can say that I ask, and that the host allows it.
+TEST_F(MediaStreamApps, StartForNobodyElsesRequest) {
+  const ConfLocalStatus asHost = Meeting::Lock()->Here().status;
+  GiveUpHosting();
+  for (const HostSetting setting : {kOff, kAsk}) {
+    Set(setting);
+    Answered(kAnswerAllowed);
+    RequestedInMyName();
+  }
+  Set(kOn);
+  Set(kAsk);
+  RequestedInMyName();
+  Change([&](platform::MeetingRoom& room) { room.status = asHost; });
+  UserEvent(kHostChanged, 1);
+  EXPECT_THAT(Heard(), ElementsAre());
 }
 
 // I am the host, and Ada's apps ask.
@@ -251,7 +277,8 @@ TEST_F(MediaStreamApps, AreAnsweredByTheHost) {
   const auto answer = [=](const char* rest) { return Text("AnswerLvsxRequest " + std::to_string(ada) + rest); };
   host.service().SetLvsxMode(3);
   EXPECT_EQ(Meeting::Lock()->Here().app.lvsxMode, kAsk);
-  Raise([=](IVexasEventSink& sink) { sink.OnLvsxAppPermissionRequest({3, ada, kFeatures, "app-2", kNoAnswer}, 1); });
+  for (const uint32_t features : {kFeatures, kFeatures, ~0u})  // I allow what my prompt shows
+    Raise([=](IVexasEventSink& sink) { sink.OnLvsxAppPermissionRequest({3, ada, features, "app-2", kNoAnswer}, 1); });
   EXPECT_THAT(host.ui->Calls(&IVexaServiceUISink::OnLvsxPermissionRequest), ElementsAre(FieldsAre("app-2", ada, kFeatures)));
   Told();
   host.service().RespondLvsxPermissionRequests({"app-2"}, ada, false);
@@ -283,10 +310,10 @@ TEST_F(MediaStreamApps, ThatWaitAreNoLongerMineWhenIHandOver) {
 TEST_F(MediaStreamApps, ThatWaitStartWhenIBecomeTheHost) {
   const ConfLocalStatus asHost = Meeting::Lock()->Here().status;
   GiveUpHosting();
-  Set(kAsk);
+  AskHost();
+  RequestedInMyName();
   Change([](platform::MeetingRoom& room) { room.lvsxApps = {{"listed", 1, 0, 0}}; });
-  for (const KorLVSXRequestInfo& request : {KorLVSXRequestInfo{3, mine, kFeatures, "app-1", kNoAnswer},
-                                            KorLVSXRequestInfo{4, mine, kFeatures, "listed", kAnswerDenied},
+  for (const KorLVSXRequestInfo& request : {KorLVSXRequestInfo{4, mine, kFeatures, "listed", kAnswerDenied},
                                             KorLVSXRequestInfo{5, mine, kFeatures, "unlisted", kAnswerDenied}})
     Raise([=](IVexasEventSink& sink) { sink.OnLvsxAppPermissionRequest(request, 1); });
   EXPECT_THAT(Heard(), ElementsAre());
@@ -412,6 +439,8 @@ TEST_F(MediaStreamApps, StartOnArrivalAsFarAsTheHostLetsThem) {
 
 // An answer that is meant for another room waits until I am there.
 TEST_F(MediaStreamApps, AnswersWaitForTheirRoom) {
+  GiveUpHosting();
+  AskHost();
   {
     auto meeting = Meeting::Lock();
     meeting->Here().item.isWebinar = true;

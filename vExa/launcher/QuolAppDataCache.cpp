@@ -251,6 +251,7 @@ void QuolAppDataCache::SignOff() {
   mHostAppTexts.Clear();
   mLaunchTrackingIds.Clear();
   mLvsxAppStatusList.clear();
+  mLvsxAppsAskedFor.clear();
 }
 
 void QuolAppDataCache::ResetMeetingEnvData() {

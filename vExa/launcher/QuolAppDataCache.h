@@ -105,6 +105,7 @@ struct DataOfMeeting {
   FileCollaborationInfo mFileCollaborationInfo;
   std::map<Text, int32_t> mJsConfigVerifyRetries;
   std::vector<PendingLvsxStatus> mLvsxAppStatusList;  // in the order of arrival
+  std::set<Text> mLvsxAppsAskedFor;                   // that shall stream in my name once the host allows it
 };
 
 class QuolAppDataCache : public DataOfApps, public DataOfPages, public DataOfUser, public DataOfMeeting {

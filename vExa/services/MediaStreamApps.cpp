@@ -19,7 +19,7 @@
 namespace quol_apps {
 namespace {
 
-enum StartMode : uint32_t { kAuthorized = 2, kBlocked = 3 };  // the first starts without the host's approval
+enum StartMode : uint32_t { kAuthorized = 2, kBlocked = 3 };
 enum StartFailure : uint32_t { kHostAbsent = 1, kHostTooOld = 2, kNoZone = 5, kSettingOff = 6, kConnectFailed = 7 };
 
 constexpr int64_t kMicrosecondsPerSecond = 1000000;
@@ -28,13 +28,16 @@ const std::set<uint32_t> kRunning = {kLvsxRunning, kLvsxRunningMine, kLvsxRunnin
 
 bool AmHost() { return Meeting() && Meeting()->IsMyselfHost(); }
 
-uint32_t StartModeOf(const Text& appId) {
+uint32_t GetLvsxAppStartMode(const Text& appId) {
   LvsxAppStartModes modes;
   if (Meeting()) Meeting()->GetMeetingItemAppState(modes);
   for (const LvsxAppStartModes::Entry& entry : modes.apps)
     if (!entry.appId.IsEmpty() && entry.appId == appId) return entry.mode;
   return modes.defaultMode;
 }
+
+// It starts without the host's approval, unless streaming is switched off.
+bool IsLvsxAppAuthorized(const Text& appId) { return GetLvsxAppStartMode(appId) == kAuthorized; }
 
 // Why the host can't be asked for approval, or 0.
 uint32_t WhyHostCantBeAsked() {
@@ -75,15 +78,15 @@ HostPtr<IVexaServiceUISink> MediaStreamApps::Sink() const { return mServices.Get
 
 // What the meeting says goes into both books, whether the window listens or not.
 void MediaStreamApps::TellBooks(const std::function<void(LvsxRecordBook& book)>& tell) {
-  tell(mWindowService.Records());
-  tell(mRecords);
+  tell(mLvsxService.Records());
+  tell(mLvsxAppRecords);
 }
 
 void MediaStreamApps::TellWindow(uint32_t owner, const Text& appId, uint32_t status) {
   Sink().Call(&IVexaServiceUISink::OnLvsxAppStatusChanged, owner, appId, status);
 }
 
-void MediaStreamApps::TellPages(const LvsxAppStatusInfo& info, uint32_t status, bool resumed) {
+void MediaStreamApps::TriggerJsEventOnLVSXStatusChange(const LvsxAppStatusInfo& info, uint32_t status, bool resumed) {
   const Json::Value data = ComposeLvsxStatusJson(info, status, resumed);
   if (!data.isNull()) Core()->TriggerJsEventByAppId(info.appId, "onLVSXStatusChange", VexaUtil::JsonToString(data));
 }
@@ -95,7 +98,7 @@ Json::Value MediaStreamApps::GetLvsxStatus(Text appId) {
   for (const LvsxAppStatusInfo& report : reports) {
     if (report.appId != appId) continue;
     const uint32_t status =
-        report.state == kReportConnects ? uint32_t{kLvsxStarting} : mRecords.ResolveLvsxAppStatus(report);
+        report.state == kReportConnects ? uint32_t{kLvsxStarting} : mLvsxAppRecords.ResolveLvsxAppStatus(report);
     if (const Json::Value data = ComposeLvsxStatusJson(report, status, false); !data.isNull()) list.append(data);
   }
   return list;
@@ -130,22 +133,22 @@ void MediaStreamApps::ReplayPendingLvsxStatus(const VexaHead& head) {
 
 // --- What the marketplace knows of the apps
 
-bool MediaStreamApps::RequestInfo(const std::vector<Text>& appIds, InfoPurpose purpose) {
+bool MediaStreamApps::RequestLvsxAppsInfoForPurpose(const std::vector<Text>& appIds, InfoPurpose purpose) {
   VexaWebApiAccessor* accessor = QuolAppWebService::GetInstance()->GetAccessor();
   if (appIds.empty() || !accessor) return false;
   const Text requestId = Kor::KorGUID().ToText();
-  mInfoRequests[requestId] = purpose;
+  mLvsxInfoRequests[requestId] = purpose;
   if (accessor->GetVexaLvsxInfo(appIds, requestId)) return true;
-  mInfoRequests.erase(requestId);
+  mLvsxInfoRequests.erase(requestId);
   return false;
 }
 
 bool MediaStreamApps::RequestLvsxAppsInfo(std::vector<Text> appIds) {
-  return Meeting() && !AmHost() && RequestInfo(appIds, InfoPurpose::AskHost);
+  return Meeting() && !AmHost() && RequestLvsxAppsInfoForPurpose(appIds, InfoPurpose::AskHost);
 }
 
 void MediaStreamApps::OnGetVexaLvsxInfo(bool success, const Text& requestId, std::vector<VexaLvsxAppInfo> apps) {
-  const auto request = mInfoRequests.extract(requestId);
+  const auto request = mLvsxInfoRequests.extract(requestId);
   if (!request || !success || !Meeting() || !Sink()) return;
   const InfoPurpose purpose = request.mapped();
   const uint32_t me = Meeting()->GetMyUserNodeId();
@@ -159,65 +162,69 @@ void MediaStreamApps::OnGetVexaLvsxInfo(bool success, const Text& requestId, std
       break;
     case InfoPurpose::Start:
       for (const VexaLvsxAppInfo& info : apps) {
-        if (kRunning.contains(mRecords.GetLvsxAppStatus(me, info.id))) continue;  // an earlier start was quicker
-        mRecords.UpdateLvsxAppInstance(me, info.id, kLvsxStarting, 0, 0, info.featureBits);
-        mRecords.StartLvsxStartTimer(info.id, me);
-        mRecords.UpdateLvsxAppState(me, info.id, kActionStart);
+        if (kRunning.contains(mLvsxAppRecords.GetLvsxAppStatus(me, info.id))) continue;  // an earlier start was quicker
+        mLvsxAppRecords.UpdateLvsxAppInstance(me, info.id, kLvsxStarting, 0, 0, info.featureBits);
+        mLvsxAppRecords.StartLvsxStartTimer(info.id, me);
+        mLvsxAppRecords.UpdateLvsxAppState(me, info.id, kActionStart);
       }
       break;
     case InfoPurpose::AskHost:
-      if (mHostMode == kByApproval) return AskHost(apps);
-      if (mHostMode != kAllowed) return;
-      for (const VexaLvsxAppInfo& info : apps) mRecords.UpdateLvsxAppState(me, info.id, kActionStart);
+      if (mLvsxHostMode == kByApproval) return AskHost(apps);
+      if (mLvsxHostMode != kAllowed) return;
+      for (const VexaLvsxAppInfo& info : apps) mLvsxAppRecords.UpdateLvsxAppState(me, info.id, kActionStart);
       break;
   }
 }
 
 void MediaStreamApps::AskHost(const std::vector<VexaLvsxAppInfo>& apps) {
   if (const uint32_t failure = WhyHostCantBeAsked()) return Sink().Call(&IVexaServiceUISink::OnLvsxStartFailed, failure);
-  for (const VexaLvsxAppInfo& info : apps)
-    if (info.featureBits && !Meeting()->RequestLvsxPermission(info.id, info.featureBits)) break;
+  for (const VexaLvsxAppInfo& info : apps) {
+    if (!info.featureBits) continue;
+    Cache()->mLvsxAppsAskedFor.insert(info.id);  // first: the answer may be quicker than the return
+    if (!Meeting()->RequestLvsxPermission(info.id, info.featureBits)) break;
+  }
 }
 
 // --- What pages do: "startLVSX", "stopLVSX", "pauseLVSX", "resumeLVSX"
 
-bool MediaStreamApps::IsLvsxAppBlocked(const Text& appId) const { return StartModeOf(Text(appId)) == kBlocked; }
+bool MediaStreamApps::IsLvsxAppBlocked(const Text& appId) const { return GetLvsxAppStartMode(Text(appId)) == kBlocked; }
 
 bool MediaStreamApps::StartLvsx(Text appId) {
   if (!Meeting() || !Sink()) return false;
   const uint32_t me = Meeting()->GetMyUserNodeId();
-  const bool needsNoApproval = AmHost() || (mHostMode != kForbidden && StartModeOf(appId) == kAuthorized);
-  const bool runs = kRunning.contains(mRecords.GetLvsxAppStatus(me, appId));
-  if (needsNoApproval || mHostMode == kAllowed) return !runs && StartAllowed(appId, me);
-  if (mHostMode == kByApproval) return StartByApproval(appId, me);
-  if (mHostMode == kForbidden)
+  const bool needsNoApproval = AmHost() || (mLvsxHostMode != kForbidden && IsLvsxAppAuthorized(appId));
+  const bool runs = kRunning.contains(mLvsxAppRecords.GetLvsxAppStatus(me, appId));
+  if (needsNoApproval || mLvsxHostMode == kAllowed) return !runs && RefreshLvsxAppStatus(appId, me);
+  if (mLvsxHostMode == kByApproval) return StartByApproval(appId, me);
+  if (mLvsxHostMode == kForbidden)
     WriteLvsxDiagLog(kDiagForbidden, appId,
                      "Host disabled the setting (Share realtime meeting content with apps) in Host Tools setting");
   return false;
 }
 
-bool MediaStreamApps::StartAllowed(const Text& appId, uint32_t owner) {
+bool MediaStreamApps::RefreshLvsxAppStatus(const Text& appId, uint32_t owner) {
   if (!Meeting() || !Meeting()->IsLvsxFeatureEnabled()) return false;
   if (IsLvsxAppBlocked(appId)) {
     NotifyLvsxAppStatusToUI(appId, kLvsxRefused);
     return false;
   }
-  const LvsxAppRecord record = mRecords.FindLvsxAppRecord(owner, appId);
-  if (record.status == kLvsxStopped) return mRecords.UpdateLvsxAppState(owner, appId, kActionStartAgain);
-  if (record.status == kLvsxPaused) return mRecords.UpdateLvsxAppState(owner, appId, kActionResume);
-  if (record.appFeatureOptions) return mRecords.UpdateLvsxAppState(owner, appId, kActionStart);
-  return RequestInfo({appId}, InfoPurpose::Start);
+  const LvsxAppRecord record = mLvsxAppRecords.FindLvsxAppRecord(owner, appId);
+  if (record.status == kLvsxStopped) return mLvsxAppRecords.UpdateLvsxAppState(owner, appId, kActionStartAgain);
+  if (record.status == kLvsxPaused) return mLvsxAppRecords.UpdateLvsxAppState(owner, appId, kActionResume);
+  if (record.appFeatureOptions) return mLvsxAppRecords.UpdateLvsxAppState(owner, appId, kActionStart);
+  return RequestLvsxAppsInfoForPurpose({appId}, InfoPurpose::Start);
 }
 
 // Only the first start needs the host's word. The window shows the user what the app wants before the host is asked.
 bool MediaStreamApps::StartByApproval(const Text& appId, uint32_t me) {
-  const uint32_t status = mRecords.GetLvsxAppStatus(me, appId);
-  if (status == kLvsxTimedOut || status == kLvsxNotStarted) return RequestInfo({appId}, InfoPurpose::Start);
-  if (status == kLvsxStopped) return mRecords.UpdateLvsxAppState(me, appId, kActionStartAgain);
-  if (status == kLvsxPaused) return mRecords.UpdateLvsxAppState(me, appId, kActionResume);
+  const uint32_t status = mLvsxAppRecords.GetLvsxAppStatus(me, appId);
+  if (status == kLvsxTimedOut || status == kLvsxNotStarted)
+    return RequestLvsxAppsInfoForPurpose({appId}, InfoPurpose::Start);
+  if (status == kLvsxStopped) return mLvsxAppRecords.UpdateLvsxAppState(me, appId, kActionStartAgain);
+  if (status == kLvsxPaused) return mLvsxAppRecords.UpdateLvsxAppState(me, appId, kActionResume);
   if (status != kLvsxNone) return false;
   const uint32_t failure = WhyHostCantBeAsked();
-  if (!failure) return RequestInfo({appId}, InfoPurpose::Show);
+  if (!failure) return RequestLvsxAppsInfoForPurpose({appId}, InfoPurpose::Show);
   if (failure == kHostAbsent)
     WriteLvsxDiagLog(kDiagHostAbsent, appId, "host not in meeting");
   else
@@ -230,9 +237,9 @@ bool MediaStreamApps::StartByApproval(const Text& appId, uint32_t me) {
 bool MediaStreamApps::Control(const Text& appId, uint32_t action, const std::set<uint32_t>& from) {
   if (!Meeting()) return false;
   const uint32_t me = Meeting()->GetMyUserNodeId();
-  const LvsxAppRecord record = mRecords.FindLvsxAppRecord(me, appId);
-  return !record.startFlag && from.contains(record.status) && mWindowService.GetLvsxAppAccessState() &&
-         mRecords.UpdateLvsxAppState(me, appId, action);
+  const LvsxAppRecord record = mLvsxAppRecords.FindLvsxAppRecord(me, appId);
+  return !record.startFlag && from.contains(record.status) && mLvsxService.GetLvsxAppAccessState() &&
+         mLvsxAppRecords.UpdateLvsxAppState(me, appId, action);
 }
 
 bool MediaStreamApps::StopLvsx(Text appId) {
@@ -252,15 +259,15 @@ int32_t MediaStreamApps::ResumeLvsx(Text appId) {
 void MediaStreamApps::OnLvsxAppStatusChange(LvsxAppStatusInfo info) {
   Log(kLogInfo, "OnLvsxAppStatusChange") << ", appId : " << info.appId << ", ownerIndex : " << info.ownerIndex
                                          << ", status : " << info.state;
-  const LvsxAppRecord before = mRecords.FindLvsxAppRecord(info.ownerIndex, info.appId);
+  const LvsxAppRecord before = mLvsxAppRecords.FindLvsxAppRecord(info.ownerIndex, info.appId);
   uint32_t status = kLvsxNone;
   TellBooks([&](LvsxRecordBook& book) { status = book.TakeReport(info); });
   if (!Meeting() || !Sink()) return;
-  if (info.state == kReportConnects) TellPages(info, kLvsxStarting, false);
+  if (info.state == kReportConnects) TriggerJsEventOnLVSXStatusChange(info, kLvsxStarting, false);
   if (!LvsxRecordBook::ShouldReportLvsxStatus(info)) return;
 
   const bool runs = info.state == kReportRuns;
-  TellPages(info, status, runs && before.status == kLvsxPaused);
+  TriggerJsEventOnLVSXStatusChange(info, status, runs && before.status == kLvsxPaused);
   if (runs && !before.appId.IsEmpty() && !before.instId && AmHost())
     Meeting()->RespondLvsxAppRequest(info.ownerIndex, info.appId, info.appFeatureOptions, kAnswerTaken);
   if (status == kLvsxNone) return;
@@ -281,7 +288,8 @@ void MediaStreamApps::OnLVSXAppInstanceOwnerIndexUpdated(LvsxAppStatusInfo info)
 }
 
 void MediaStreamApps::OnLVSXAppInstanceEnded(LvsxAppStatusInfo info) {
-  if (mRecords.GetLvsxAppStatus(info.ownerIndex, info.appId) != kLvsxStopped) TellPages(info, kLvsxStopped, false);
+  if (mLvsxAppRecords.GetLvsxAppStatus(info.ownerIndex, info.appId) != kLvsxStopped)
+    TriggerJsEventOnLVSXStatusChange(info, kLvsxStopped, false);
   OnLVSXAppDataDeleted(info.appInstId, true);
 }
 
@@ -317,7 +325,8 @@ void MediaStreamApps::OnCreateLVSXSessionFailed(int64_t errorCode, Text appId) {
 
 // --- What the host decides
 
-// Requests go from participants to the host; each hears only what concerns them.
+// Requests go from participants to the host; each hears only what concerns them. Any client can send them, also in my name,
+// and as often as it likes.
 void MediaStreamApps::OnLVSXAppPermissionRequestReceived(KorLVSXRequestInfo request, uint32_t confInstType) {
   if (request.state) return OnLVSXAppPermissionResultReceived(request, confInstType);
   Log(kLogInfo, "OnLVSXAppPermissionRequestReceived")
@@ -325,6 +334,8 @@ void MediaStreamApps::OnLVSXAppPermissionRequestReceived(KorLVSXRequestInfo requ
   if (!Meeting()) return;
   const bool isHost = AmHost();
   if (isHost == LvsxRecordBook::IsMine(request.ownerIndex)) return;
+  const bool isPromptOpen = mLvsxAppRecords.GetLvsxAppStatus(request.ownerIndex, request.appId) == kLvsxAsksHost;
+  if (isHost ? isPromptOpen : !Cache()->mLvsxAppsAskedFor.contains(request.appId)) return;
   TellBooks([&](LvsxRecordBook& book) {
     book.UpdateLvsxAppInstance(request.ownerIndex, request.appId, kLvsxAsksHost, 0, request.instId,
                                request.appFeatureOptions);
@@ -349,9 +360,10 @@ void MediaStreamApps::OnLVSXAppPermissionResultReceived(KorLVSXRequestInfo reque
     mDeferredLvsxPermissionResults.Add(request, confInstType);
     return;
   }
-  const uint32_t appInstId = mRecords.GetLvsxAppInstanceId(request.ownerIndex, request.appId);
+  const uint32_t appInstId = mLvsxAppRecords.GetLvsxAppInstanceId(request.ownerIndex, request.appId);
   if (request.state == kAnswerAllowed && LvsxRecordBook::IsMine(request.ownerIndex)) {
-    if (!appInstId && !Cache()->IsWebinarAttendee()) StartAllowed(request.appId, request.ownerIndex);
+    const bool mayStart = !appInstId && !Cache()->IsWebinarAttendee();
+    if (mayStart && Cache()->mLvsxAppsAskedFor.erase(request.appId)) RefreshLvsxAppStatus(request.appId, request.ownerIndex);
     return;
   }
   uint32_t status = kLvsxNone;
@@ -374,20 +386,20 @@ void MediaStreamApps::OnLvsxHostSettingChanged(uint32_t setting) {
   static constexpr HostMode kModes[] = {kForbidden, kAllowed, kByApproval};  // by the meeting's number
   if (!Sink()) return;
   if (setting < std::size(kModes)) TakeHostMode(kModes[setting]);
-  Sink().Call(&IVexaServiceUISink::OnLvsxHostModeChanged, mHostMode);
+  Sink().Call(&IVexaServiceUISink::OnLvsxHostModeChanged, mLvsxHostMode);
 }
 
 void MediaStreamApps::TakeHostMode(HostMode mode) {
-  const uint32_t before = mHostMode;
-  const std::vector<LvsxAppRecord> records = mRecords.Records();  // as they were before the meeting is asked anew
+  const uint32_t before = mLvsxHostMode;
+  const std::vector<LvsxAppRecord> records = mLvsxAppRecords.Records();  // as they were before the meeting is asked anew
   const bool wasRestricted = before == kForbidden || before == kByApproval;
   // Where streaming was free and stays so, nothing has changed.
   if (wasRestricted || mode != kAllowed) SyncLvsxAppInstances();
-  mHostMode = mode;
+  mLvsxHostMode = mode;
   // My apps that have asked the host need no answer any more.
   if (mode != kAllowed || before != kByApproval || !Meeting() || AmHost()) return;
   for (const LvsxAppRecord& record : records)
-    if (record.status == kLvsxAsksHost) StartAllowed(record.appId, record.ownerIndex);
+    if (record.status == kLvsxAsksHost) RefreshLvsxAppStatus(record.appId, record.ownerIndex);
 }
 
 void MediaStreamApps::OnHostChangeForLvsx() {
@@ -401,7 +413,7 @@ void MediaStreamApps::OnHostChangeForLvsx() {
 // I was the host. Requests are somebody else's to answer now.
 void MediaStreamApps::LetOthersAppsGo() {
   if (!Sink()) return;
-  for (const LvsxAppRecord& record : mRecords.Records()) {
+  for (const LvsxAppRecord& record : mLvsxAppRecords.Records()) {
     if (record.appInstId || LvsxRecordBook::IsMine(record.ownerIndex)) continue;
     Sink().Call(&IVexaServiceUISink::OnLvsxAppRemoved, record, record.ownerIndex);
     TellBooks([&](LvsxRecordBook& book) {
@@ -413,25 +425,25 @@ void MediaStreamApps::LetOthersAppsGo() {
 // I am the host now, and need nobody's approval.
 void MediaStreamApps::DecideOnMyApps() {
   const uint32_t me = Meeting()->GetMyUserNodeId();
-  const std::vector<LvsxAppRecord> records = mRecords.Records();
+  const std::vector<LvsxAppRecord> records = mLvsxAppRecords.Records();
   std::vector<Text> listed;
-  mWindowService.GetLvsxAppList(listed);
+  mLvsxService.GetLvsxAppList(listed);
   for (const LvsxAppRecord& record : records) {
     if (record.ownerIndex != me) continue;
     const bool isListed = std::ranges::count(listed, record.appId) > 0;
     const bool wasRefused = record.status == kLvsxRefused || record.status == kLvsxBlocked;
     if (record.status == kLvsxAsksHost || (wasRefused && isListed))
       Meeting()->RespondLvsxAppRequest(me, record.appId, record.appFeatureOptions, kAnswerTaken);
-    if (record.status == kLvsxAsksHost) mRecords.UpdateLvsxAppState(me, record.appId, kActionStart);
-    if (wasRefused && isListed) StartAllowed(record.appId, me);
-    if (wasRefused && !isListed) mRecords.UpdateLvsxAppState(me, record.appId, kActionWithdraw);
+    if (record.status == kLvsxAsksHost) mLvsxAppRecords.UpdateLvsxAppState(me, record.appId, kActionStart);
+    if (wasRefused && isListed) RefreshLvsxAppStatus(record.appId, me);
+    if (wasRefused && !isListed) mLvsxAppRecords.UpdateLvsxAppState(me, record.appId, kActionWithdraw);
   }
 }
 
 // --- My way through the meeting and its rooms
 
 void MediaStreamApps::OnArrival() {
-  mHostMode = mWindowService.GetLvsxMode();
+  mLvsxHostMode = mLvsxService.GetLvsxMode();
   SyncLvsxAppInstances();
   OnLeavedGreenRoomForLvsx();
 }
@@ -448,12 +460,11 @@ void MediaStreamApps::OnLeavedGreenRoomForLvsx() {
     std::vector<Text> appIds;
     for (const LvsxAppListEntry& app : apps)
       if (isMeant(app)) appIds.push_back(app.appId);
-    RequestInfo(appIds, purpose);
+    RequestLvsxAppsInfoForPurpose(appIds, purpose);
   };
   // Some start whatever the host has set.
   const auto isExempt = [](const LvsxAppListEntry& app) { return app.reserved != 0; };
-  const auto isAuthorized = [](const LvsxAppListEntry& app) { return StartModeOf(app.appId) == kAuthorized; };
-  switch (mHostMode) {
+  switch (mLvsxHostMode) {
     case kAllowed:
       return request(InfoPurpose::Start, [](const auto&) { return true; });
     case kForbidden:
@@ -461,8 +472,10 @@ void MediaStreamApps::OnLeavedGreenRoomForLvsx() {
       if (isHost) request(InfoPurpose::Start, std::not_fn(isExempt));
       return request(InfoPurpose::Start, isExempt);
     case kByApproval:
-      request(InfoPurpose::Start, [&](const auto& app) { return !isExempt(app) && (isHost || isAuthorized(app)); });
-      request(InfoPurpose::AskHost, [&](const auto& app) { return !isExempt(app) && !isHost && !isAuthorized(app); });
+      request(InfoPurpose::Start,
+              [&](const auto& app) { return !isExempt(app) && (isHost || IsLvsxAppAuthorized(app.appId)); });
+      request(InfoPurpose::AskHost,
+              [&](const auto& app) { return !isExempt(app) && !isHost && !IsLvsxAppAuthorized(app.appId); });
       return request(InfoPurpose::Start, isExempt);
   }
 }
@@ -471,7 +484,7 @@ void MediaStreamApps::OnLeavedGreenRoomForLvsx() {
 std::vector<LvsxAppListEntry> MediaStreamApps::ListAppsToStart() {
   IConfAppDelegate* meeting = Meeting();
   const uint32_t me = meeting->GetMyUserNodeId();
-  const std::vector<LvsxAppRecord> records = mRecords.Records();
+  const std::vector<LvsxAppRecord> records = mLvsxAppRecords.Records();
   std::vector<LvsxAppListEntry> apps = meeting->GetLvsxAppList();
   std::erase_if(apps, [&](const LvsxAppListEntry& app) {
     const auto isThisOne = [&](const LvsxAppRecord& record) {

@@ -25,10 +25,10 @@ class MediaStreamApps {
   explicit MediaStreamApps(IVexaService& services) : mServices(services) {}
   MediaStreamApps(const MediaStreamApps&) = delete;
 
-  LvsxRecordBook& Records() { return mRecords; }
-  LvsxServiceHelper& WindowService() { return mWindowService; }  // the window has a book of its own, with this
+  LvsxRecordBook& Records() { return mLvsxAppRecords; }
+  LvsxServiceHelper& WindowService() { return mLvsxService; }  // the window has a book of its own, with this
   void WriteLvsxDiagLog(int32_t code, const Text& appId, const Text& reason) {
-    mWindowService.WriteLvsxDiagLog(code, appId, reason);
+    mLvsxService.WriteLvsxDiagLog(code, appId, reason);
   }
 
   // What pages and the window do. Pausing and resuming answer a code.
@@ -72,11 +72,11 @@ class MediaStreamApps {
   HostPtr<IVexaServiceUISink> Sink() const;
   void TellBooks(const std::function<void(LvsxRecordBook& book)>& tell);
   void TellWindow(uint32_t owner, const Text& appId, uint32_t status);
-  void TellPages(const LvsxAppStatusInfo& info, uint32_t status, bool resumed);
+  void TriggerJsEventOnLVSXStatusChange(const LvsxAppStatusInfo& info, uint32_t status, bool resumed);
 
-  bool RequestInfo(const std::vector<Text>& appIds, InfoPurpose purpose);
+  bool RequestLvsxAppsInfoForPurpose(const std::vector<Text>& appIds, InfoPurpose purpose);
   void AskHost(const std::vector<VexaLvsxAppInfo>& apps);
-  bool StartAllowed(const Text& appId, uint32_t owner);  // false when no start is under way
+  bool RefreshLvsxAppStatus(const Text& appId, uint32_t owner);  // false when no start is under way
   bool StartByApproval(const Text& appId, uint32_t me);
   bool Control(const Text& appId, uint32_t action, const std::set<uint32_t>& from);
   std::vector<LvsxAppListEntry> ListAppsToStart();
@@ -85,13 +85,13 @@ class MediaStreamApps {
   void DecideOnMyApps();
 
   IVexaService& mServices;
-  std::map<Text, InfoPurpose> mInfoRequests;
-  uint32_t mHostMode = kUnknown;
+  std::map<Text, InfoPurpose> mLvsxInfoRequests;
+  uint32_t mLvsxHostMode = kUnknown;
   DeferredReports<KorLVSXRequestInfo> mDeferredLvsxPermissionResults;
-  LvsxRecordBook mRecords{
+  LvsxRecordBook mLvsxAppRecords{
       {[this] { return static_cast<bool>(Sink()); },
        [this](uint32_t owner, const Text& appId, uint32_t status) { TellWindow(owner, appId, status); }}};
-  LvsxServiceHelper mWindowService;
+  LvsxServiceHelper mLvsxService;
 };
 
 }  // namespace quol_apps
