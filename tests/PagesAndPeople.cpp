@@ -83,6 +83,33 @@ TEST_F(PagesAndPeople, SilenceThemForMeOnly) {
   EXPECT_EQ(events[0]["participants"], tests::Parse(R"([{"participantUUID": "{participant-2}", "audio": false}])"));
 }
 
+// The page has named Ben, too, who is away while the user reads the prompt.
+TEST_F(PagesAndPeople, ActOnThoseWhomThePromptNames) {
+  Change([this](platform::MeetingRoom& room) { room.audioLevels = {{Meeting::UserId(ada), 1}, {Meeting::UserId(ben), 1}}; });
+  const Json::Value args = tests::Parse(R"({"audio": false, "video": false,
+      "user_UUID_list": ["{participant-2}", "{participant-3}"], "participantUUIDs": ["{participant-2}", "{participant-3}"]})");
+  const std::pair<const char*, std::string> kCalls[] = {{"toggleParticipantMediaAudio", "10106"},
+                                                        {"setIncomingParticipantAudioState", "10120"},
+                                                        {"toggleParticipantMediaVideo", "10051"}};
+  const std::vector<ConfUser> everybody = Meeting::Lock()->Here().users;
+  for (const bool adaStays : {true, false})
+    for (const auto& [api, error] : kCalls) {
+      SCOPED_TRACE(api);
+      Meeting::RemovePerson(ben);
+      const tests::Reply reply = page.Call(api, args);
+      EXPECT_THAT(Asked(), ElementsAre("Ada"));
+      Meeting::Lock()->Here().users = everybody;
+      if (!adaStays) Meeting::RemovePerson(ada);
+      Decide(0);
+      host.Run();
+      EXPECT_EQ(reply.error(), adaStays ? "" : error);
+      Meeting::Lock()->Here().users = everybody;
+    }
+  for (const platform::SentCommand& command : Sent()) EXPECT_EQ(command.argument, Meeting::UserId(ada));
+  EXPECT_EQ(Sent().size(), 2u);
+  EXPECT_EQ(Meeting::Lock()->Here().audioLevels[Meeting::UserId(ben)], 1);
+}
+
 TEST_F(PagesAndPeople, ReachTenAtATime) {
   std::string list = R"("{participant-2}", "{participant-3}")";
   const auto add = [&] { list += ", \"" + Meeting::ParticipantUUID(Meeting::AddPerson("Guest")).Str() + "\""; };

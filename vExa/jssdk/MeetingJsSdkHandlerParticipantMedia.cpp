@@ -72,6 +72,18 @@ int32_t CollectParticipantAudioTargets(IConfAppDelegate* meeting, const NamedUse
   return JsError::Ok;
 }
 
+bool WasPrompted(const ApiCall& call, uint32_t userId) {
+  return std::ranges::count(call.consent.targetParticipants, userId, &ConsentTargetParticipant::userId) > 0;
+}
+
+// The user has agreed to those whom the prompt named; the page may have named others, who come only now. False when nobody
+// is left: that must not come to mean everybody.
+bool KeepPrompted(const ApiCall& call, NamedUsers& named) {
+  if (named.userIds.empty()) return true;
+  std::erase_if(named.userIds, [&](uint32_t userId) { return !WasPrompted(call, userId); });
+  return !named.userIds.empty();
+}
+
 // The list is the main meeting's also while I am in the green room, which plays its own people by their ids there.
 bool ListHeardParticipants(std::vector<MeetingParticipantInfo>& participants) {
   IConfAppDelegate* meeting = Meeting();
@@ -115,8 +127,8 @@ Answered MeetingJsSdkHandler::j2cToggleParticipantMediaAudio(ApiCall& call) {
 Answered MeetingJsSdkHandler::FinishParticipantMediaAudio(ApiCall& call) {
   NamedUsers named;
   bool on = false;
-  // They may have left meanwhile.
-  if (!ParseJ2CToggleParticipantMediaAudioParas(call.args, named, on)) return call.Fail(JsError::MuteSomeFailed);
+  const bool isRead = ParseJ2CToggleParticipantMediaAudioParas(call.args, named, on);
+  if (!isRead || !KeepPrompted(call, named)) return call.Fail(JsError::MuteSomeFailed);  // they have left meanwhile
   if (!call.Meeting()) return call.Fail(JsError::Failed);
   const bool isDone = call.Meeting()->ToggleParticipantsAudio(named.userIds, !on);
   const int32_t code = named.userIds.empty() ? JsError::MuteAllFailed : JsError::MuteSomeFailed;
@@ -138,7 +150,8 @@ Answered MeetingJsSdkHandler::FinishIncomingParticipantAudioState(ApiCall& call)
   NamedUsers named;
   bool on = false;
   std::vector<MeetingParticipantInfo> participants, changed;
-  if (!ParseJ2CSetIncomingParticipantAudioParas(call.args, named, on)) return call.Fail(JsError::IncomingAudioNotChanged);
+  const bool isRead = ParseJ2CSetIncomingParticipantAudioParas(call.args, named, on);
+  if (!isRead || !KeepPrompted(call, named)) return call.Fail(JsError::IncomingAudioNotChanged);
   IConfAppDelegate* meeting = call.Meeting();
   if (!meeting || !ListHeardParticipants(participants)) return call.Fail(JsError::Failed);
   std::erase_if(participants, [&](const MeetingParticipantInfo& other) {
@@ -234,6 +247,8 @@ Answered MeetingJsSdkHandler::FinishParticipantMediaVideo(ApiCall& call) {
   bool start = false;
   if (const int32_t code = CheckJ2CToggleParticipantMediaVideoPermissionAndParas(call, targets, start))
     return call.Fail(code);
+  std::erase_if(targets, [&](const MeetingParticipantInfo& target) { return !WasPrompted(call, target.userId); });
+  if (targets.empty()) return call.Fail(JsError::BadUser);
   std::vector<uint32_t> userIds;
   for (const MeetingParticipantInfo& target : targets)
     if ((target.videoOn != 0) != start) userIds.push_back(target.userId);
