@@ -56,9 +56,9 @@ bool SharedBackgrounds::Download::IsThere() const { return state == kArrived && 
 HostPtr<IVexaServiceUISink> SharedBackgrounds::Sink() const { return mServices.GetVexaUISink(); }
 
 void SharedBackgrounds::Close() {
-  mOffers.clear();
-  mWanted.clear();
-  mDownloads.Close();
+  mSharedVBOffers.clear();
+  mDownloadedVBFiles.clear();
+  mSharedVBDownloads.Close();
 }
 
 // --- Offers
@@ -68,7 +68,7 @@ bool SharedBackgrounds::Share(const Text& path, const Text& appId, uint32_t targ
   if (target == kEverybody) receivers = {VexaServiceHelperConf::kToEverybody};
   if ((target != kEverybody && target != kSome) || receivers.empty() || appId.IsEmpty()) return false;
   if (!Meeting() || (!path.IsEmpty() && !Kor::CFileName(path).IsExists())) return false;
-  mSharingApps.insert(appId);
+  mVBSharingApps.insert(appId);
   if (path.IsEmpty()) return true;  // nothing to upload
   const auto offerToReceivers = [this, appId, receivers](const UploadedFile& uploaded) {
     if (uploaded.url.IsEmpty()) return;
@@ -80,80 +80,81 @@ bool SharedBackgrounds::Share(const Text& path, const Text& appId, uint32_t targ
     for (const uint32_t receiver : receivers)
       mServices.SendVexaCmdMessage(receiver, appId, VexaServiceHelperConf::kSharedBackground, payload);
   };
-  return mShares.Start([&](Text& uploadId) { return VexaServiceHelperConf::SendFileToMeetingChat(path, target, uploadId); },
-                       offerToReceivers);
+  return mPendingVBShares.Start(
+      [&](Text& uploadId) { return VexaServiceHelperConf::SendFileToMeetingChat(path, target, uploadId); },
+      offerToReceivers);
 }
 
 // A share outlasts a failure: the same upload may still succeed.
 bool SharedBackgrounds::OnUploaded(const Text& uploadId, bool success, const UploadedFile& uploaded) {
-  return success ? mShares.Finish(uploadId, uploaded) : mShares.IsWaiting(uploadId);
+  return success ? mPendingVBShares.Finish(uploadId, uploaded) : mPendingVBShares.IsWaiting(uploadId);
 }
 
 void SharedBackgrounds::OnOffer(const Text& appId, const SharedVBOffer& offer, const Text& senderName) {
-  mOffers[appId] = {.source = offer, .senderName = senderName, .arrival = ++mArrivals};
-  if (mOffers.size() > kMostOffers) DropOneOffer();
+  mSharedVBOffers[appId] = {.source = offer, .senderName = senderName, .arrival = ++mArrivals};
+  if (mSharedVBOffers.size() > kMostOffers) DropOneOffer();
   DownloadDueOffers();
 }
 
 // Who has offered most makes room, with the oldest of theirs.
 void SharedBackgrounds::DropOneOffer() {
   std::map<uint32_t, size_t> offersOf;
-  for (const auto& [appId, offer] : mOffers) ++offersOf[offer.source.senderId];
-  const auto dropped = std::ranges::max_element(mOffers, {}, [&](const auto& entry) {
+  for (const auto& [appId, offer] : mSharedVBOffers) ++offersOf[offer.source.senderId];
+  const auto dropped = std::ranges::max_element(mSharedVBOffers, {}, [&](const auto& entry) {
     return std::pair(offersOf[entry.second.source.senderId], mArrivals - entry.second.arrival);
   });
   Log(kLogFailure, "DropOneOffer") << ", too many offers, appId:" << dropped->first << ", sender:" << kMasked;
-  mOffers.erase(dropped);
+  mSharedVBOffers.erase(dropped);
 }
 
 // In the order in which they came. What a page or the client asks for does not wait here.
 void SharedBackgrounds::DownloadDueOffers() {
   for (;;) {
-    auto next = mOffers.end();
-    for (auto offer = mOffers.begin(); offer != mOffers.end(); ++offer)
-      if (offer->second.isDue && mDownloads.HasPlaceFor(offer->second.source.senderId) &&
-          (next == mOffers.end() || offer->second.arrival < next->second.arrival))
+    auto next = mSharedVBOffers.end();
+    for (auto offer = mSharedVBOffers.begin(); offer != mSharedVBOffers.end(); ++offer)
+      if (offer->second.isDue && mSharedVBDownloads.HasPlaceFor(offer->second.source.senderId) &&
+          (next == mSharedVBOffers.end() || offer->second.arrival < next->second.arrival))
         next = offer;
-    if (next == mOffers.end()) return;
+    if (next == mSharedVBOffers.end()) return;
     next->second.isDue = false;
     const Text appId = next->first;
     if (const auto download = next->second.download; download && download->IsThere())
-      Tell(For::kOffer, appId, *download, true);  // somebody could not wait for its turn
+      Tell(DownloadVBPurpose::kOffer, appId, *download, true);  // somebody could not wait for its turn
     else
-      Get(appId, {For::kOffer, {}});
+      DownloadSharedVBInternal(appId, {DownloadVBPurpose::kOffer, {}});
   }
 }
 
 Answered SharedBackgrounds::GiveToPage(ApiCall& call) {
-  const auto offer = mOffers.find(call.appId);
-  if (offer == mOffers.end()) return call.Fail(JsError::NoSharedBackground);
+  const auto offer = mSharedVBOffers.find(call.appId);
+  if (offer == mSharedVBOffers.end()) return call.Fail(JsError::NoSharedBackground);
   if (const auto download = offer->second.download; download && download->IsThere()) {
     const Text answer = ComposeSharedBackgroundJson(download->Path(), download->senderName);
     return answer.IsEmpty() ? call.Fail(JsError::Failed) : call.Ok(answer);
   }
-  const bool isStarted = Get(call.appId, {For::kCall, call.requestId});
+  const bool isStarted = DownloadSharedVBInternal(call.appId, {DownloadVBPurpose::kCall, call.requestId});
   return isStarted ? call.Later() : call.Fail(JsError::SharedBackgroundDownloadFailed);
 }
 
 bool SharedBackgrounds::GiveToClient(const Text& appId) {
-  const auto offer = mOffers.find(appId);
-  if (offer == mOffers.end()) return false;
+  const auto offer = mSharedVBOffers.find(appId);
+  if (offer == mSharedVBOffers.end()) return false;
   const auto download = offer->second.download;
-  if (!download || !download->IsThere()) return Get(appId, {For::kClient, {}});
+  if (!download || !download->IsThere()) return DownloadSharedVBInternal(appId, {DownloadVBPurpose::kClient, {}});
   Sink().Call(&IVexaServiceUISink::OnSharedBackgroundDownloaded, download->source.senderId, appId, download->Path());
   return true;
 }
 
 std::map<Text, Text> SharedBackgrounds::GetPaths() const {
   std::map<Text, Text> paths;
-  for (const auto& [appId, offer] : mOffers)
+  for (const auto& [appId, offer] : mSharedVBOffers)
     paths[appId] = offer.download && offer.download->IsThere() ? offer.download->Path() : Text();
   return paths;
 }
 
 // One download serves everybody who waits for the same offer.
-bool SharedBackgrounds::Get(const Text& appId, const Waiter& waiter) {
-  Offer& offer = mOffers.at(appId);
+bool SharedBackgrounds::DownloadSharedVBInternal(const Text& appId, const Waiter& waiter) {
+  Offer& offer = mSharedVBOffers.at(appId);
   if (offer.download && offer.download->state == Download::kUnderWay) {
     offer.download->waiters.push_back(waiter);
     return true;
@@ -164,7 +165,7 @@ bool SharedBackgrounds::Get(const Text& appId, const Waiter& waiter) {
     Finish(app, *download, isThere);
     DownloadDueOffers();
   };
-  if (mDownloads.Start(download->source, download->file, finish)) return true;
+  if (mSharedVBDownloads.Start(download->source, download->file, finish)) return true;
   // The first hears of the refusal from our answer. Others may have joined while the meeting was asked.
   download->waiters.erase(download->waiters.begin());
   Finish(appId, *download, false);
@@ -178,28 +179,30 @@ void SharedBackgrounds::Finish(const Text& appId, Download& download, bool isThe
   const std::vector<Waiter> waiters = std::exchange(download.waiters, {});
   std::vector<Text> calls;
   for (const Waiter& waiter : waiters) {
-    if (waiter.whom != For::kCall) continue;
+    if (waiter.purpose != DownloadVBPurpose::kCall) continue;
     if (isThere)
       calls.push_back(waiter.requestId);
     else
       DeliverJsSdkCallResult(waiter.requestId, JsError::SharedBackgroundDownloadFailed);
   }
   if (!calls.empty()) AnswerCalls(calls, download.file, download.senderName);
-  const auto offer = mOffers.find(appId);
-  const bool isLatest = offer != mOffers.end() && offer->second.download.get() == &download;
+  const auto offer = mSharedVBOffers.find(appId);
+  const bool isLatest = offer != mSharedVBOffers.end() && offer->second.download.get() == &download;
   for (const Waiter& waiter : waiters)
-    if (waiter.whom == For::kClient || (waiter.whom == For::kOffer && isLatest))
-      Tell(waiter.whom, appId, download, isLatest);
+    if (waiter.purpose == DownloadVBPurpose::kClient || (waiter.purpose == DownloadVBPurpose::kOffer && isLatest))
+      Tell(waiter.purpose, appId, download, isLatest);
 }
 
-void SharedBackgrounds::Tell(For whom, const Text& appId, const Download& download, bool isLatest) {
+void SharedBackgrounds::Tell(DownloadVBPurpose purpose, const Text& appId, const Download& download, bool isLatest) {
   const uint32_t senderId = download.source.senderId;
   const bool hasArrived = download.state == Download::kArrived;
   const Text path = hasArrived && !isLatest ? Text() : download.Path();  // an older one's file goes with those who read it
-  if (whom == For::kClient) Sink().Call(&IVexaServiceUISink::OnSharedBackgroundDownloaded, senderId, appId, path);
+  if (purpose == DownloadVBPurpose::kClient)
+    Sink().Call(&IVexaServiceUISink::OnSharedBackgroundDownloaded, senderId, appId, path);
   // The event has no data: the page asks for the picture.
   if (hasArrived && isLatest) TriggerJsEventToListener(Sink().Get(), appId, "onSharedBackground", "{}");
-  if (whom == For::kOffer) Sink().Call(&IVexaServiceUISink::OnSharedBackgroundReceived, senderId, appId, path);
+  if (purpose == DownloadVBPurpose::kOffer)
+    Sink().Call(&IVexaServiceUISink::OnSharedBackgroundReceived, senderId, appId, path);
 }
 
 // --- What the client wants
@@ -210,27 +213,28 @@ bool SharedBackgrounds::Fetch(const Text& key, const SharedVBOffer& source) {
   const auto tell = [this, key](const Download& download) {
     Sink().Call(&IVexaServiceUISink::OnVirtualBackgroundDownloaded, key, download.Path());
   };
-  if (const auto known = mWanted[key]; known && IsSame(known->source, source)) {
+  if (const auto known = mDownloadedVBFiles[key]; known && IsSame(known->source, source)) {
     if (known->state == Download::kUnderWay) return true;
     if (known->IsThere()) {
       tell(*known);
       return true;
     }
   }
-  const auto download = mWanted[key] = std::make_shared<Download>(source);
+  const auto download = mDownloadedVBFiles[key] = std::make_shared<Download>(source);
   const auto finish = [this, key, download, tell](bool isThere) {
     download->state = isThere ? Download::kArrived : Download::kFailed;
-    if (const auto wanted = mWanted.find(key); wanted != mWanted.end() && wanted->second == download) tell(*download);
+    if (const auto wanted = mDownloadedVBFiles.find(key); wanted != mDownloadedVBFiles.end() && wanted->second == download)
+      tell(*download);
     DownloadDueOffers();
   };
-  if (mDownloads.Start(source, download->file, finish)) return true;
+  if (mSharedVBDownloads.Start(source, download->file, finish)) return true;
   download->state = Download::kFailed;
   return false;
 }
 
 Text SharedBackgrounds::GetFetchedPath(const Text& key) const {
-  const auto wanted = mWanted.find(key);
-  return wanted != mWanted.end() && wanted->second->IsThere() ? wanted->second->Path() : Text();
+  const auto wanted = mDownloadedVBFiles.find(key);
+  return wanted != mDownloadedVBFiles.end() && wanted->second->IsThere() ? wanted->second->Path() : Text();
 }
 
 }  // namespace quol_apps

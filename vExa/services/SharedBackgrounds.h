@@ -37,9 +37,9 @@ class SharedBackgrounds {
 
   // One of mine goes to everybody, or to some.
   bool Share(const Text& path, const Text& appId, uint32_t target, std::vector<uint32_t> receivers);
-  bool IsShared(const Text& appId) const { return mSharingApps.contains(appId); }
+  bool IsShared(const Text& appId) const { return mVBSharingApps.contains(appId); }
   bool OnUploaded(const Text& uploadId, bool success, const UploadedFile& uploaded);  // false for what was none
-  void ForgetUploads() { mShares.Forget(); }                                          // their receivers are gone
+  void ForgetUploads() { mPendingVBShares.Forget(); }                                 // their receivers are gone
 
   // A participant offers a picture to an app. The latest one counts.
   void OnOffer(const Text& appId, const SharedVBOffer& offer, const Text& senderName);
@@ -51,12 +51,12 @@ class SharedBackgrounds {
   bool Fetch(const Text& key, const SharedVBOffer& source);
   Text GetFetchedPath(const Text& key) const;
 
-  bool OnDownloaded(const Text& downloadId, bool success) { return mDownloads.Finish(downloadId, success); }
+  bool OnDownloaded(const Text& downloadId, bool success) { return mSharedVBDownloads.Finish(downloadId, success); }
 
  private:
-  enum class For { kOffer, kClient, kCall };  // an offer tells the page and the client by itself
+  enum class DownloadVBPurpose { kOffer, kClient, kCall };  // an offer tells the page and the client by itself
   struct Waiter {
-    For whom;
+    DownloadVBPurpose purpose;
     Text requestId;  // of a call
   };
   struct Download {
@@ -80,17 +80,17 @@ class SharedBackgrounds {
   HostPtr<IVexaServiceUISink> Sink() const;
   void DropOneOffer();
   void DownloadDueOffers();
-  bool Get(const Text& appId, const Waiter& waiter);
+  bool DownloadSharedVBInternal(const Text& appId, const Waiter& waiter);
   void Finish(const Text& appId, Download& download, bool isThere);
-  void Tell(For whom, const Text& appId, const Download& download, bool isLatest);
+  void Tell(DownloadVBPurpose purpose, const Text& appId, const Download& download, bool isLatest);
 
   VexaServiceHelperConf& mServices;
-  std::set<Text> mSharingApps;
-  HostRequests<Text, UploadedFile> mShares{kAnswerIsLostAfterMs, {}};  // until they are uploaded
-  std::map<Text, Offer> mOffers;                                       // by app id
-  std::map<Text, std::shared_ptr<Download>> mWanted;                   // by the client's keys
+  std::set<Text> mVBSharingApps;
+  HostRequests<Text, UploadedFile> mPendingVBShares{kAnswerIsLostAfterMs, {}};  // until they are uploaded
+  std::map<Text, Offer> mSharedVBOffers;                                        // by app id
+  std::map<Text, std::shared_ptr<Download>> mDownloadedVBFiles;                 // by the client's keys
   uint64_t mArrivals = 0;
-  MeetingDownloads mDownloads;
+  MeetingDownloads mSharedVBDownloads;
 };
 
 }  // namespace quol_apps
