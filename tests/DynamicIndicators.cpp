@@ -1,9 +1,12 @@
 // The label or the timer that an app shows to the whole meeting.
 #include <gmock/gmock.h>
 
+#include <chrono>
+
 #include "platform/Time.h"
 #include "platform/meeting/MeetingObjects.h"
 #include "tests/support/PageTest.h"
+#include "vExa/meeting/VexaConfAppDelegate.h"
 #include "vExa/services/VexaServiceHelperConf.h"
 
 namespace {
@@ -141,6 +144,29 @@ TEST_F(DynamicIndicators, ThatAreGoneAlreadyAreNoNews) {
   EXPECT_THAT(page.Events("onSetDynamicIndicator"), testing::IsEmpty());
 }
 
+// Participants may show as many as their clients let them.
+TEST_F(DynamicIndicators, CostTheSameHoweverManyThereAre) {
+  struct CountingMeeting : VexaConfAppDelegate {
+    bool ConvertUserIdForConfInst(uint32_t type, uint32_t kind, uint32_t userId, uint32_t& converted) override {
+      ++lookUps;
+      return VexaConfAppDelegate::ConvertUserIdForConfInst(type, kind, userId, converted);
+    }
+    int lookUps = 0;
+  } meeting;
+  host.module().SetConfAppDelegate(&meeting);
+  const auto change = [&] {
+    meeting.lookUps = 0;
+    EXPECT_EQ(Try("setDynamicIndicator", R"({"timer": {"action": "start", "direction": "up"}})"), "");
+    return meeting.lookUps;
+  };
+  Show("app-1", 1);
+  const int alone = change();
+  for (int i = 0; i < 100; ++i) Show("other-" + std::to_string(i), 1);
+  EXPECT_EQ(change(), alone);
+  EXPECT_EQ(page.Events("onSetDynamicIndicator").size(), 2u);
+  host.module().SetConfAppDelegate(nullptr);
+}
+
 TEST_F(DynamicIndicators, NeedTheirSwitchesAndARole) {
   const auto expect = [&](const char* change, const char* get, const char* remove) {
     Show("app-1", 1);
@@ -197,6 +223,9 @@ TEST_F(DynamicIndicators, SayWhyNot) {
       {"extendDynamicIndicator", R"({"extendDuration": 1})", "10254"},
   });
   EXPECT_EQ(Shown()["text"], "12345678901234567890");
+  const auto start = std::chrono::steady_clock::now();
+  EXPECT_EQ(Try("setDynamicIndicator", "{\"text\": \"" + std::string(240'000, '\n') + "\"}"), "10002");
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(4)) << "others wait meanwhile";
   Meeting::Lock()->refuses = true;
   EXPECT_EQ(Try("removeDynamicIndicator"), "10001");
 }

@@ -1,7 +1,8 @@
 // The label or the timer that an app shows to the whole meeting.
 #include <algorithm>
 #include <limits>
-#include <optional>
+#include <map>
+#include <string>
 
 #include "platform/Convert.h"
 #include "platform/WebView.h"
@@ -60,12 +61,17 @@ void ParseDynamicIndicatorStyle(const CallArgs& args, DynamicIndicatorInfo& indi
   indicator.textStyle = static_cast<int32_t>(NumberOf(kIndicatorTextStyles, style));
 }
 
+Text WithoutLineBreaks(const Text& text) {
+  std::string line = text.Str();
+  std::erase_if(line, [](char letter) { return letter == '\n' || letter == '\r'; });
+  return line;
+}
+
 // A label or a timer: the text decides.
 int32_t ReadIndicatorRequest(const CallArgs& args, DynamicIndicatorInfo& indicator) {
   ParseDynamicIndicatorStyle(args, indicator);
   args.Read("text", indicator.text);
-  indicator.text.Replace("\n", "");
-  indicator.text.Replace("\r", "");
+  indicator.text = WithoutLineBreaks(indicator.text);
   if (indicator.text.GetLength() > kLongestText) return JsError::TooManyCharacters;
   if (!indicator.text.IsEmpty()) return JsError::Ok;
 
@@ -104,11 +110,10 @@ const char* WhyUnchanged(const DynamicIndicatorInfo& old, const DynamicIndicator
   return wanted.action == kIndicatorGoesOn && runs ? ",resume update nothing " : nullptr;
 }
 
-std::optional<tqv::timer_update_data_t> FindRecord(IConfAppDelegate& meeting, const Text& appId) {
+std::map<Text, tqv::timer_update_data_t> GetRecords(IConfAppDelegate& meeting) {
   std::map<Text, tqv::timer_update_data_t> records;
   meeting.GetDynamicIndicatorList(records);
-  const auto found = records.find(appId);
-  return found == records.end() ? std::nullopt : std::optional(found->second);
+  return records;
 }
 
 // The meeting fills in the setter.
@@ -187,15 +192,15 @@ Answered MeetingJsSdkHandler::j2cSetDynamicIndicator(ApiCall& call) {
   IConfAppDelegate* meeting = call.Meeting();
   if (!services || !meeting) return call.Fail(JsError::Failed);
 
-  // In some meetings none are shown, though the meeting keeps their records.
-  std::map<Text, DynamicIndicatorInfo> shown;
-  services->GetDynamicIndicatorList(shown);
-  const auto record = FindRecord(*meeting, wanted.appId);
-  if (!BeginsAnew(wanted) && !(record && shown.contains(wanted.appId))) return call.Fail(JsError::IndicatorNotSet);
-  if (!record && shown.size() >= kMostIndicators) return call.Fail(JsError::TooManyIndicators);
-  if (!record) return Create(call, *services, wanted, meeting->GetMeetingServerTime());
+  const bool areShown = !meeting->IsMeetingKindThree();  // the meeting keeps their records in any case
+  const auto records = GetRecords(*meeting);
+  const auto record = records.find(wanted.appId);
+  const bool isNew = record == records.end();
+  if (!BeginsAnew(wanted) && (isNew || !areShown)) return call.Fail(JsError::IndicatorNotSet);
+  if (isNew && areShown && records.size() >= kMostIndicators) return call.Fail(JsError::TooManyIndicators);
+  if (isNew) return Create(call, *services, wanted, meeting->GetMeetingServerTime());
 
-  const DynamicIndicatorInfo old = ParseDynamicIndicatorStr(*record, meeting->GetConfInstType());
+  const DynamicIndicatorInfo old = ParseDynamicIndicatorStr(record->second, meeting->GetConfInstType());
   if (!MayReplace(*meeting, old, wanted)) return call.Fail(JsError::IndicatorNotSet);
   return Replace(call, *services, old, wanted, meeting->GetMeetingServerTime());
 }
@@ -209,9 +214,10 @@ Answered MeetingJsSdkHandler::j2cExtendDynamicIndicator(ApiCall& call) {
   VexaServiceHelperConf* services = call.MeetingServices();
   IConfAppDelegate* meeting = call.Meeting();
   if (!services || !meeting) return call.Fail(JsError::Failed);
-  auto record = FindRecord(*meeting, appId);
-  if (!record) return call.Fail(JsError::NoIndicator);
-  DynamicIndicatorInfo timer = ParseDynamicIndicatorStr(*record, meeting->GetConfInstType());
+  const auto records = GetRecords(*meeting);
+  if (!records.contains(appId)) return call.Fail(JsError::NoIndicator);
+  tqv::timer_update_data_t record = records.at(appId);
+  DynamicIndicatorInfo timer = ParseDynamicIndicatorStr(record, meeting->GetConfInstType());
   if (timer.type != kCountsDown) return call.Fail(JsError::TimerNotDown);
   const bool runsOrWaits = timer.action >= kIndicatorStarts && timer.action <= kIndicatorGoesOn;
   if (!runsOrWaits || !timer.userId) return call.Fail(JsError::Failed);
@@ -219,10 +225,10 @@ Answered MeetingJsSdkHandler::j2cExtendDynamicIndicator(ApiCall& call) {
   if (duration > kForEver - std::max(timer.timeSync, timer.pauseTime)) return call.Fail(JsError::BadArguments);
 
   Extend(timer, duration);
-  record->time = Kor::UInt64ToString(timer.timeSync);
-  record->data = services->ComposeDynamicIndicatorStr(timer, static_cast<int32_t>(timer.action), timer.pauseTime, duration,
-                                                      timer.bOverTime);
-  return SendUpdate(call, *services, *record);
+  record.time = Kor::UInt64ToString(timer.timeSync);
+  record.data = services->ComposeDynamicIndicatorStr(timer, static_cast<int32_t>(timer.action), timer.pauseTime, duration,
+                                                     timer.bOverTime);
+  return SendUpdate(call, *services, record);
 }
 
 Answered MeetingJsSdkHandler::j2cGetDynamicIndicator(ApiCall& call) {

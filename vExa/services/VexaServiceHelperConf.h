@@ -472,8 +472,8 @@ class VexaServiceHelperConf : public VexaServiceHelper, private SettingsFromPt {
   ParticipantPhotos mPhotos{[this] { return Sink(); }};
 
   void TriggerJsEventOnIndicatorChange(const DynamicIndicatorInfo& indicator);
-  void TriggerJsEventToIndicatorPages(const Text& appId, const char* event, const Text& data);
-  std::set<PageRef> mIndicatorPages;  // of the documents' app
+  void TriggerJsEventToIndicatorWebViews(const Text& appId, const char* event, const Text& data);
+  std::set<PageRef> mIndicatorWebViews;  // pages of the documents' app
 
   struct EmailQuestion {
     PageRef page;

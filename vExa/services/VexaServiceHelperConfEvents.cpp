@@ -116,7 +116,7 @@ void VexaServiceHelperConf::TriggerJsEventOnDocTimerClicked() {
   const auto indicator = indicators.find(documents.appId);
   if (indicator == indicators.end()) return;
   const Text data = ComposeMember("blockId", ToJson(indicator->second.docBlockId));
-  for (const PageRef& page : std::set<PageRef>(mIndicatorPages))
+  for (const PageRef& page : std::set<PageRef>(mIndicatorWebViews))
     Core()->TriggerJsEventToPage(page, "onDocTimerClicked", data);
 }
 

@@ -54,6 +54,34 @@ Text ComposeExtendDynamicIndicatorJson(uint64_t extendTime) {
   return ComposeMember("extendDuration", static_cast<Json::UInt64>(extendTime));
 }
 
+// What the meeting keeps, by app id. Participants add as many as they like, so whoever needs one parses that one.
+bool GetShownRecords(std::map<Text, tqv::timer_update_data_t>& records) {
+  IConfAppDelegate* meeting = Meeting();
+  return meeting && !meeting->IsMeetingKindThree() && meeting->GetDynamicIndicatorList(records);
+}
+
+// False without a meeting, whose clock counts.
+bool ReadTimer(const DynamicIndicatorInfo& timer, uint64_t& seconds, bool& overtime) {
+  seconds = 0;
+  if (timer.action == kIndicatorEnds) return true;
+  if (timer.action == kIndicatorPauses) {
+    seconds = timer.pauseTime / kIndicatorSecond;
+    overtime = timer.bOverTime;
+    return true;
+  }
+  if (!Meeting()) return false;
+  const uint64_t now = Meeting()->GetMeetingServerTime();
+  if (now < timer.senderTime) Log(kLogFailure, "GetTimerSecs") << "timer meet error";
+  const uint64_t gap = now < timer.senderTime ? 0 : (now - timer.senderTime) / kIndicatorSecond;
+  seconds = SecondsOfRunningTimer(timer, gap, overtime);
+  Log(kLogInfo, "GetTimerSecs") << ", action: " << timer.action << ", info.pauseTime: " << timer.pauseTime
+                                << ", info.bOverTime: " << timer.bOverTime << ", gap: " << gap
+                                << ", currentServerTime: " << now << ", info.senderTime: " << timer.senderTime
+                                << ", timeSync: " << timer.timeSync << ", info.type: " << timer.type
+                                << ", info.text: " << LengthForLog(timer.text) << ", secs: " << seconds;
+  return true;
+}
+
 }  // namespace
 
 // --- What the meeting keeps
@@ -61,22 +89,16 @@ Text ComposeExtendDynamicIndicatorJson(uint64_t extendTime) {
 bool VexaServiceHelperConf::GetDynamicIndicatorList(std::map<Text, DynamicIndicatorInfo>& indicators) {
   ModuleLock::Hold hold;
   std::map<Text, tqv::timer_update_data_t> records;
-  IConfAppDelegate* meeting = Meeting();
-  if (!meeting || meeting->IsMeetingKindThree() || !meeting->GetDynamicIndicatorList(records)) return false;
-  const uint32_t confInstType = meeting->GetConfInstType();
-  for (const auto& [key, record] : records) {
-    const DynamicIndicatorInfo indicator = ParseDynamicIndicatorStr(record, confInstType);
-    indicators[indicator.appId] = indicator;
-  }
+  if (!GetShownRecords(records)) return false;
+  const uint32_t confInstType = Meeting()->GetConfInstType();
+  for (const auto& [appId, record] : records) indicators[appId] = ParseDynamicIndicatorStr(record, confInstType);
   return true;
 }
 
 bool VexaServiceHelperConf::FindDynamicIndicator(Text appId, DynamicIndicatorInfo& indicator) {
-  std::map<Text, DynamicIndicatorInfo> indicators;
-  GetDynamicIndicatorList(indicators);
-  const auto found = indicators.find(appId);
-  if (found == indicators.end()) return false;
-  indicator = found->second;
+  std::map<Text, tqv::timer_update_data_t> records;
+  if (!GetShownRecords(records) || !records.contains(appId)) return false;
+  indicator = ParseDynamicIndicatorStr(records[appId], Meeting()->GetConfInstType());
   return true;
 }
 
@@ -85,26 +107,8 @@ bool VexaServiceHelperConf::GetTimerSecs(const Text& appId, uint64_t& seconds, T
   seconds = 0;
   DynamicIndicatorInfo indicator;
   if (!FindDynamicIndicator(appId, indicator)) return false;
-  if (!indicator.text.IsEmpty()) {
-    text = indicator.text;
-    return true;
-  }
-  if (indicator.action == kIndicatorEnds) return true;
-  if (indicator.action == kIndicatorPauses) {
-    seconds = indicator.pauseTime / kIndicatorSecond;
-    overtime = indicator.bOverTime;
-    return true;
-  }
-  if (!Meeting()) return false;
-  const uint64_t now = Meeting()->GetMeetingServerTime();
-  if (now < indicator.senderTime) Log(kLogFailure, "GetTimerSecs") << "timer meet error";
-  const uint64_t gap = now < indicator.senderTime ? 0 : (now - indicator.senderTime) / kIndicatorSecond;
-  seconds = SecondsOfRunningTimer(indicator, gap, overtime);
-  Log(kLogInfo, "GetTimerSecs") << ", action: " << indicator.action << ", info.pauseTime: " << indicator.pauseTime
-                                << ", info.bOverTime: " << indicator.bOverTime << ", gap: " << gap
-                                << ", currentServerTime: " << now << ", info.senderTime: " << indicator.senderTime
-                                << ", timeSync: " << indicator.timeSync << ", info.type: " << indicator.type
-                                << ", info.text: " << LengthForLog(indicator.text) << ", secs: " << seconds;
+  if (indicator.text.IsEmpty()) return ReadTimer(indicator, seconds, overtime);
+  text = indicator.text;
   return true;
 }
 
@@ -220,9 +224,8 @@ Text VexaServiceHelperConf::ComposeDynamicIndicatorJson(const Text& appId) {
   AddText(timer, "direction", WordOf(kIndicatorDirections, indicator.type));
   timer["start"] = static_cast<Json::UInt64>(indicator.timeSync);
   uint64_t seconds = 0;
-  Text text;
   bool overtime = false;
-  if (GetTimerSecs(indicator.appId, seconds, text, overtime) && text.IsEmpty()) {
+  if (ReadTimer(indicator, seconds, overtime)) {
     if (overtime)
       timer["current"] = -static_cast<Json::Int64>(seconds * kIndicatorSecond);
     else
@@ -277,19 +280,19 @@ void VexaServiceHelperConf::TriggerJsEventOnIndicatorChange(const DynamicIndicat
   }
   if (data.IsEmpty()) return;  // it is gone by now
   TriggerJsEventToListener(Sink().Get(), indicator.appId, event, data);
-  if (IsApiListedByAnyRunningApp(event)) TriggerJsEventToIndicatorPages(indicator.appId, event, data);
+  if (IsApiListedByAnyRunningApp(event)) TriggerJsEventToIndicatorWebViews(indicator.appId, event, data);
 }
 
 void VexaServiceHelperConf::AddIndicatorPage(const PageRef& page) {
-  std::erase_if(mIndicatorPages, [](const PageRef& other) { return Core()->IsGone(other); });
-  mIndicatorPages.insert(page);
+  std::erase_if(mIndicatorWebViews, [](const PageRef& other) { return Core()->IsGone(other); });
+  mIndicatorWebViews.insert(page);
 }
 
 // The pages of the documents' app may change its timer, wherever they are shown.
-void VexaServiceHelperConf::TriggerJsEventToIndicatorPages(const Text& appId, const char* event, const Text& data) {
+void VexaServiceHelperConf::TriggerJsEventToIndicatorWebViews(const Text& appId, const char* event, const Text& data) {
   VexaLabAppInfo documents;
   if (!Cache()->GetLabAppByIndex(kDocumentsLabApp, true, documents) || documents.appId != appId) return;
-  for (const PageRef& page : std::set<PageRef>(mIndicatorPages)) Core()->TriggerJsEventToPage(page, event, data);
+  for (const PageRef& page : std::set<PageRef>(mIndicatorWebViews)) Core()->TriggerJsEventToPage(page, event, data);
 }
 
 void VexaServiceHelperConf::RunDeferredTimerUpdates() {
