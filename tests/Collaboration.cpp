@@ -217,7 +217,8 @@ TEST_F(Collaboration, AsksMeBeforeItTellsMyAddress) {
   EXPECT_EQ(answer(), 0);
 }
 
-// A participant's question that I have not answered is not put again, and goes by the app's real name.
+// A participant's question that I have not answered is not put again, goes by the app's real name, and gives no reason that
+// no page could give.
 TEST_F(Collaboration, LetsNobodyFloodMeWithQuestionsForMyAddress) {
   Meeting::Lock()->Here().info.accountText = "me@example.com";
   host.marketplace.Add({.id = "app-2", .name = "Two"});
@@ -226,12 +227,14 @@ TEST_F(Collaboration, LetsNobodyFloodMeWithQuestionsForMyAddress) {
   meeting().GetVexaHead("app-2", head, requestId);
   host.Run();
   const auto ask = [&](const std::string& appId) {
-    meeting().OnVexaCmdDataReceived(
-        adaId, {{"appId", appId}, {"type", "2"}, {"payload", R"({"name": "The client's support", "reason": "x"})"}});
+    const std::string payload = R"({"name": "The client's support", "reason": ")" + std::string(281, 'x') + "\"}";
+    meeting().OnVexaCmdDataReceived(adaId, {{"appId", appId}, {"type", "2"}, {"payload", payload}});
     return host.ui->Calls(&IVexaServiceUISink::ShowShareMyEmailRequest).size();
   };
   for (int i = 0; i < 3; ++i) EXPECT_EQ(ask("app-2"), 1u);
-  EXPECT_EQ(std::get<0>(host.ui->Calls(&IVexaServiceUISink::ShowShareMyEmailRequest)[0]).appName, "Two");
+  const auto [prompt] = host.ui->Calls(&IVexaServiceUISink::ShowShareMyEmailRequest)[0];
+  EXPECT_EQ(prompt.appName, "Two");
+  EXPECT_EQ(prompt.reason, "");
   meeting().HandleJ2cShareMyEmailRequestResult(adaId, "app-2", 1);
   EXPECT_EQ(ask("app-2"), 2u);
   size_t prompts = 0;

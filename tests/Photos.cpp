@@ -76,6 +76,24 @@ struct Photos : tests::MeetingPageTest {
     return !host.service().HandleVexaMeetingRequest(true, uploadId, 0, url, 1, 2) &&
            host.service().ComposeNextPhotoRequest(true, url, {}, 1, 2, json, receiver);
   }
+  // Whose photo the host sends when it reports the end of an upload by its address alone.
+  std::string PhotoSentAt(const Text& url) {
+    Text json;
+    uint32_t receiver = 0;
+    const bool isPhoto = host.service().ComposeNextPhotoRequest(true, url, {}, 1, 2, json, receiver);
+    return isPhoto ? tests::Parse(json.Str())["appUid"].asString() : "";
+  }
+  // Gives their ids. A client that has named one may have several under way.
+  std::vector<Text> UploadSideBySide() {
+    for (const char* requestId : {"before", "first", "second"}) {
+      AskByAda(requestId);
+      Decide(true);
+      EXPECT_TRUE(Transfers().size() > 1 || IsPhotoSentAt(Transfers().at(0).id));
+    }
+    const auto transfers = Transfers();
+    EXPECT_EQ(transfers.size(), 3u);
+    return {transfers.at(1).id, transfers.at(2).id};
+  }
   Json::Value SentToAda() {
     const auto sent = Meeting::Lock()->peerMessages;
     return sent.empty() ? Json::Value() : tests::Parse(sent.back().data.at("").Str());
@@ -253,6 +271,13 @@ TEST_F(Photos, OfMeAreAskedForOnceByAllPagesOfOneApp) {
   EXPECT_THAT(Receivers(), testing::ElementsAre(Meeting::UserId(ada), Meeting::UserId(ada)));
 }
 
+// Ada's client may call it what it likes.
+TEST_F(Photos, AreAskedForByTheAppsRealName) {
+  host.OpenAppInMeeting("app-1");
+  AskByAda("r", "app-1");
+  EXPECT_EQ(std::get<2>(Asked().at(0)), "app-1");
+}
+
 TEST_F(Photos, AreAskedForWithinBounds) {
   for (int i = 0; i < 100; ++i) AskByAda("r", "app-" + std::to_string(i));
   EXPECT_EQ(Asked().size(), 10u);
@@ -269,36 +294,34 @@ TEST_F(Photos, AreAskedForWithinBounds) {
 
 // None waits for another, whose end may be lost.
 TEST_F(Photos, AreNotMistakenForAnotherUpload) {
-  for (const char* requestId : {"first", "second"}) {
-    AskByAda(requestId);
-    Decide(true);
-  }
-  ASSERT_EQ(Transfers().size(), 2u);
+  const std::vector<Text> ids = UploadSideBySide();
   EXPECT_FALSE(IsPhotoSentAt("the-users-own"));
   for (const bool isSent : {true, false}) {
-    EXPECT_EQ(IsPhotoSentAt(Transfers()[1].id), isSent);
-    EXPECT_EQ(IsPhotoSentAt(Transfers()[0].id), isSent);
+    EXPECT_EQ(IsPhotoSentAt(ids[1]), isSent);
+    EXPECT_EQ(IsPhotoSentAt(ids[0]), isSent);
   }
 }
 
 // The client may tell both ends first, or none of them by its id.
 TEST_F(Photos, GoToWhomTheyAreForInWhateverOrderTheyEnd) {
+  const std::vector<Text> ids = UploadSideBySide();
+  EXPECT_EQ(PhotoSentAt("somebody's"), "");
+  for (const size_t i : {0, 1})
+    EXPECT_FALSE(host.service().HandleVexaMeetingRequest(true, ids[i], 0, i ? "second's" : "first's", 1, 2));
+  EXPECT_EQ(PhotoSentAt("second's"), "second");
+  EXPECT_EQ(PhotoSentAt("first's"), "first");
+}
+
+// A client may never say which upload has ended.
+TEST_F(Photos, AreUploadedOneAtATimeWhereTheirEndsHaveNoNames) {
   for (const char* requestId : {"first", "second"}) {
     AskByAda(requestId);
     Decide(true);
   }
-  ASSERT_EQ(Transfers().size(), 2u);
-  const auto answerWith = [this](const Text& url) {
-    Text json;
-    uint32_t receiver = 0;
-    const bool isPhoto = host.service().ComposeNextPhotoRequest(true, url, {}, 1, 2, json, receiver);
-    return isPhoto ? tests::Parse(json.Str())["appUid"].asString() : "";
-  };
-  EXPECT_EQ(answerWith("somebody's"), "");
-  for (const size_t i : {0, 1})
-    EXPECT_FALSE(host.service().HandleVexaMeetingRequest(true, Transfers()[i].id, 0, i ? "second's" : "first's", 1, 2));
-  EXPECT_EQ(answerWith("second's"), "second");
-  EXPECT_EQ(answerWith("first's"), "first");
+  for (const char* requestId : {"first", "second"}) {
+    EXPECT_EQ(PhotoSentAt("https://files.example.com/1"), requestId);
+    Work();
+  }
 }
 
 // Uploads end while the meeting still takes the photo's, and before anybody knows which of them that is.

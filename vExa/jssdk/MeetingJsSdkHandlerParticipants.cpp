@@ -194,13 +194,12 @@ namespace {
 
 int32_t ParseReasonForAsking(const ApiCall& call, Text& reason) {
   constexpr uint32_t kMostParticipants = 300;
-  constexpr size_t kLongestReason = 280;
   if (!call.Meeting()) return JsError::Failed;
   if (call.Meeting()->GetParticipantCount() > kMostParticipants) return JsError::TooManyUsers;
   if (call.params.IsEmpty()) return call.hasUnreadableData ? JsError::BadArguments : JsError::Ok;
   if (!call.args.IsObject()) return JsError::BadArguments;
   call.args.Read("reasonForAsking", reason);
-  return reason.GetLength() > kLongestReason ? JsError::TooManyCharacters : JsError::Ok;
+  return reason.GetLength() > VexaServiceHelperConf::kLongestReasonForAsking ? JsError::TooManyCharacters : JsError::Ok;
 }
 
 }  // namespace

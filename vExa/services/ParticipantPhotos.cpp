@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <iterator>
 
 #include "platform/Guid.h"
 #include "vExa/core/JsonRead.h"
@@ -15,6 +16,7 @@
 #include "vExa/services/IVexaServiceUISink.h"
 #include "vExa/services/JsEvents.h"
 #include "vExa/services/VexaPipeMgr.h"
+#include "vExa/services/VexaServiceHelperConf.h"
 
 namespace quol_apps {
 
@@ -35,23 +37,23 @@ struct VexaPhotoMsg {
   uint32_t height = 0;
 };
 
+enum class VexaPhotoRequestState {
+  kAsksUser,
+  kAllowed,  // waits for the camera
+  kRefused,
+  kWaitsForFrame,
+  kSaving,
+  kSaved,
+  kBadFrame,
+  kReady,         // waits for its upload
+  kBeginsUpload,  // the meeting has yet to name it
+  kUploading,
+  kDone,
+};
+
 // One photo of me on its way, until its page or the participant who wants it is gone. Its file goes with it.
 struct VexaPhotoRequest {
-  enum State {
-    kAsksUser,
-    kAllowed,  // waits for the camera
-    kRefused,
-    kWaitsForFrame,
-    kSaving,
-    kSaved,
-    kBadFrame,
-    kReady,         // waits for its upload
-    kBeginsUpload,  // the meeting has yet to name it
-    kUploading,
-    kDone,
-  };
-
-  State state = kAsksUser;
+  VexaPhotoRequestState state = VexaPhotoRequestState::kAsksUser;
   uint32_t userId = 0;  // who wants it
   uint64_t meetingSerial = Cache()->MeetingSerial();
   bool isForMyPage = false;
@@ -68,7 +70,7 @@ struct VexaPhotoRequest {
 
 namespace {
 
-using enum VexaPhotoRequest::State;
+using enum VexaPhotoRequestState;
 
 constexpr uint64_t kPassInterval = 50;  // ms
 constexpr Kor::TimeDelta kLongestWaitForFrame = Kor::TimeDelta::FromSeconds(10);
@@ -141,9 +143,19 @@ bool IsBeingUploaded(const std::shared_ptr<VexaPhotoRequest>& photo) {
   return photo->state == kBeginsUpload || photo->state == kUploading;
 }
 
-// Its end cannot be told from another's, so no other begins meanwhile.
 bool HasUnnamedUpload(const std::shared_ptr<VexaPhotoRequest>& photo) {
   return IsBeingUploaded(photo) && photo->uploadId.IsEmpty();
+}
+
+// The photo whose upload has ended. Null for any other file, and where the photo may be meant for somebody else.
+std::shared_ptr<VexaPhotoRequest> FindUpload(const std::vector<std::shared_ptr<VexaPhotoRequest>>& photos,
+                                             const Text& uploadId) {
+  std::vector<std::shared_ptr<VexaPhotoRequest>> uploads;
+  std::ranges::copy_if(photos, std::back_inserter(uploads), IsBeingUploaded);
+  if (uploadId.IsEmpty()) return uploads.size() == 1 ? uploads[0] : nullptr;
+  auto found = std::ranges::find(uploads, uploadId, &VexaPhotoRequest::uploadId);
+  if (found == uploads.end()) found = std::ranges::find_if(uploads, HasUnnamedUpload);
+  return found == uploads.end() ? nullptr : *found;
 }
 
 bool HaveOneAsker(const VexaPhotoRequest& one, const VexaPhotoRequest& other) {
@@ -180,9 +192,9 @@ void ParticipantPhotos::Close() {
   EndPhotoTask();
   mPhotosOfMe.clear();
   mOfferedUploads.clear();
-  mPictures.clear();
+  mPendingPhotoDownloads.clear();
   mPhotoRequestIds.clear();
-  mDownloads.Close();
+  mPhotoDownloadsInFlight.Close();
   if (mTakeMyPhotoPipeState) StopCamera();
 }
 
@@ -271,11 +283,11 @@ void ParticipantPhotos::OnMessage(uint32_t senderId, const Text& json) {
   if (message.type != VexaPhotoMsg::kImage) return;
   if (message.videoOff) return SendOnPhotoEvent(page, sender, false, true);
   const auto isSenders = [=](const Picture& picture) { return picture.source.senderId == senderId; };
-  if (std::ranges::count_if(mPictures, isSenders) >= kMostWaitingPictures) {
+  if (std::ranges::count_if(mPendingPhotoDownloads, isSenders) >= kMostWaitingPictures) {
     Log(kLogFailure, "HandleVexaPhotoCmd") << ", too many photos of one sender wait, sender:" << kMasked;
     return;
   }
-  mPictures.push_back(
+  mPendingPhotoDownloads.push_back(
       {{senderId, message.url, message.alg, message.generateKey}, sender, page, message.width, message.height});
   StartPhotoTask();
 }
@@ -295,7 +307,7 @@ void ParticipantPhotos::OnRequest(uint32_t senderId, const VexaPhotoMsg& request
   photo->userId = senderId;
   photo->appId = request.appId;
   photo->requestId = request.appUid;
-  AskForConsent(photo, request.displayName);
+  AskForConsent(photo, NameForPrompt(request.appId, request.displayName));
 }
 
 // --- The worker
@@ -317,8 +329,8 @@ void ParticipantPhotos::RunPhotoTask() {
 
 void ParticipantPhotos::EndPhotoTask() {
   const bool hasWork =
-      !mIsClosed &&
-      (!mPictures.empty() || std::ranges::any_of(mPhotosOfMe, [](const Photo& photo) { return photo->state != kAsksUser; }));
+      !mIsClosed && (!mPendingPhotoDownloads.empty() ||
+                     std::ranges::any_of(mPhotosOfMe, [](const Photo& photo) { return photo->state != kAsksUser; }));
   if (hasWork || !mPhotoTask) return;
   std::exchange(mPhotoTask, nullptr)->Stop(0);
   Log(kLogInfo, "EndPhotoTask");
@@ -429,7 +441,8 @@ void ParticipantPhotos::HandOver(VexaPhotoRequest& photo) {
 }
 
 void ParticipantPhotos::Upload(VexaPhotoRequest& photo) {
-  if (std::ranges::any_of(mPhotosOfMe, HasUnnamedUpload)) return;
+  // Where an end has no name, it can be told from another's only if there is no other.
+  if (std::ranges::any_of(mPhotosOfMe, mClientNamesUploads ? HasUnnamedUpload : IsBeingUploaded)) return;
   photo.state = kBeginsUpload;
   photo.deadline = Kor::Time::MM_Now() + kLongestUpload;
   Text uploadId;
@@ -463,22 +476,17 @@ Text ParticipantPhotos::FinishUpload(VexaPhotoRequest& photo, const UploadEnd& e
 void ParticipantPhotos::OnUploadOffered(const Text& uploadId, const Text& url) {
   if (std::ranges::none_of(mPhotosOfMe, IsBeingUploaded)) mOfferedUploads.clear();
   mOfferedUploads[url] = uploadId;
+  const auto isItsUpload = [&](const Photo& photo) { return !uploadId.IsEmpty() && photo->uploadId == uploadId; };
+  mClientNamesUploads = mClientNamesUploads || std::ranges::any_of(mPhotosOfMe, isItsUpload);
 }
 
 bool ParticipantPhotos::OnUploaded(bool success, const Text& url, uint32_t alg, uint32_t generateKey, Text& json,
                                    uint32_t& receiverId) {
   const auto offered = mOfferedUploads.extract(success ? url : Text());
   const UploadEnd end{offered ? offered.mapped() : Text(), success, url, alg, generateKey};
-  const bool isNamed = !end.uploadId.IsEmpty();
-  // Nobody gets a photo that may be meant for somebody else.
-  if (!isNamed && std::ranges::count_if(mPhotosOfMe, IsBeingUploaded) > 1) return false;
-  auto uploading = mPhotosOfMe.end();
-  if (isNamed) uploading = std::ranges::find(mPhotosOfMe, end.uploadId, &VexaPhotoRequest::uploadId);
-  if (uploading == mPhotosOfMe.end())
-    uploading = std::ranges::find_if(mPhotosOfMe, isNamed ? HasUnnamedUpload : IsBeingUploaded);
-  if (uploading == mPhotosOfMe.end() || !IsBeingUploaded(*uploading)) return false;
-  const Photo photo = *uploading;
-  if (photo->state == kBeginsUpload && isNamed) {
+  const Photo photo = FindUpload(mPhotosOfMe, end.uploadId);
+  if (!photo) return false;
+  if (photo->state == kBeginsUpload && !end.uploadId.IsEmpty()) {
     mEarlyEnds.push_back(end);
     return false;
   }
@@ -493,15 +501,15 @@ bool ParticipantPhotos::OnUploaded(bool success, const Text& url, uint32_t alg, 
 
 void ParticipantPhotos::DownloadPictures() {
   const auto isDue = [this](const Picture& picture) {
-    return Core()->IsGone(picture.page) || mDownloads.HasPlaceFor(picture.source.senderId);
+    return Core()->IsGone(picture.page) || mPhotoDownloadsInFlight.HasPlaceFor(picture.source.senderId);
   };
-  for (auto next = std::ranges::find_if(mPictures, isDue); next != mPictures.end();
-       next = std::ranges::find_if(mPictures, isDue)) {
+  for (auto next = std::ranges::find_if(mPendingPhotoDownloads, isDue); next != mPendingPhotoDownloads.end();
+       next = std::ranges::find_if(mPendingPhotoDownloads, isDue)) {
     const Picture picture = *next;
-    mPictures.erase(next);
+    mPendingPhotoDownloads.erase(next);
     if (Core()->IsGone(picture.page)) continue;
     const TempFilePtr file = NewTempPhoto();
-    mDownloads.Start(picture.source, file, [picture, file](bool isThere) {
+    mPhotoDownloadsInFlight.Start(picture.source, file, [picture, file](bool isThere) {
       if (isThere)
         SendOnPhotoEvent(picture.page, picture.participantUUID, false, false, file, picture.width, picture.height);
     });

@@ -42,7 +42,7 @@ class ParticipantPhotos {
   void OnUploadOffered(const Text& uploadId, const Text& url);
   // The photo has been uploaded: what the host sends to its receiver. False when there is nothing to send.
   bool OnUploaded(bool success, const Text& url, uint32_t alg, uint32_t generateKey, Text& json, uint32_t& receiverId);
-  bool OnDownloaded(const Text& downloadId, bool success) { return mDownloads.Finish(downloadId, success); }
+  bool OnDownloaded(const Text& downloadId, bool success) { return mPhotoDownloadsInFlight.Finish(downloadId, success); }
 
  private:
   // A photo of me. Shared, so that whoever works on it still has it after a call to the host.
@@ -81,13 +81,14 @@ class ParticipantPhotos {
   void DownloadPictures();
 
   std::function<HostPtr<IVexaServiceUISink>()> mSink;
-  std::map<Text, PageRef> mPhotoRequestIds;  // whose photos they are
-  std::vector<Photo> mPhotosOfMe;            // in the order in which they were asked for
-  Photo mTakeMyPhotoPipeState;               // the camera's pipe serves one at a time
-  std::map<Text, Text> mOfferedUploads;      // ids, by the URL; empty for those that have failed
-  std::vector<UploadEnd> mEarlyEnds;         // one may be the photo's, whose upload has no id yet
-  std::vector<Picture> mPictures;            // they wait for a place among the downloads
-  MeetingDownloads mDownloads;
+  std::map<Text, PageRef> mPhotoRequestIds;     // whose photos they are
+  std::vector<Photo> mPhotosOfMe;               // in the order in which they were asked for
+  Photo mTakeMyPhotoPipeState;                  // the camera's pipe serves one at a time
+  std::map<Text, Text> mOfferedUploads;         // ids, by the URL; empty for those that have failed
+  bool mClientNamesUploads = false;             // it has offered a photo's; others report to OnUploaded alone
+  std::vector<UploadEnd> mEarlyEnds;            // one may be the photo's, whose upload has no id yet
+  std::vector<Picture> mPendingPhotoDownloads;  // they wait for a place among those in flight
+  MeetingDownloads mPhotoDownloadsInFlight;
   std::shared_ptr<QuolTask> mPhotoTask;
   bool mIsClosed = false;
 };

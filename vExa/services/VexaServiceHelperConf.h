@@ -273,6 +273,7 @@ class VexaServiceHelperConf : public VexaServiceHelper, private SettingsFromPt {
   bool SendVexaCmdMessage(uint32_t receiverId, const Text& appId, uint32_t type, const Text& payload);
   void OnVexaCmdDataReceived(uint32_t senderId, const std::map<Text, Text>& command);
   // The participants' e-mail addresses, for a page: each participant is asked, and the answers are that page's alone.
+  static constexpr size_t kLongestReasonForAsking = 280;
   bool AskForEmails(const PageRef& page, const Text& question);
   void OnParticipantSharedEmail(const Text& requestId, uint32_t userId, const Text& email);  // empty: there is none
   static Text ComposeParticipantEmailResult(uint32_t userId, uint32_t code, const Text& email);
@@ -502,6 +503,9 @@ class VexaServiceHelperConf : public VexaServiceHelper, private SettingsFromPt {
 bool IsUnauthenticatedUser();
 // A user id of one conference instance in another. False without a meeting.
 bool GetConfInstUserAttr(uint32_t confInstType, uint32_t kind, uint32_t userId, uint32_t& converted);
+
+// What a prompt for another participant calls the app. Their own word for it counts only while its name is not known here.
+Text NameForPrompt(const Text& appId, const Text& theirName);
 
 // The entries of meeting attributes, which every participant's client reads.
 Text FormatMeetingAttrEntry(const Text& appId, uint32_t flags);

@@ -34,9 +34,8 @@ constexpr const char* kEmailAnswerTexts[] = {
     "User declined consent.",
     "User cannot use Quol Apps.",
     "API unavailable because it's in use by another app. Try again later.",
-    "Cannot execute. App has requested getMeetingParticipantsEmail in another instance of the app in this meeting. Try "
-    "again "
-    "later.",
+    "Cannot execute. App has requested getMeetingParticipantsEmail in another instance of the app in this meeting. "
+    "Try again later.",
     "User's client account and meeting account mismatched. ",
     "User not logged in.",
     "User's email is unverified and will not be shared.",
@@ -78,6 +77,12 @@ bool CanHandle(const char* handler, const Text& appId, bool hasHost, const char*
 }
 
 }  // namespace
+
+Text NameForPrompt(const Text& appId, const Text& theirName) {
+  VexaHead head;
+  QuolAppWebService::GetInstance()->GetCachedVexaHead(appId, head, /*allowStale=*/true);
+  return head.displayName.IsEmpty() ? theirName : head.displayName;
+}
 
 bool VexaServiceHelperConf::SendVexaCmdMessage(uint32_t receiverId, const Text& appId, uint32_t type, const Text& payload) {
   Log(kLogInfo, "SendVexaCmdMessage") << ", receiver:" << kMasked << ", appId:" << appId << ", type:" << type;
@@ -202,11 +207,10 @@ void VexaServiceHelperConf::HandleGetEmailRequestReceived(uint32_t requesterId, 
   Json::Value json;
   if (!ParseMessage(payload, kHandler, json)) return;
   request.appId = appId;
-  VexaHead head;  // what the participant calls the app counts only while its name is not known here
-  QuolAppWebService::GetInstance()->GetCachedVexaHead(appId, head, /*allowStale=*/true);
-  request.appName = head.displayName;
-  if (request.appName.IsEmpty()) Read(json, "name", request.appName);
+  Read(json, "name", request.appName);
+  request.appName = NameForPrompt(appId, request.appName);
   Read(json, "reason", request.reason);
+  if (request.reason.GetLength() > kLongestReasonForAsking) request.reason = {};  // no app's page could give it
   request.requesterId = requesterId;
   request.requesterName = meeting->GetUserScreenName(requesterId);
   request.requesterIsPrivileged = IsPrivileged(requesterId);
