@@ -58,6 +58,20 @@ TEST_F(LauncherOpens, OpensWithItsHeadersAndRefreshesOnce) {
   EXPECT_EQ(refreshes, 1);
 }
 
+// The client stood open, or slept, for longer than its key lasts.
+TEST_F(LauncherOpens, HasAFreshKeyInPlaceOfOneThatHasEnded) {
+  const tests::Page page = Open({});
+  platform::WebServer::Lock()->accessKeyExpiry = Kor::Time::Now() + Kor::TimeDelta::FromSeconds(3600);
+  host.Advance(8 * 3600 * 1000);
+  platform::WebServer::Lock()->refreshAccessKey = [this](bool) {
+    platform::WebServer::Lock()->accessKey = "fresh";
+    host.service().OnRefreshWUX(0);
+  };
+  page.view().OnNavigate("https://market.example.com/launcher?refreshtoken=true");
+  host.Run();
+  EXPECT_EQ(page.recorded().Loads().back().headers["x-quol-app-auth"], "fresh");
+}
+
 // The user does not wait for the fresh headers that a link needs, and follows others meanwhile.
 TEST_F(LauncherOpens, GoesWhereTheUserWentLast) {
   const tests::Page page = Open({});

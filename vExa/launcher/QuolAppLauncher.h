@@ -130,7 +130,7 @@ class QuolAppLauncher : private LauncherDataOfUser {
 
   // --- The access key
   // Starts a refresh, or joins one. True: what the purpose asks for follows under the request id, with or without a key.
-  // False: there is a key already, or there can't be one.
+  // False: the key is valid, or there can't be one.
   bool RefreshWux(VExaRunningEnv env, const Text& appId, const Text& requestId, GetMeetingTokenPurpose purpose);
   // False: it can't be answered. Else `valid` is set with the key, or the call `requestId` is answered after the refresh.
   bool GetValidWUX(const Text& requestId, bool& valid, Kor::Time& expiry, Text& key);

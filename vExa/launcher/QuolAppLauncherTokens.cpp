@@ -94,7 +94,9 @@ void QuolAppLauncher::EndMeetingTokenRequests() {
 bool QuolAppLauncher::RefreshWux(VExaRunningEnv env, const Text& appId, const Text& requestId,
                                  GetMeetingTokenPurpose purpose) {
   if (Cache()->IsMeetingGuestUser(env)) return false;
-  if (!QuolAppWebService::GetInstance()->GetSessionIDText().IsEmpty()) return false;
+  IWebServiceDelegate* webService = VexaInterfaceImpl::GetWebServiceDelegate();
+  if (!webService || webService->GetWuxState(IWebServiceDelegate::kWuxKind) == IWebServiceDelegate::kWuxIsValid)
+    return false;
 
   const auto answer = [this, env, appId, requestId, purpose](uint32_t result) {
     VexaContext context;
