@@ -1,4 +1,5 @@
 // Apps that are loaded from a package on the disk: which packages may be used, and what is remembered of them.
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -323,6 +324,20 @@ TEST_F(LocalPackages, HaveALimitOfTwentyMebibytes) {
   std::filesystem::resize_file(path.c_str(), 20971521);
   EXPECT_EQ(Check(), QuolAppDataCache::kPackageIsTooLarge);
   EXPECT_FALSE(Kor::CFileName(path).IsExists());
+}
+
+// A client that has too many files open can still use them later.
+TEST_F(LocalPackages, StayWhenTheyCannotBeReadAtTheMoment) {
+  host.marketplace.Add({.id = "local", .homeUrl = "https://local.example.com/"});
+  Store("package 5", 5);
+  rlimit limit;
+  getrlimit(RLIMIT_NOFILE, &limit);
+  const rlimit none{3, limit.rlim_max};
+  setrlimit(RLIMIT_NOFILE, &none);
+  const tests::Page page = Open();
+  setrlimit(RLIMIT_NOFILE, &limit);
+  EXPECT_EQ(page.url(), "https://local.example.com/");
+  EXPECT_EQ(Check(), QuolAppDataCache::kPackageIsLatest);
 }
 
 // Each change is written by whoever makes it, in any order and from both processes.

@@ -232,6 +232,7 @@ class QuolAppDataCache : public DataOfApps, public DataOfPages, public DataOfUse
     kPackageIsOlder = 2,  // it may be used while the latest one is fetched
     kPackageIsInvalid = 3,
     kPackageIsTooLarge = 4,
+    kPackageIsUnreadable = 5,  // at this moment; it stays
   };
   // A package that may not be used is deleted.
   PackageStatus CheckLocalVexaResource(const Text& appId, VExaRunningEnv env);

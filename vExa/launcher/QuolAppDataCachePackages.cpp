@@ -54,6 +54,7 @@ QuolAppDataCache::PackageStatus JudgePackage(const Text& path, const LocalResour
                                              const StaticResourceConf& conf) {
   if (IsTooLarge(path)) return QuolAppDataCache::kPackageIsTooLarge;
   const Text digest = VexaUtil::CalcSha256(path);
+  if (digest.IsEmpty()) return QuolAppDataCache::kPackageIsUnreadable;
   if (IsSameDigest(digest, conf.fileSHA256)) return QuolAppDataCache::kPackageIsLatest;
   const uint64_t latest = ToVersion(conf.latestVersion), supported = ToVersion(conf.supportedVersion);
   Log(kLogInfo, "CheckLocalVexaResource") << " cached:" << cached.version << ", latest:" << latest
@@ -100,7 +101,7 @@ void QuolAppDataCache::SaveLocalResourceVersion(const Text& appId, const Text& s
     return;
   }
   // Each refusal means that the other process has written in between, or that nothing can be written at all.
-  for (int attempt = 0; attempt < 100; ++attempt) {
+  for (int attempt = 0; attempt < 5; ++attempt) {
     Text stored;
     settings.Call(&Kor::PropDataApi::ReadText, kVersionsKey, stored, kSection, 0, 0);
     if (settings.Call(&Kor::PropDataApi::ReplaceText, kVersionsKey, stored, change(stored), kSection)) return;
@@ -134,7 +135,7 @@ QuolAppDataCache::PackageStatus QuolAppDataCache::CheckLocalVexaResource(const T
     const bool isConfigured = GetAppRecordOfEnv(appId, env, app);
     const PackageStatus status =
         isConfigured ? JudgePackage(path, GetLocalResourceVersion(appId), app.staticResourceConf) : kNoPackage;
-    if (status == kPackageIsLatest || status == kPackageIsOlder) return status;
+    if (status == kPackageIsLatest || status == kPackageIsOlder || status == kPackageIsUnreadable) return status;
     if (TimeOf(path) != judged) continue;  // a download has brought another package meanwhile
     Log(kLogInfo, "CheckLocalVexaResource") << " removed, appId:" << appId << ", status:" << status;
     RemoveFile(path);

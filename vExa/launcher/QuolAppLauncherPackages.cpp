@@ -95,6 +95,7 @@ QuolAppLauncher::PackageAnswer QuolAppLauncher::PrepareStaticResource(const Text
       web->DownloadVexaResource(download);
       return kOpenFromPackage;
     case QuolAppDataCache::kPackageIsTooLarge:
+    case QuolAppDataCache::kPackageIsUnreadable:
       return kOpenFromRemote;
     case QuolAppDataCache::kNoPackage:
     case QuolAppDataCache::kPackageIsInvalid:
