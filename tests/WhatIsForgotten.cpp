@@ -262,74 +262,20 @@ TEST_F(WhatAnOpenBrought, SignsNobodyElseIn) {
   EXPECT_EQ(page.recorded().Loads().back().headers.count("x-quol-app-context"), 0u);
 }
 
-// The client's own text for an app waits for the open that brings a page.
-TEST_F(WhatAnOpenBrought, HasTheClientsTextOnce) {
+// The client's own text for an app takes the place of each open's own.
+TEST_F(WhatAnOpenBrought, HasTheClientsTextUntilThatIsCleared) {
   host.core().SetDataCacheText("app-1", kChatEnv, "of the client");
-  status = 500;
-  host.OpenApp({"app-1", kOpenByHost, kChatEnv});
-  status = 200;
-  host.marketplace.Hold(kAppContext);
-  tests::Page page = host.OpenApp({"app-1", kOpenByHost, kChatEnv});
-  host.apps().RefreshApp(page.id(), kHome, {});
-  host.Run();
-  host.marketplace.LetGo(kAppContext);
-  host.Run();
-  EXPECT_EQ(Known(page), "of the client, , ");
-  tests::Page next = host.OpenApp({"app-1", kOpenByHost, kChatEnv});
-  EXPECT_EQ(Known(next), ", , ");
-
-  host.core().SetDataCacheText("app-1", kChatEnv, "of the client");
-  host.marketplace.Hold(kAppContext);
-  tests::Page first = host.OpenApp({"app-1", kOpenByHost, kChatEnv}),
-              second = host.OpenApp({"app-1", kOpenByHost, kChatEnv});
-  host.marketplace.LetGo(kAppContext);
-  host.Run();
-  EXPECT_EQ(Known(first), "of the client, , ");
-  EXPECT_EQ(Known(second), ", , ") << "opened at the same time";
-
-  // An open with a text of its own takes the client's only when it is the next one.
-  host.core().SetDataCacheText("app-1", kChatEnv, "of the client");
-  status = 500;
-  host.OpenApp({"app-1", kOpenByHost, kChatEnv});
-  status = 200;
-  tests::Page invited = Open("Ada");
-  EXPECT_EQ(Known(invited), "write to Ada, invited by Ada, Ada");
-}
-
-// Its open fails or is given up when another has succeeded that came without the text.
-TEST_F(WhatAnOpenBrought, LeavesTheClientsTextToTheNextOpenAndToNoRefresh) {
-  const OpenAppParam plain("app-1", kOpenByHost, kChatEnv);
-  tests::Page old = Open("Ada");
-  for (const bool isClosed : {false, true}) {
-    host.core().SetDataCacheText("app-1", kChatEnv, "of the client");
-    host.apps().RefreshApp(old.id(), kHome, {});
-    EXPECT_EQ(Known(old), "write to Ada, invited by Ada, Ada");
-    host.marketplace.Hold(kAppContext);
-    tests::Page taker(platform::WebView::Create());
-    if (isClosed)
-      taker = host.OpenApp(plain);
-    else
-      host.core().UpdateLobbyContext(plain, "request");
-    host.Run();
-    tests::Page other = host.OpenApp(plain);
-    host.Run();
-    const auto waiting = host.marketplace.Waiting(kAppContext);
-    ASSERT_EQ(waiting.size(), 2u);
-    waiting[1].Reply(
-        {.body = R"({"home_url": "https://app-1.example.com/", "context": "signed", "app_token": ")" + token + "\"}"});
-    host.Run();
-    EXPECT_EQ(Known(other), ", , ");
-    if (isClosed)
-      taker.view().Close();
-    else
-      waiting[0].Reply({.status = 500});
-    host.Run();
-    host.marketplace.LetGo(kAppContext);
-    host.Run();
-    tests::Page next = host.OpenApp(plain), last = host.OpenApp(plain);
-    EXPECT_EQ(Known(next), "of the client, , ");
-    EXPECT_EQ(Known(last), ", , ");
+  for (const char* whom : {"Ada", "Ben"}) {
+    tests::Page page = Open(whom);
+    const std::string known = std::string("of the client, invited by ") + whom + ", " + whom;
+    EXPECT_EQ(Known(page), known);
+    host.apps().RefreshApp(page.id(), kHome, {});
+    EXPECT_EQ(Known(page), known);
+    page.view().Close();
   }
+  host.core().ClearAppStateForEnv("app-1", {}, kChatEnv);
+  tests::Page page = Open("Cat");
+  EXPECT_EQ(Known(page), "write to Cat, invited by Cat, Cat");
 }
 
 // A page may stay when its meeting ends. Its invitation was to that one, and its receiver has another number in the next.

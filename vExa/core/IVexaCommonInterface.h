@@ -39,7 +39,7 @@ class IVexaCommonInterface {
   // Opens an app: its context follows under the request id. False when it cannot be opened.
   virtual bool UpdateLobbyContext(const OpenAppParam& param, const Text& requestId) = 0;
 
-  // A text of the host that goes with each open of the app, until ClearAppStateForEnv or a sign-off.
+  // A text of the host that takes the place of each open's own, until ClearAppStateForEnv or the user's sign-off.
   virtual bool SetDataCacheText(const Text& appId, VExaRunningEnv env, const Text& text) = 0;
   // The size that a page declared, width in the low half.
   virtual void GetRunningAppSize(const Text& appId, const Text& webviewId, VExaRunningEnv env, uint64_t& size) = 0;

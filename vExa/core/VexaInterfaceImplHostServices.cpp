@@ -53,7 +53,7 @@ bool ReadDeepLink(const std::map<Text, Text>& params, DeepLinkInfo& link) {
 bool VexaInterfaceImpl::SetDataCacheText(const Text& appId, VExaRunningEnv env, const Text& text) {
   ModuleLock::Hold hold;
   if (!mDataCache || !mDataCache->IsRunningEnvReady(env)) return false;
-  mDataCache->mHostAppTexts.Set(appId, env, std::make_shared<HostAppText>(HostAppText{text}));
+  mDataCache->mHostAppTexts.Set(appId, env, text);
   return true;
 }
 

@@ -3,7 +3,6 @@
 
 #include <cstdint>
 #include <map>
-#include <memory>
 #include <vector>
 
 #include "platform/KorString.h"
@@ -62,20 +61,10 @@ struct VexaConnectStatus {
   }
 };
 
-struct OpenData;
-
-// The client's text for an app's next open, until a page has it.
-struct HostAppText {
-  Text text;
-  bool isNew = true;                      // else an open has failed with it: the next one's own text goes first
-  std::weak_ptr<const OpenData> takenBy;  // the open that is under way with it
-};
-
 // How the app came to be opened, as its page may ask.
 struct VexaLaunchAction {
   Text action;
   Text invitationId;
-  std::shared_ptr<HostAppText> hostText = {};  // whose text the action is, when it is the client's
 };
 
 // The chat or phone conversation from which an app was opened.

@@ -90,17 +90,7 @@ OpenDataPtr QuolAppDataCache::GetLatestOpen(const Text& appId, VExaRunningEnv en
 // An open that has failed leaves the record as it was. One whose app has to be installed first is taken up again after that.
 void QuolAppDataCache::SetLatestOpen(VExaRunningEnv env, const VexaContext& context, bool isTaken, bool isGivenUp) {
   if (!context.openData) return;
-  const bool hasPage = context.HasPage() && !isGivenUp;
-  VexaLaunchAction& launch = context.openData->launch;
-  if (launch.hostText && launch.hostText == mHostAppTexts.Get(context.appId, env)) {
-    if (hasPage) {
-      mHostAppTexts.Erase(context.appId, env);
-    } else {
-      launch.hostText->takenBy.reset();
-      launch.action = {};
-    }
-  }
-  if (!hasPage && (isGivenUp || context.installUrl.IsEmpty())) return;
+  if (isGivenUp || (!context.HasPage() && context.installUrl.IsEmpty())) return;
   const auto latest = std::make_shared<OpenData>(*RefreshedOpenData(
       IsContextRefresh(context.openPurpose) ? mLatestOpens.Get(context.appId, env) : nullptr, context.openData));
   if (isTaken) latest->config.reset();

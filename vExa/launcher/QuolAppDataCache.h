@@ -67,7 +67,7 @@ class PerAppEnv {
 // With the meeting in its environments, with the user everywhere else.
 struct DataOfApps {
   PerAppEnv<VexaAppTokenInfo> mAppTokens;  // through the cache's operations, but for a walk over all
-  PerAppEnv<std::shared_ptr<HostAppText>> mHostAppTexts;
+  PerAppEnv<Text> mHostAppTexts;           // the client's, which take the place of each open's own
   PerAppEnv<VexaAppFeatureInfo> mAppFeatures;
   PerAppEnv<Text> mLaunchTrackingIds;
   PerAppEnv<Text> mShareLinks;

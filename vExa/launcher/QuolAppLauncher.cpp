@@ -168,24 +168,11 @@ OpenDataPtr QuolAppLauncher::ComposeOpenData(const OpenAppParam& param) {
 bool QuolAppLauncher::OpenApp(const OpenAppParam& param, const Text& requestId) {
   if (param.appId.IsEmpty()) return false;
   OpenAppParam open = param;
-  if (param.openPurpose == kOpenToRefreshToken) {
-    open.openData = nullptr;
-  } else {
-    open.openData = ComposeOpenData(param);
-    // The client's own text goes with the app's next open, until a page has it. A refresh is none, unless the open had the
-    // text that it refreshes, and failed.
-    VexaLaunchAction& launch = open.openData->launch;
-    const auto host = Cache()->mHostAppTexts.Get(param.appId, param.runningEnv);
-    const bool isRefresh = param.openData || IsContextRefresh(param.openPurpose);
-    if (host && host->takenBy.expired() &&
-        (isRefresh ? launch.hostText == host : host->isNew || param.openParamJson.IsEmpty())) {
-      open.openParamJson = launch.action = host->text;
-      launch.hostText = host;
-      host->isNew = false;
-      host->takenBy = open.openData;
-      // What comes of a room system's app is told to others.
-      if (param.auxFlag) Cache()->mHostAppTexts.Erase(param.appId, param.runningEnv);
-    }
+  open.openData = param.openPurpose == kOpenToRefreshToken ? nullptr : ComposeOpenData(param);
+  // The client's own text for the app takes the place of each open's, until the client clears it.
+  if (const Text* text = Cache()->mHostAppTexts.Find(param.appId, param.runningEnv)) {
+    open.openParamJson = *text;
+    if (open.openData) open.openData->launch.action = *text;
   }
   if (OpenStaticResourceApp(open, requestId)) return true;
   Log(kLogInfo, "OpenApp") << "appId:" << param.appId << ", purpose:" << param.openPurpose << ", env:" << param.runningEnv;
