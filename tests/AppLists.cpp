@@ -7,15 +7,16 @@ namespace {
 
 using namespace quol_apps;
 
-// Three pages with an app each.
+// Three pages with an app each. `fourth`: they are not all.
 template <class Request>
-void AnswerInPages(tests::Host& host) {
-  host.marketplace.On(Request::kType, [](const MarketplaceRequest& request) {
+void AnswerInPages(tests::Host& host, const std::optional<platform::WebReply>& fourth = {}) {
+  host.marketplace.On(Request::kType, [fourth](const MarketplaceRequest& request) {
     const Text& token = static_cast<const Request&>(request).mPageToken;
     const char page = token.IsEmpty() ? '1' : token.c_str()[0];
+    if (page > '3') return *fourth;
     Json::Value body = tests::Parse(R"({"items": [{"displayName": "an app"}, {"id": ""}]})");
     body["items"][0]["id"] = std::string("app-") + page;
-    if (page < '3') body["nextPageToken"] = std::string(1, page + 1);
+    if (page < '3' || fourth) body["nextPageToken"] = std::string(1, page + 1);
     return platform::WebReply{.body = body.toStyledString()};
   });
 }
@@ -30,9 +31,10 @@ class AppLists : public tests::HostTest {
   }
 };
 
+// So nothing of what has come is lost with the next page.
 TEST_F(AppLists, GrowWithEachPage) {
   platform::AnswerWhen(platform::Answers::Later);
-  AnswerInPages<KX_webservice::MarketplaceVexaGetInstallAppsListInfo>(host);
+  AnswerInPages<KX_webservice::MarketplaceVexaGetInstallAppsListInfo>(host, platform::WebReply{.status = 500});
   std::vector<VexaHead> known;
   EXPECT_TRUE(host.service().GetInstallAppsListInfo(known));
   EXPECT_TRUE(host.service().GetInstallAppsListInfo(known));
@@ -67,7 +69,7 @@ TEST_F(AppLists, CanBeAskedForAgainAfterAFailure) {
   EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::OnInstallAppsListUpdated).size(), 3u);
 }
 
-// Until the last page has come, an app that is missing may still be installed.
+// Until the last page has come, an app that is missing may still be installed. A reply without a list may be an empty one.
 TEST_F(AppLists, EndTheOpeningOfAppsThatAreGone) {
   Text requestId;
   for (const char* appId : {"app-1", "app-3", "gone"})
@@ -79,6 +81,7 @@ TEST_F(AppLists, EndTheOpeningOfAppsThatAreGone) {
   host.Run();
   EXPECT_TRUE(host.service().GetAutoOpenAppsInfo(entries, requestId));
   EXPECT_EQ(entries.size(), 3u) << "no list says nothing";
+  EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::OnInstallAppsListUpdated).size(), 1u);
 
   AnswerInPages<KX_webservice::MarketplaceVexaGetInstallAppsListInfo>(host);
   EXPECT_TRUE(host.service().GetInstallAppsListInfo(known));
@@ -157,19 +160,15 @@ TEST(AppListsInMeeting, AreFetchedUntilTheyAreWhole) {
     for (const auto& [apps] : host.ui->Calls(&IVexaServiceUISink::OnCollaborativeAppsListInfo)) sizes.push_back(apps.size());
     return sizes;
   };
-  host.marketplace.On(Request::kType, [](const MarketplaceRequest& request) {
-    const bool isFirst = static_cast<const Request&>(request).mPageToken.IsEmpty();
-    return isFirst ? platform::WebReply{.body = R"({"items": [{"id": "app-1"}], "nextPageToken": "2"})"}
-                   : platform::WebReply{.status = 500};
-  });
+  AnswerInPages<Request>(host, platform::WebReply{.status = 500});
   EXPECT_EQ(ask(), 0u);
-  EXPECT_EQ(told(), (std::vector<size_t>{1}));
+  EXPECT_EQ(told(), (std::vector<size_t>{1, 2, 3}));
 
   AnswerInPages<Request>(host);
-  EXPECT_EQ(ask(), 1u);
-  EXPECT_EQ(told(), (std::vector<size_t>{1, 1, 2, 3}));
   EXPECT_EQ(ask(), 3u);
-  EXPECT_EQ(host.marketplace.Sent<Request>().size(), 5u);
+  EXPECT_EQ(told(), (std::vector<size_t>{1, 2, 3, 3, 3, 3}));
+  EXPECT_EQ(ask(), 3u);
+  EXPECT_EQ(host.marketplace.Sent<Request>().size(), 7u);
 }
 
 // The meeting goes on while its users change, and so do the questions for the lists of the one who has left.

@@ -418,16 +418,16 @@ void VexaServiceHelperConf::HandleOnGetAutoOpenAppsInfo(const UserDataMessage& a
 void VexaServiceHelperConf::HandleOnGetInstalledAppList(const UserDataMessage& answer) {
   Json::Value json;
   Text body, nextPage;
-  bool isWhole = false;  // half a list says nothing about the apps that it lacks
+  bool isList = false, isWhole = false;  // half a list says nothing about the apps that it lacks
   if (!ParseMessage(answer.settingValue, "HandleOnGetInstalledAppList", json)) return;
   Read(json, "installList", body);
   Read(json, "isWhole", isWhole);
   std::vector<VexaAppListItem> items;
-  const bool isParsed = VexaApiParser::ParseGetInstallAppsListInfo(body, nextPage, items);
+  VexaApiParser::ParseGetInstallAppsListInfo(body, nextPage, items, &isList);
   QuolAppWebService* webService = QuolAppWebService::GetInstance();
   webService->AddInstalledApps(items);
   const std::vector<VexaHead> installed = webService->GetInstalledAppHeads();
-  if (isParsed && isWhole && mAutoOpenInfosReceived) {
+  if (isList && isWhole && mAutoOpenInfosReceived) {
     std::vector<Text> gone;
     for (const AutoOpenAppInfo& record : mAutoOpenInfos)
       if (std::none_of(installed.begin(), installed.end(), [&](const VexaHead& app) { return app.appId == record.appId; }))

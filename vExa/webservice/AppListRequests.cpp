@@ -1,7 +1,4 @@
 // Which apps the user has, and in which state: installed ones, those of the navigation, of a queue, of a meeting.
-#include <algorithm>
-#include <bit>
-
 #include "vExa/core/JsonRead.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/ModuleParts.h"
@@ -23,9 +20,6 @@ int32_t IndexOf(const Json::Value& object, const char* key, std::initializer_lis
   const size_t found = VexaUtil::IndexOfWord(word, words);
   return found == words.size() ? 0 : static_cast<int32_t>(found) + 1;
 }
-
-// The whole list so far is told each time, so not after every page: that would grow with its square.
-bool IsTold(uint32_t page, bool isLast) { return isLast || std::has_single_bit(page); }
 
 VexaServiceHelper* HelperOf(VExaRunningEnv env) { return Cache()->GetServiceHelperByEnv(env); }
 
@@ -81,7 +75,7 @@ void VexaWebApiAccessor::TellInstallState(VExaRunningEnv env, const VexaInstallS
     HostPtr<IVexaServiceUISink>(helper->GetVexaUISink()).Call(&IVexaServiceUISink::OnAppInstallState, state, appId, key);
 }
 
-bool VexaWebApiAccessor::GetInstallAppsListInfo(VExaRunningEnv env, const Text& pageToken, uint32_t page) {
+bool VexaWebApiAccessor::GetInstallAppsListInfo(VExaRunningEnv env, const Text& pageToken) {
   auto& fetching = Cache()->mInstallAppsFetchingEnvs;
   if (!fetching.insert(env).second) {
     Log(kLogInfo, "GetInstallAppsListInfo") << " is getting installed apps";
@@ -90,7 +84,6 @@ bool VexaWebApiAccessor::GetInstallAppsListInfo(VExaRunningEnv env, const Text& 
   Log(kLogInfo, "GetInstallAppsListInfo") << ", runningEnv=" << env;
   auto request = NewRequest<MyMarketplaceVexaGetInstallAppsListInfo>({}, env, kTokenNone);
   request->mPageToken = pageToken;
-  request->mPage = page;
   if (SendMarketplaceRequest(std::move(request), {})) return true;
   fetching.erase(env);
   return false;
@@ -101,8 +94,9 @@ void VexaWebApiAccessor::OnGetInstallAppsListInfo(KX_webservice::MarketplaceVexa
   const VExaRunningEnv env = request.mRunningEnv;
   std::vector<VexaAppListItem> items;
   Text nextPageToken;
+  bool isList = false;
   const bool success =
-      request.mSuccess && VexaApiParser::ParseGetInstallAppsListInfo(request.mResponseBody, nextPageToken, items);
+      request.mSuccess && VexaApiParser::ParseGetInstallAppsListInfo(request.mResponseBody, nextPageToken, items, &isList);
   Log(kLogInfo, "OnGetInstallAppsListInfo")
       << ", success:" << success << ", nextPageToken isEmpty:" << nextPageToken.IsEmpty() << ", size:" << items.size();
   Cache()->mInstallAppsFetchingEnvs.erase(env);
@@ -114,11 +108,12 @@ void VexaWebApiAccessor::OnGetInstallAppsListInfo(KX_webservice::MarketplaceVexa
   QuolAppWebService* web = QuolAppWebService::GetInstance();
   web->AddInstalledApps(items);
   const bool isLast = nextPageToken.IsEmpty();
-  if (VexaServiceHelper* helper = IsTold(request.mPage, isLast) ? HelperOf(env) : nullptr)
-    helper->OnGetInstallAppsListInfo(web->GetInstalledAppHeads(), request.mResponseBody, isLast);
+  // Without a list nobody knows which apps are gone.
+  const bool isWhole = isLast && (isList || !request.mPageToken.IsEmpty());
+  if (VexaServiceHelper* helper = HelperOf(env))
+    helper->OnGetInstallAppsListInfo(web->GetInstalledAppHeads(), request.mResponseBody, isWhole);
   // Only now, so that the lists are told in their order.
-  if (!isLast && request.mUserSerial == VexaInterfaceImpl::UserSerial())
-    GetInstallAppsListInfo(env, nextPageToken, request.mPage + 1);
+  if (!isLast && request.mUserSerial == VexaInterfaceImpl::UserSerial()) GetInstallAppsListInfo(env, nextPageToken);
 }
 
 void VexaWebApiAccessor::OnGetInstallAppsMetadata(KX_webservice::MarketplaceVexaGetInstalledAppsMetadata& request) {
@@ -207,11 +202,10 @@ bool QuolAppWebService::GetCollaborativeAppsListInfo(VExaRunningEnv env, std::ve
   return mAccessor->GetCollaborativeAppsListInfo(env, {});
 }
 
-bool VexaWebApiAccessor::GetCollaborativeAppsListInfo(VExaRunningEnv env, const Text& pageToken, uint32_t page) {
+bool VexaWebApiAccessor::GetCollaborativeAppsListInfo(VExaRunningEnv env, const Text& pageToken) {
   Log(kLogInfo, "GetCollaborativeAppsListInfo") << ", runningEnv=" << env;
   auto request = NewRequest<MyMarketplaceVexaGetCollaborativeAppsListInfo>({}, env, kTokenOfLauncher);
   request->mPageToken = pageToken;
-  request->mPage = page;
   QuolAppWebService* web = QuolAppWebService::GetInstance();
   web->mIsGettingCollaborativeApps = 1;
   if (SendMarketplaceRequest(std::move(request), {})) return true;
@@ -250,10 +244,8 @@ void VexaWebApiAccessor::OnGetCollaborativeAppsListInfo(
     web->mCollaborativeAppIds.insert(item.appId);
   }
   const bool isLast = nextPageToken.IsEmpty();
-  if (VexaServiceHelper* helper = IsTold(request.mPage, isLast) ? HelperOf(env) : nullptr)
-    helper->OnGetCollaborativeAppsListInfo(web->GetCollaborativeAppHeads());
-  if (!isLast && request.mUserSerial == VexaInterfaceImpl::UserSerial())
-    GetCollaborativeAppsListInfo(env, nextPageToken, request.mPage + 1);
+  if (VexaServiceHelper* helper = HelperOf(env)) helper->OnGetCollaborativeAppsListInfo(web->GetCollaborativeAppHeads());
+  if (!isLast && request.mUserSerial == VexaInterfaceImpl::UserSerial()) GetCollaborativeAppsListInfo(env, nextPageToken);
 }
 
 std::vector<VexaHead> QuolAppWebService::GetCollaborativeAppHeads() const {

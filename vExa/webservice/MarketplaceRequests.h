@@ -153,12 +153,10 @@ struct MarketplaceVexaJsSdkComposeCard : MarketplaceVexaRequest<3515> {
 
 struct MarketplaceVexaGetInstallAppsListInfo : MarketplaceVexaRequest<3516> {
   Text mPageToken;
-  uint32_t mPage = 1;
 };
 
 struct MarketplaceVexaGetCollaborativeAppsListInfo : MarketplaceVexaRequest<3517> {
   Text mPageToken;
-  uint32_t mPage = 1;
 };
 
 struct MarketplaceVexaGetWPXAppsListInfoInQueue : MarketplaceVexaRequest<3518> {

@@ -260,16 +260,19 @@ bool VexaApiParser::ParseAppContext(const Text& body, VexaAppListItem& item, Vex
   return true;
 }
 
-bool VexaApiParser::ParseGetInstallAppsListInfo(const Text& body, Text& nextPageToken, std::vector<VexaAppListItem>& items) {
+bool VexaApiParser::ParseGetInstallAppsListInfo(const Text& body, Text& nextPageToken, std::vector<VexaAppListItem>& items,
+                                                bool* isList) {
   Json::Value root;
   if (!ParseReply("ParseGetInstallAppsListInfo", body, root)) return false;
   Read(root, "nextPageToken", nextPageToken);
-  return ForEachObject(root, "items", [&](const Json::Value& entry) {
+  const bool hasItems = ForEachObject(root, "items", [&](const Json::Value& entry) {
     VexaAppListItem item;
     if (!ReadAppItem(entry, "displayName", item)) return;
     Read(entry, "locations", item.locations);
     items.push_back(std::move(item));
   });
+  if (isList) *isList = hasItems;
+  return true;
 }
 
 bool ReadAppItem(const Json::Value& entry, const char* nameKey, VexaHead& head) {

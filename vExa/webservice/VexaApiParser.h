@@ -60,8 +60,9 @@ bool ParseAppContext(const Text& body, VexaAppListItem& item, VexaContext& conte
 int32_t LaunchModeFromString(const Text& word);
 const char* LaunchModeWord(int32_t mode);  // empty for an unknown one
 
-// False for a reply without a list, which says nothing of the user's apps.
-bool ParseGetInstallAppsListInfo(const Text& body, Text& nextPageToken, std::vector<VexaAppListItem>& items);
+// A reply without "items" is an empty list. Only one with them (`isList`) says that an app is not installed.
+bool ParseGetInstallAppsListInfo(const Text& body, Text& nextPageToken, std::vector<VexaAppListItem>& items,
+                                 bool* isList = nullptr);
 
 }  // namespace VexaApiParser
 }  // namespace quol_apps

@@ -95,8 +95,8 @@ class VexaWebApiAccessor : public WebRequestCollector {
                             const Text& guid);
   static void TellInstallState(VExaRunningEnv env, const VexaInstallStateInfo& state, const Text& appId, const Text& key);
   // The lists come page by page. True also when one is on its way already.
-  bool GetInstallAppsListInfo(VExaRunningEnv env, const Text& pageToken, uint32_t page = 1);
-  bool GetCollaborativeAppsListInfo(VExaRunningEnv env, const Text& pageToken, uint32_t page = 1);
+  bool GetInstallAppsListInfo(VExaRunningEnv env, const Text& pageToken);
+  bool GetCollaborativeAppsListInfo(VExaRunningEnv env, const Text& pageToken);
   bool FetchGlobalNavAppsList(VExaRunningEnv env, const Text& pageToken, std::shared_ptr<std::vector<VexaNavAppItem>> items);
   // The answer goes to VexaServiceHelperConf::OnGetVexaLvsxInfo under `guid`.
   bool GetVexaLvsxInfo(const std::vector<Text>& appIds, const Text& guid);
