@@ -171,6 +171,31 @@ TEST(AppListsInMeeting, AreFetchedUntilTheyAreWhole) {
   EXPECT_EQ(host.marketplace.Sent<Request>().size(), 7u);
 }
 
+// A token's renewal may bring the token alone.
+TEST(AppListsInMeeting, KeepAnAppWhoseTokenIsRenewed) {
+  tests::Host host({.process = Kor::kMeetingProcess});
+  tests::AnswerTokensAtOnce(host);
+  host.marketplace.Add(
+      {.id = "app-1",
+       .homeUrl = "https://app-1.example.com/",
+       .context = tests::Parse(R"({"share_link": "link", "features": {"collaborateV2": true, "webinar": true}})")});
+  tests::Page page = host.OpenAppInMeeting("app-1");
+  const auto known = [&] {
+    std::vector<VexaHead> apps;
+    host.service().GetCollaborativeAppsListInfo(apps);
+    return std::tuple(apps.size(), host.service().GetAppWebinarValue("app-1"), host.service().GetShareLink("app-1"));
+  };
+  const auto before = known();
+  EXPECT_EQ(before, std::tuple(1u, 1u, "link"));
+  host.marketplace.On(KX_webservice::MarketplaceVexaGetAppContext::kType, [](const MarketplaceRequest&) {
+    return platform::WebReply{.body = "{\"app_token\": \"" + host::MakeAppToken().Str() + "\", \"expire_time\": 3600}"};
+  });
+  host.Advance(58 * 60000);
+  EXPECT_EQ(page.Call("openUrl", tests::Parse(R"({"url": "https://other.example.com/"})")).count(), 1u);
+  EXPECT_EQ(host.marketplace.Sent<KX_webservice::MarketplaceVexaGetAppContext>().size(), 2u);
+  EXPECT_EQ(known(), before);
+}
+
 // The meeting goes on while its users change, and so do the questions for the lists of the one who has left.
 TEST(AppListsInMeeting, AreThoseOfThePresentUser) {
   tests::Host host({.process = Kor::kMeetingProcess});

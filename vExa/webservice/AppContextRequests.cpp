@@ -229,6 +229,12 @@ bool VexaWebApiAccessor::ParseAppContext(const MarketplaceRequest& request, Vexa
   VexaAppTokenInfo token;
   VexaAppFeatureInfo features;
   AppContextExtras extras;
+  // It may bring a token alone, and the app keeps the rest.
+  const bool isRenewal = !opensPage || IsContextRefresh(context.openPurpose);
+  if (isRenewal) {
+    features = cache->mAppFeatures.Get(appId, env);
+    extras.shareLink = cache->mShareLinks.Get(appId, env);
+  }
   if (!VexaApiParser::ParseAppContext(request.mResponseBody, item, context, token, features, extras)) {
     cache->RemoveCachedVexaToken(appId, env);
     return false;
@@ -265,7 +271,7 @@ bool VexaWebApiAccessor::ParseAppContext(const MarketplaceRequest& request, Vexa
   }
   const bool isTokenOnly = context.installUrl.IsEmpty() && !opensPage;
   if ((hasPage || isTokenOnly) && !request.BringsFormerToken()) cache->SetCachedVexaToken(appId, token, env);
-  web->UpdateCollaborativeApp(appId, features.startCollaborateV2, env);
+  if (!isRenewal || extras.hasFeatures) web->UpdateCollaborativeApp(appId, features.startCollaborateV2, env);
   return true;
 }
 

@@ -134,6 +134,7 @@ void ForEachDomain(const Json::Value& root, const char* key, const char* complai
 }
 
 void ParseFeatures(const Json::Value& features, VexaAppFeatureInfo& out) {
+  out = {};
   ReadFlag(features, "enable_push_app", out.enablePushApp);
   ReadFlag(features, "webinar", out.webinar);
   if (!ReadFlag(features, "startCollaborateV2", out.startCollaborateV2))
@@ -242,7 +243,9 @@ bool VexaApiParser::ParseAppContext(const Text& body, VexaAppListItem& item, Vex
     context.canOpen = !(capacities & kCannotOpenCapacity);
   }
   Read(root, "launch_tracking_id", context.launchTrackingId);
-  ParseFeatures(MemberOf(root, "features"), features);
+  const Json::Value& given = MemberOf(root, "features");
+  extras.hasFeatures = given.isObject();
+  if (extras.hasFeatures) ParseFeatures(given, features);
   context.featureOption = features.featureOption;
   Read(root, "blackWhiteIcon", context.blackWhiteIcon);
 

@@ -45,6 +45,7 @@ bool ReadAppItem(const Json::Value& entry, const char* nameKey, VexaHead& head);
 struct AppContextExtras {
   Text shareLink;
   Text cid;
+  bool hasFeatures = false;
   VexaJsConfigResult jsConfig;
 };
 
@@ -54,7 +55,8 @@ bool ParseVerifyJsSdkConfigResult(const Text& body, VexaJsConfigResult& out);
 // The "cache_control" and the "ratelimit" of a verdict.
 void ParseRatelimit(const Json::Value& root, JsApiControl& out);
 
-// False when the reply gives no context that can be opened. The context's request fields are filled in before.
+// False when the reply gives no context that can be opened. The context's request fields are filled in before,
+// and what it says nothing of stays as it is.
 bool ParseAppContext(const Text& body, VexaAppListItem& item, VexaContext& context, VexaAppTokenInfo& token,
                      VexaAppFeatureInfo& features, AppContextExtras& extras);
 int32_t LaunchModeFromString(const Text& word);
