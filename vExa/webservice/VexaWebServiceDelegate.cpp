@@ -130,25 +130,29 @@ bool VexaWebServiceDelegate::DownloadFile(const Text& url, const Text& localPath
 bool VexaWebServiceDelegate::DownloadFileWithParams(const Text& url, const Text& localPath, const Text& downloadId,
                                                     const KX_webservice::DownloadOptions& options) {
   Init();
+  struct Wait {
+    bool isStarting = true;  // no end is told inside this call
+    TimeOut timeOut;
+  };
+  const auto wait = std::make_shared<Wait>();
   // Nobody waits longer than this. If it ends after all, that is told as well: by the id, its file is known and goes.
-  const auto timeOut = std::make_shared<TimeOut>(kAnswerIsLostAfterMs, [downloadId] {
+  wait->timeOut = TimeOut(kAnswerIsLostAfterMs, [downloadId] {
     if (g_delegate) g_delegate->OnDownloadResult(downloadId, {}, Result().code);
   });
-  const auto isStarting = std::make_shared<bool>(true);  // no end is told inside this call
   const bool started = mDownloads.Start(
       [&](Text& hostId) {
         return GetWebServiceAPI().Call(&IKXWebServiceAPI::DownloadFile, url, localPath, options, hostId) != 0;
       },
-      [isStarting, downloadId, timeOut](const Result& result) {
+      [wait, downloadId](const Result& result) {
         const auto tell = [downloadId, result] {
           if (g_delegate) g_delegate->OnDownloadResult(downloadId, result.localPath, result.code);
         };
-        if (*isStarting)
+        if (wait->isStarting)
           Core()->PostTask(tell);
         else
           tell();
       });
-  *isStarting = false;
+  wait->isStarting = false;
   return started;
 }
 
