@@ -55,11 +55,15 @@ struct CoreDataOfUser {
     size_t count = 0;
     size_t bytes = 0;
   };
+  struct PendingWebviewEvent {
+    Text eventName;
+    Text eventData;
+  };
   // Events for the page of one app, which has not configured itself yet. An empty id: whatever page of the client's is
   // there.
   struct AwaitedPage {
     Text appId;
-    std::deque<std::pair<Text, Text>> events;  // name and data
+    std::deque<PendingWebviewEvent> events;
   };
   struct TokenRetry {
     int32_t retries = 0;
@@ -70,7 +74,7 @@ struct CoreDataOfUser {
   WaitingCalls mPendingEvents;  // each holds its message as `eventData`
   std::unordered_map<Text, PendingWebRequest> mPendingWebRequests;
   std::unordered_map<Text, UnreadMessages> mUnreadMessages;  // by web view
-  std::map<Text, AwaitedPage> mAwaitedPages;                 // by web view
+  std::map<Text, AwaitedPage> mPendingWebviewEvents;         // by web view
   std::map<Text, SelectedFileInfo> mSelectedFiles;
   std::map<VexaAppEnvKey, TokenRetry> mPendingTokenRetries;
 };
@@ -331,6 +335,7 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher, p
   JsApiControl::Answer JudgeJsEvent(J2CAPIInfo& event, const CheckScope& scope);
   int SendJsEventOnceAllowed(PendingCall event, const CheckScope& scope);
   void PostJsEvent(const J2CAPIInfo& event);
+  void AddPendingWebviewEvent(const Text& webviewId, const Text& eventName, const Text& eventData);
   void SendAwaitedEvents(const Text& appId, const Text& webviewId);
   void DropAwaitedEvents(const Text& webviewId);
   void TriggerJsEventToLauncherApp(const Text& eventName, const Text& eventData, VExaRunningEnv env);

@@ -308,25 +308,29 @@ void VexaInterfaceImpl::TriggerJsEventOnceConfigured(const Text& webviewId, cons
   // The client may lead its own page to another site, where it configures itself anew.
   const Text url = GetTolvaWebViewById(webviewId).Call(&ITolvaWebView::GetUrl);
   const bool hasLeft = VexaInterfaceImplV2::GetInstance().HasClientsPageLeft(webviewId, url);
-  if (!hasLeft && TriggerJsEventByWebviewId(webviewId, eventName, eventData)) return;
+  if (hasLeft || !TriggerJsEventByWebviewId(webviewId, eventName, eventData))
+    AddPendingWebviewEvent(webviewId, eventName, eventData);
+}
+
+void VexaInterfaceImpl::AddPendingWebviewEvent(const Text& webviewId, const Text& eventName, const Text& eventData) {
   const Text appId = AppComingTo(webviewId);
-  AwaitedPage& page = mAwaitedPages[webviewId];
+  AwaitedPage& page = mPendingWebviewEvents[webviewId];
   page.appId = appId;
-  page.events.emplace_back(eventName, eventData);
+  page.events.push_back({eventName, eventData});
   if (page.events.size() > kMostAwaitedEvents) page.events.pop_front();
 }
 
 void VexaInterfaceImpl::SendAwaitedEvents(const Text& appId, const Text& webviewId) {
-  const auto page = mAwaitedPages.extract(webviewId);
+  const auto page = mPendingWebviewEvents.extract(webviewId);
   if (!page || (!page.mapped().appId.IsEmpty() && page.mapped().appId != appId)) return;
   for (const auto& [name, data] : page.mapped().events) TriggerJsEventByWebviewId(webviewId, name, data);
 }
 
 // A page gives way to another one, which may be the very one that is awaited.
 void VexaInterfaceImpl::DropAwaitedEvents(const Text& webviewId) {
-  const auto page = mAwaitedPages.find(webviewId);
-  if (page != mAwaitedPages.end() && (page->second.appId.IsEmpty() || page->second.appId != AppComingTo(webviewId)))
-    mAwaitedPages.erase(page);
+  const auto page = mPendingWebviewEvents.find(webviewId);
+  if (page != mPendingWebviewEvents.end() && (page->second.appId.IsEmpty() || page->second.appId != AppComingTo(webviewId)))
+    mPendingWebviewEvents.erase(page);
 }
 
 void VexaInterfaceImpl::NotifyChatAppStatusChange(const Text& appId, const Text& action) {

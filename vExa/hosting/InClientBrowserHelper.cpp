@@ -60,7 +60,7 @@ InClientBrowserHelper::Session* InClientBrowserHelper::FindSession(const Text& w
   return found == mSessions.end() ? nullptr : &found->second;
 }
 
-bool InClientBrowserHelper::Open(const PageRef& opener, const UrlSessionInfo& info) {
+bool InClientBrowserHelper::OpenInClientBrowser(const PageRef& opener, const UrlSessionInfo& info) {
   HostPtr<ITolvaWebViewService> service = Kor::GetTolvaWebViewService();
   if (!service || !VexaUtil::IsHttpOrHttps(info.url)) {
     Log(kLogFailure, "OpenInClientBrowser") << (service ? ", not http or https scheme" : ", no web views");

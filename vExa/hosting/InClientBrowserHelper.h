@@ -21,7 +21,7 @@ class InClientBrowserHelper : public ITolvaWebViewInstSink {
 
   // Shows the session in the opener's window: the one that it has, or a new one. False for an address that is no web page's,
   // and without a window.
-  bool Open(const PageRef& opener, const UrlSessionInfo& info);
+  bool OpenInClientBrowser(const PageRef& opener, const UrlSessionInfo& info);
   void OnSignOff();  // the windows stay, and tell nobody any more
   bool IsSessionWindow(const Text& webviewId) const { return mSessions.contains(webviewId); }
 

@@ -54,9 +54,12 @@ bool QuolAppWebService::DownloadVexaResource(const VexaResourceDownloadInfo& inf
   IWebServiceDelegate* delegate = VexaInterfaceImpl::GetWebServiceDelegate();
   const std::filesystem::path package = VexaUtil::GetAppResourceZipPath(info.appId).Str();
   if (!delegate || package.empty() || info.waiters.empty()) return false;
-  if (AddDownloadingVexaResourceVector(info)) return true;
-  if (IsVexaResourceDownloading(info.appId) || mResourceDownloads.size() >= kMostDownloads) {
-    Log(kLogInfo, "DownloadVexaResource") << " another version is on its way, or exceed max count";
+  if (IsVexaResourceDownloading(info.appId)) {
+    Log(kLogInfo, "IsVexaResourceDownloading") << " is downloading, appId: " << info.appId;
+    return AddDownloadingVexaResourceVector(info);  // not to another version
+  }
+  if (mResourceDownloads.size() >= kMostDownloads) {
+    Log(kLogInfo, "DownloadVexaResource") << " exceed max count";
     return false;
   }
   // What was on its way when a client ended: no later download has its name.
@@ -161,7 +164,7 @@ void QuolAppWebService::DownloadVexaIcon(const Text& appId) {
     Log(kLogInfo, "DownloadVexaIcon") << ", end: fileName.IsExists(), appId: " << appId;
     return VexaServiceHelper::OnIconDownloaded(appId, path);
   }
-  if (!mRequestedIcons.insert(appId).second) return;
+  if (std::exchange(cached->second.iconRequested, 1)) return;
   Log(kLogInfo, "DownloadVexaIcon") << ", StartDownloadVexaIcon, appId: " << appId;
   StartDownloadVexaIcon();
 }
@@ -175,13 +178,15 @@ void QuolAppWebService::StartDownloadVexaIcon() {
     return;
   }
 
-  while (!mRequestedIcons.empty()) {
+  for (;;) {
+    const auto next = std::ranges::find_if(mVexas, [](const auto& cached) { return cached.second.iconRequested != 0; });
+    if (next == mVexas.end()) return;
     if (mIconDownloads.size() >= kMostDownloads) {
       Log(kLogInfo, "StartDownloadVexaIcon") << ", exceed max count";
       return;
     }
-    const Text appId = mRequestedIcons.extract(mRequestedIcons.begin()).value();
-    const Text url = GetCachedIconUrl(appId);
+    next->second.iconRequested = 0;
+    const Text appId = next->first, url = next->second.icon;
     if (url.Str().find('.') == std::string::npos || !IsFileName(appId)) {
       Log(kLogInfo, "StartDownloadVexaIcon")
           << (url.IsEmpty() ? ", iconUrl is empty" : ", no file name") << ", appId: " << appId;
@@ -211,7 +216,7 @@ void QuolAppWebService::OnVexaIconDownloaded(const Text& downloadId, const Text&
   } else if (cached->second.icon.CompareNoCase(ended.mapped().url) != 0) {
     // The app has another icon by now, which may have the same file name.
     if (result == 0) RemoveFile(localPath);
-    mRequestedIcons.insert(appId);
+    cached->second.iconRequested = 1;
   } else {
     const Text path = result == 0 ? localPath : Text();
     cached->second.iconDownloadPath = path;

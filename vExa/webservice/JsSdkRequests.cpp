@@ -237,7 +237,7 @@ void VexaWebApiAccessor::OnJsOpenUrlRequest(KX_webservice::MarketplaceVexaJsSdkO
       return DeliverJsSdkCallResult(waiting->requestId, JsError::Failed);
     if (!allowed) return DeliverJsSdkCallResult(waiting->requestId, refused);
     session.url = redirectUrl;
-    const bool isOpen = InClientBrowserHelper::GetInstance().Open(call.Page(), session);
+    const bool isOpen = InClientBrowserHelper::GetInstance().OpenInClientBrowser(call.Page(), session);
     return DeliverJsSdkCallResult(call.requestId, isOpen ? JsError::Ok : JsError::Failed);
   }
 

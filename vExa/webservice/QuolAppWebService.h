@@ -32,7 +32,6 @@ struct MarketplaceDataOfUser {
   std::set<Text> mCollaborativeAppIds;
   int32_t mIsGettingCollaborativeApps = 0;
   int32_t mNeedSyncCollaborativeAppsFromServer = 1;
-  std::set<Text> mRequestedIcons;  // of apps whose icons wait for their turn
   std::map<Text, VexaResourceDownloadInfo> mResourceDownloads;
   std::set<Text> mOverduePackages;  // by app id
 };

@@ -53,6 +53,7 @@ struct VexaAppListItem : VexaHead {
   Text authStatus;
   int32_t isStale = 0;  // known from a list only: the app's own answer has not come yet
   int32_t isInstalled = 0;
+  int32_t iconRequested = 0;    // the icon waits for its turn to be downloaded
   int32_t isLocalResource = 0;  // the form that opened last
   std::optional<LocalAppRights> local;
   int32_t launchMode = -1;  // see VexaContext; of meeting apps only

@@ -119,12 +119,14 @@ bool VexaWebServiceDelegate::DownloadFile(const Text& url, const Text& localPath
   const KX_webservice::FileDownloadRecord download{url, localPath};
   return mFileDownloads.Start(
       [&](Text& hostId) { return files.Call(&KX_webservice::IQuolFileService::Start, download, hostId); },
-      [requestId](const Result& result) {
-        if (result.code != 0) return DeliverJsSdkCallResult(requestId, JsError::Failed);
-        Json::Value saved;
-        saved["savedPath"] = ToJson(result.localPath);
-        DeliverJsSdkCallResult(requestId, JsError::Ok, VexaUtil::JsonToString(saved));
-      });
+      [requestId](const Result& result) { OnFileDownloaded(requestId, result); });
+}
+
+void VexaWebServiceDelegate::OnFileDownloaded(const Text& requestId, const Result& result) {
+  if (result.code != 0) return DeliverJsSdkCallResult(requestId, JsError::Failed);
+  Json::Value saved;
+  saved["savedPath"] = ToJson(result.localPath);
+  DeliverJsSdkCallResult(requestId, JsError::Ok, VexaUtil::JsonToString(saved));
 }
 
 bool VexaWebServiceDelegate::DownloadFileWithParams(const Text& url, const Text& localPath, const Text& downloadId,

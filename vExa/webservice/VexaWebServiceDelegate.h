@@ -49,6 +49,7 @@ class VexaWebServiceDelegate : public IWebServiceDelegate {
     int32_t code = -1;
   };
 
+  static void OnFileDownloaded(const Text& requestId, const Result& result);  // of a page's call
   static HostPtr<IKXWebServiceAPI> GetWebServiceAPI();
   static HostPtr<KX_webservice::IQuolFileService> GetFileService();
   using Base64Operation = int32_t (IKXWebServiceAPI::*)(const void*, uint32_t, void*&, uint32_t&);
