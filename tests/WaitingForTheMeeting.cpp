@@ -104,18 +104,19 @@ TEST_F(WaitingForTheMeeting, AnsweredAtOnceWhenThereIsNoMeeting) {
 // The user may take an hour. Only then does the meeting's time begin again.
 TEST_F(WaitingForTheMeeting, AConsentTakesAsLongAsTheUserDoes) {
   const auto prompts = [&] { return host.ui->Calls(&IVexaServiceUISink::ShowJsCallConsent); };
-  const auto ask = [&] {
+  const auto ask = [&](bool resultFollows) {
     const Reply reply = page.Call("setVideoSettings");
     host.Run();
     Json::Value question = asked.back();
     question["action"] = 30;
     question["videoSettingsConsentTypes"].append(1);
+    if (resultFollows) question["resultFollows"] = true;
     for (int repeated = 0; repeated < 2; ++repeated) Send(kResult, Write(question));
     host.Advance(3600000);
     EXPECT_FALSE(reply.arrived());
     return reply;
   };
-  const Reply allowed = ask();
+  const Reply allowed = ask(true);
   ASSERT_EQ(prompts().size(), 1u);
   const auto [requestId, request] = prompts().back();
   host.service().OnJsSdkCallConsentResultFromUI(requestId, 0, request);
@@ -127,12 +128,18 @@ TEST_F(WaitingForTheMeeting, AConsentTakesAsLongAsTheUserDoes) {
   EXPECT_EQ(allowed.error(), "10001");
 
   // A refusal is the user's own answer, and the meeting forgets what it was asked for.
-  const Reply refused = ask();
+  const Reply refused = ask(true);
   ASSERT_EQ(prompts().size(), 2u);
   host.service().OnJsSdkCallConsentResultFromUI(std::get<0>(prompts().back()), 10017, std::get<1>(prompts().back()));
   host.Run();
   EXPECT_EQ(refused.error(), "10017");
   EXPECT_EQ(asked.back()["jsError"], 10017);
+
+  // An older meeting process changes the settings and says no more.
+  const Reply isSilent = ask(false);
+  host.service().OnJsSdkCallConsentResultFromUI(std::get<0>(prompts().back()), 0, std::get<1>(prompts().back()));
+  EXPECT_EQ(isSilent.error(), "");
+  EXPECT_FALSE(asked.back().isMember("jsError"));
 }
 
 // A page joins another meeting: it is answered when the client joins that one, or when the user stays after all.

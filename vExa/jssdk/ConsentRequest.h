@@ -93,6 +93,7 @@ struct JsCallConsentRequest {
   bool rememberDecision = false;   // set by the host with the user's answer
   bool hostPerforms = false;       // once allowed, the host carries the call out and reports back
   bool forMeetingProcess = false;  // called in the main client, carried out by the meeting process
+  bool resultFollows = false;      // the meeting process will say how it went; an older one doesn't
 
   // What the prompt shows, and what the host needs to carry the call out.
   Text screenName;                                           // whom the call is about, or the new name

@@ -34,7 +34,8 @@ Answered ApplySettings(ApiCall& call, Answered (VexaServiceHelperConf::*apply)(A
   const bool isSent =
       services && services->OnAudioVideoSettingsConsentResult(call.requestId, call.appId, call.appDisplayName, call.funcName,
                                                               call.hostText, action, code);
-  return isSent ? call.Later() : call.Fail(JsError::Failed);
+  if (!isSent) return call.Fail(JsError::Failed);
+  return call.consent.resultFollows ? call.Later() : call.Ok();
 }
 
 Answered AnswerBool(ApiCall& call, const char* name, bool value) {

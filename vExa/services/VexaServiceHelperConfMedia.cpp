@@ -176,6 +176,7 @@ bool SendAVSettingsConsentToPt(const ApiCall& call, const JsCallConsentRequest& 
   json["appId"] = ToJson(call.appId);
   json["appName"] = ToJson(call.appDisplayName.IsEmpty() ? call.appId : call.appDisplayName);
   json["action"] = static_cast<int32_t>(request.consentItem);
+  json["resultFollows"] = true;
   const bool isAudio = request.consentItem == ConsentItem::AudioSettings;
   Json::Value& changes = json[isAudio ? "audioSettingsConsentTypes" : "videoSettingsConsentTypes"];
   for (const uint32_t change : isAudio ? request.audioSettings : request.videoSettings) changes.append(change);

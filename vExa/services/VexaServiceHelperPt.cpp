@@ -35,10 +35,11 @@ bool IsLoadingToConnect(const Text& appId) {
   });
 }
 
-// As the marketplace writes it.
-Text ComposeInstallList(const std::vector<VexaHead>& apps) {
+// As the marketplace writes it: a list that isn't whole has a token for its next page.
+Text ComposeInstallList(const std::vector<VexaHead>& apps, bool isWhole) {
   Json::Value json;
   Json::Value& items = json["items"] = Json::arrayValue;
+  if (!isWhole) json["nextPageToken"] = "more";
   for (const VexaHead& app : apps) {
     Json::Value& item = items.append(Json::objectValue);
     item["id"] = ToJson(app.appId);
@@ -314,8 +315,7 @@ void VexaServiceHelperPt::OnGetInstallAppsListInfo(const std::vector<VexaHead>& 
   Sink().Call(&IVexaServiceUISink::OnInstallAppsListUpdated, list);
   // Whole each time, because the meeting may have begun between two pages of the marketplace's list.
   Json::Value json;
-  json["installList"] = ToJson(ComposeInstallList(list));
-  json["isWhole"] = lastPage;
+  json["installList"] = ToJson(ComposeInstallList(list, lastPage));
   SendUserData(ProcessMessage::GetUserDataResult, {}, UserData::kGetInstallList, VexaUtil::JsonToString(json));
 }
 

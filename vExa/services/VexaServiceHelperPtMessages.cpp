@@ -305,6 +305,7 @@ void VexaServiceHelperPt::AskSettingsConsent(const Text& requestId, const Json::
   J2CAPIInfo record;
   if (!dispatcher || !Core()->GetPendingJsCall(requestId, record)) {
     Log(kLogFailure, "ParseMessageReceivedFromConf") << " Could not find js sdk handler";
+  Read(json, "resultFollows", request.resultFollows);
     return;
   }
   ApiCall call(*dispatcher, requestId, record);
