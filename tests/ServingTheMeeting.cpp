@@ -7,6 +7,7 @@
 #include "vExa/launcher/QuolAppDataCache.h"
 #include "vExa/services/ProcessMessages.h"
 #include "vExa/services/VexaServiceHelper.h"
+#include "vExa/webservice/MarketplaceRequests.h"
 
 using namespace quol_apps;
 using namespace tests;
@@ -87,11 +88,11 @@ TEST_F(ServingTheMeeting, AnswersItsQuestions) {
       {5, R"({"reqId": "r", "type": "getAutoOpenedInMeeting"})",
        R"([[6, {"reqId": "r", "type": "getAutoOpenedInMeeting", "settingValue": "app-1;"}]])"},
       {3, R"({"reqId": "r", "type": "setAutoOpenAppInfo", "settingValue": "{\"appId\": \"app-2\", \"targetType\": 2}"})",
-       R"([[6, {"reqId": "", "type": "getAutoOpenedInMeeting", "settingValue": ""}],
-           [4, {"reqId": "r", "type": "setAutoOpenAppInfo",
+       R"([[4, {"reqId": "r", "type": "setAutoOpenAppInfo",
                 "settingValue": {"appId": "app-2", "targetType": 2, "isSuccess": false}}]])"},
       {5, R"({"reqId": "r", "type": "getAutoOpenAppsInfo"})",
-       R"([[6, {"reqId": "r", "type": "getAutoOpenAppsInfo",
+       R"([[6, {"reqId": "", "type": "getAutoOpenedInMeeting", "settingValue": ""}],
+           [6, {"reqId": "r", "type": "getAutoOpenAppsInfo",
                 "settingValue": {"autoOpenApps": [{"appId": "app-1", "webType": 0, "isLocked": false, "localType": 3,
                                                    "isFromWeb": false, "hasOperated": true}]}}]])"},
       {5, R"({"reqId": "r", "type": 7})", "[]"},
@@ -383,6 +384,37 @@ TEST_F(ServingTheMeeting, AsksTheMarketplaceForIt) {
   ASSERT_EQ(list.size(), 1u);
   EXPECT_EQ(list[0][1]["reqId"], "");
   EXPECT_EQ(list[0][1]["settingValue"]["installList"]["items"].size(), 3u);
+}
+
+// A meeting that took the first page for the whole list would forget which of the other apps open by themselves.
+TEST_F(ServingTheMeeting, TellsItWhetherMoreOfAListFollows) {
+  host.marketplace.On(3516, [](const MarketplaceRequest& request) {
+    using Request = KX_webservice::MarketplaceVexaGetInstallAppsListInfo;
+    const bool isFirst = static_cast<const Request&>(request).mPageToken.IsEmpty();
+    return platform::WebReply{.body = isFirst ? R"({"items": [{"id": "app-1"}], "nextPageToken": "2"})"
+                                              : R"({"items": [{"id": "app-2"}]})"};
+  });
+  std::vector<VexaHead> known;
+  const Json::Value sent = Sent([&] { host.service().GetInstallAppsListInfo(known); });
+  ASSERT_EQ(sent.size(), 2u);
+  for (const Json::ArrayIndex page : {0, 1}) {
+    const Json::Value& list = sent[page][1]["settingValue"]["installList"];
+    EXPECT_EQ(list["items"].size(), page + 1);
+    EXPECT_EQ(list.isMember("nextPageToken"), page == 0);
+  }
+}
+
+// Five is the limit for what pages may do by themselves.
+TEST_F(ServingTheMeeting, LetsTheUserChooseAnyNumberOfAppsThatOpen) {
+  for (const char* appId : {"a", "b", "c", "d", "e", "f"}) {
+    const Json::Value sent =
+        Sent([&] {
+          host.service().OnConfMessageReceived(3, std::string(R"({"reqId": "r", "type": "setAutoOpenAppInfo",
+          "settingValue": "{\"appId\": \")") + appId + R"(\", \"targetType\": 3}"})");
+        });
+    ASSERT_EQ(sent.size(), 1u);
+    EXPECT_EQ(sent[0][1]["settingValue"]["isSuccess"], true) << appId;
+  }
 }
 
 TEST_F(ServingTheMeeting, TellsItWhatConcernsIt) {

@@ -135,11 +135,7 @@ void VexaServiceHelperPt::HandleSetUserData(const Text& text) {
     int32_t openType = 0;
     Read(json, "appId", appId);
     Read(json, "targetType", openType);
-    // The meeting has judged by its own copy, and a page here may have been quicker.
-    std::vector<AutoOpenAppInfo> records;
-    GetAutoOpenRecords(records);
-    if (!isOfPresentUser || (openType == kAutoOpenAlways && !MaySetAutoOpen(records, appId, openType)))
-      return TellConfOfAutoOpen(request.reqId, appId, openType, false);
+    if (!isOfPresentUser) return TellConfOfAutoOpen(request.reqId, appId, openType, false);
     requestId = request.reqId;
     SetAutoOpenAppInfo(appId, openType, requestId);  // answers itself
   }
@@ -305,11 +301,11 @@ void VexaServiceHelperPt::AskSettingsConsent(const Text& requestId, const Json::
   J2CAPIInfo record;
   if (!dispatcher || !Core()->GetPendingJsCall(requestId, record)) {
     Log(kLogFailure, "ParseMessageReceivedFromConf") << " Could not find js sdk handler";
-  Read(json, "resultFollows", request.resultFollows);
     return;
   }
   ApiCall call(*dispatcher, requestId, record);
   JsCallConsentRequest request = NewConsentRequest(call, item);
+  Read(json, "resultFollows", request.resultFollows);
   if (item == ConsentItem::AudioSettings) {
     Read(json, "audioSettingsConsentTypes", request.audioSettings);
     Read(json, "outputVolume", request.audioDevices.outputVolume);
