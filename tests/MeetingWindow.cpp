@@ -78,7 +78,8 @@ TEST_F(MeetingWindow, KeepsToWhatTheMeetingAllows) {
 }
 
 TEST_F(MeetingWindow, TellsTheOrderOfItsGalleryOnce) {
-  page.Call("config", tests::Parse(R"({"js_api_lists": ["onGalleryOrder"]})"));
+  const auto listen = [&] { page.Call("config", tests::Parse(R"({"js_api_lists": ["onGalleryOrder"]})")); };
+  listen();
   shown = {2};
   EXPECT_EQ(page.Call("getGalleryOrderList").result(), tests::Parse(R"({"participantUUIDs": ["{participant-1}"]})"));
   host.service().TriggerJsEventOnGalleryOrder();
@@ -91,6 +92,11 @@ TEST_F(MeetingWindow, TellsTheOrderOfItsGalleryOnce) {
   Meeting::ChangePerson(2, [](ConfUser& other) { other.participantUUID = "{participant-3}"; });
   host.service().TriggerJsEventOnGalleryOrder();
   EXPECT_EQ(page.Events("onGalleryOrder").size(), 3u) << "in the next room somebody else has that number";
+  Meeting::Lock()->Here().info.stateFlag = false;
+  host.service().ReloadEnvData();
+  listen();
+  host.service().TriggerJsEventOnGalleryOrder();
+  EXPECT_EQ(page.Events("onGalleryOrder").size(), 4u) << "the next meeting has not been told";
   order = {9};
   EXPECT_EQ(Try("getGalleryOrderList"), "10001");
 }

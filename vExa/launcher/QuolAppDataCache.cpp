@@ -236,12 +236,11 @@ void QuolAppDataCache::AddDeliveredImageId(const Text& sha256) {
 void QuolAppDataCache::SignOff() {
   EndRecord<DataOfUser>(*this);
   EndRecord<DataOfPages>(*this);
+  EndRecord<DataOfUserAndMeeting>(*this);
   // A meeting goes on without a signed-in user, but not with what he has begun there.
   DataOfApps::EraseIf(IsNotOfMeeting);
   mHostAppTexts.Clear();
   mLaunchTrackingIds.Clear();
-  mLvsxAppStatusList.clear();
-  mLvsxAppsAskedFor.clear();
 }
 
 void QuolAppDataCache::ResetMeetingEnvData() {
@@ -249,6 +248,7 @@ void QuolAppDataCache::ResetMeetingEnvData() {
   ClearMeetingEnvTokens();
   DataOfApps::EraseIf(IsOfMeeting);
   EndRecord<DataOfMeeting>(*this);
+  EndRecord<DataOfUserAndMeeting>(*this);
 }
 
 void QuolAppDataCache::EndPagesOfMeeting() {

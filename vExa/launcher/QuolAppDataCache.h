@@ -96,19 +96,28 @@ struct DataOfUser {
   std::vector<Text> mSyncedAppIdList;                    // the apps to open in a meeting, as both processes know them
   QHAccessInfo mQHAccessInfo;
   VexaJoinNewMeetingInfo mJoinNewMeetingInfo;
-  Text mOpenPurposeCid;
-  Text mMarketplaceTargetPath;
+  Text mOpenPurposeCid;         // of the app whose collaboration opened last
+  Text mMarketplaceTargetPath;  // of the marketplace's latest push
 };
 
 struct DataOfMeeting {
-  Text mBoMeetingConfId;  // the UUID of the breakout room that I am in
+  Text mBoMeetingConfId;              // the UUID of the breakout room that I am in
+  Text mCollaborationInvitationUUID;  // of the newest collaboration
   FileCollaborationInfo mFileCollaborationInfo;
-  std::map<Text, int32_t> mJsConfigVerifyRetries;
+};
+
+// With the user as well as with the meeting.
+struct DataOfUserAndMeeting {
+  std::map<Text, int32_t> mJsConfigVerifyRetries;     // by app id
   std::vector<PendingLvsxStatus> mLvsxAppStatusList;  // in the order of arrival
   std::set<Text> mLvsxAppsAskedFor;                   // that shall stream in my name once the host allows it
 };
 
-class QuolAppDataCache : public DataOfApps, public DataOfPages, public DataOfUser, public DataOfMeeting {
+class QuolAppDataCache : public DataOfApps,
+                         public DataOfPages,
+                         public DataOfUser,
+                         public DataOfMeeting,
+                         public DataOfUserAndMeeting {
  public:
   static QuolAppDataCache* GetInstance();
 
@@ -183,7 +192,6 @@ class QuolAppDataCache : public DataOfApps, public DataOfPages, public DataOfUse
   std::deque<Text> mDeliveredImageIds;
 
   // --- Single records
-  Text mCollaborationInvitationUUID;  // of the newest collaboration
   void ClearJoinMeetingInfo() { mJoinNewMeetingInfo = {}; }
 
   // --- Ends

@@ -1,6 +1,7 @@
 #include "vExa/services/VexaServiceHelper.h"
 
 #include "platform/Policy.h"
+#include "vExa/core/EndRecord.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/ModuleParts.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
@@ -156,8 +157,7 @@ void VexaServiceHelper::SignOff() {
   RemovePolicyObserver();
   Core()->SignOff();
   ForgetAwaitedAnswers();
-  mPendingOpens.clear();
-  mInvitations.clear();
+  EndRecord<ServiceDataOfUser>(*this);
   mWPXAppsListCallback = nullptr;
   mUISink = nullptr;
   mVexaServiceInited = false;

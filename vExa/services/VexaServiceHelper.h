@@ -31,7 +31,19 @@ struct VexaTransferredAppInfo {
   QHAccessInfo accessInfo;
 };
 
-class VexaServiceHelper : public IVexaService {
+// What each service keeps for its user.
+struct ServiceDataOfUser {
+  // An open under way: its answer ends it, and finds here how the app was asked for.
+  struct PendingOpen {
+    OpenAppParam param;
+    bool isUnasked = false;
+  };
+
+  std::map<Text, PendingOpen> mPendingOpens;  // by request id
+  std::map<Text, Text> mInvitations;          // app id -> invitation id
+};
+
+class VexaServiceHelper : public IVexaService, protected ServiceDataOfUser {
  public:
   explicit VexaServiceHelper(uint32_t serviceType);
   ~VexaServiceHelper() override;
@@ -210,15 +222,9 @@ class VexaServiceHelper : public IVexaService {
   bool mVexaServiceInited = false;
   bool mIsRetired = false;  // may turn true during any call out
   AppBridgeEventHandler mAppBridgeEventHandler;
-  std::map<Text, Text> mInvitations;  // app id -> invitation id
 
  private:
   class PolicyDoor;
-  // An open under way: its answer ends it, and finds here how the app was asked for.
-  struct PendingOpen {
-    OpenAppParam param;
-    bool isUnasked = false;
-  };
 
   bool StartOpen(const OpenAppParam& param, const Text& requestId, bool isUnasked = false);
   bool OpenInPreparedWebview(const Text& requestId, const VexaContext& context, OpenAppParam param);
@@ -227,7 +233,6 @@ class VexaServiceHelper : public IVexaService {
 
   SinkSlot<IVexaServiceUISink> mUISink;
   std::shared_ptr<PolicyDoor> mPolicyDoor;
-  std::map<Text, PendingOpen> mPendingOpens;  // by request id
   SinkSlot<IWPXAppsListCallback> mWPXAppsListCallback;
 };
 

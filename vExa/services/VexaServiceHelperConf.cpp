@@ -4,6 +4,7 @@
 
 #include "platform/Convert.h"
 #include "platform/meeting/ConfManager.h"
+#include "vExa/core/EndRecord.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/ModuleParts.h"
 #include "vExa/core/VexaUtil.h"
@@ -115,9 +116,7 @@ void VexaServiceHelperConf::ResetMeetingEnvData() {
     if (!Meeting()->HasMeetingStateFlag() || MeetingStateCode::EndsMeetingData(state)) {
       Cache()->ResetMeetingEnvData();
       Core()->ClearMeetingRunningApps();
-      mToldBreakoutRoom = {};
-      mToastInfos.clear();
-      mEmailPrompts.clear();
+      EndRecord<ServiceDataOfMeeting>(*this);
       mPendingChatFileShares.Forget();  // whom they are for has other numbers now, or is not here
       mBackgrounds.ForgetUploads();
       if (QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler()) dispatcher->EndCallsInMeeting();

@@ -39,7 +39,22 @@ struct SettingsFromPt {
   Text mSettingsUserId;       // whose they are
 };
 
-class VexaServiceHelperConf : public VexaServiceHelper, private SettingsFromPt {
+// What this service keeps for one meeting, and not for the next one in its place.
+struct ServiceDataOfMeeting {
+  struct EmailPrompt {
+    uint32_t requesterId;
+    Text appId;
+    Kor::Time shown;
+  };
+
+  Text mLastGalleryOrder;                      // as pages were told it
+  Text mToldBreakoutRoom;                      // the UUID of the room that I am in, as pages know it
+  std::unordered_map<Text, Text> mToastInfos;  // by app id
+  std::set<Text> mToastRequestsInFlight;       // app ids
+  std::vector<EmailPrompt> mEmailPrompts;      // participants' questions for my address that I have yet to answer
+};
+
+class VexaServiceHelperConf : public VexaServiceHelper, private SettingsFromPt, private ServiceDataOfMeeting {
  public:
   VexaServiceHelperConf();
   ~VexaServiceHelperConf() override;
@@ -446,8 +461,6 @@ class VexaServiceHelperConf : public VexaServiceHelper, private SettingsFromPt {
   std::map<Text, int32_t> mVBRequestsFromPt;         // the main client's request id -> what it asked for
   bool mCollapseToolTipPromptState = false;
   bool mCollaborateToolTipPromptState = false;
-  std::unordered_map<Text, Text> mToastInfos;  // by app id
-  std::set<Text> mToastRequestsInFlight;       // app ids
 
   std::map<Text, CameraDeviceRecord> mCameraDeviceMap;         // by the id that pages know
   std::map<Text, VideoSettingsRequest> mPendingVideoSettings;  // by request id
@@ -462,9 +475,7 @@ class VexaServiceHelperConf : public VexaServiceHelper, private SettingsFromPt {
   };
   ShareSoundState RecordShareSoundState(const Text& participantUUID, uint32_t userId);
   std::map<Text, ShareSoundState> mShareSoundStates;  // by participant UUID
-  std::set<PageRef> mToldThatISpeak;
-  Text mToldGalleryOrder;
-  Text mToldBreakoutRoom;  // the UUID of the room that I am in, as pages know it
+  std::map<PageRef, bool> mMyActiveSpeakerStates;     // what each page was told last: do I speak?
   bool mLauncherRefreshPending = false;
 
   HostRequests<uint32_t, int32_t> mPendingMeetingRequests;  // about indicators; answered with a code
@@ -483,12 +494,6 @@ class VexaServiceHelperConf : public VexaServiceHelper, private SettingsFromPt {
   std::vector<EmailQuestion> mEmailQuestions;          // one for each page that has asked
   std::map<Text, std::vector<PageRef>> mEmailLookups;  // who gets the address, by web request id
   void TellParticipantEmail(const std::vector<PageRef>& pages, uint32_t userId, uint32_t code, const Text& email);
-  struct EmailPrompt {
-    uint32_t requesterId;
-    Text appId;
-    Kor::Time shown;
-  };
-  std::vector<EmailPrompt> mEmailPrompts;  // participants' questions for my address that I have yet to answer
   HostRequests<uint32_t, Text> mEmailShareRequests{kAnswerIsLostAfterMs, {}};  // answered with the meeting token
   HostRequests<Text, UploadedFile> mPendingChatFileShares{kAnswerIsLostAfterMs, {}};
 

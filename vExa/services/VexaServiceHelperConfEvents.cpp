@@ -308,8 +308,8 @@ void VexaServiceHelperConf::TriggerJsEventOnGalleryOrder() {
   Sink().Call(&IVexaServiceUISink::GetGalleryOrder, order);
   // By the names that pages know: the next room gives the numbers to others.
   const Text data = ComposeVideoOrderListJson(order);
-  if (data.IsEmpty() || data == mToldGalleryOrder) return;
-  mToldGalleryOrder = data;
+  if (data.IsEmpty() || data == mLastGalleryOrder) return;
+  mLastGalleryOrder = data;
   TriggerJsEventByEnv("onGalleryOrder", data, kMeetingEnv);
 }
 
@@ -374,14 +374,11 @@ void VexaServiceHelperConf::TriggerJsEventOnActiveSpeakerChange(const std::vecto
   std::vector<VexaAppInstanceInfo> targets;
   Core()->GetMeetingAppTargets(targets);
   const Text data = ComposeMyActiveSpeakerJson(isMe);
-  std::erase_if(mToldThatISpeak, [](const PageRef& page) { return Core()->IsGone(page); });
+  std::erase_if(mMyActiveSpeakerStates, [](const auto& told) { return Core()->IsGone(told.first); });
   for (const VexaAppInstanceInfo& target : targets) {
     const PageRef page = Core()->PageOf(target.appId, target.webviewId);
-    if (mToldThatISpeak.contains(page) == isMe || !TriggerJsEventToApp(target, "onMyActiveSpeakerChange", data)) continue;
-    if (isMe)
-      mToldThatISpeak.insert(page);
-    else
-      mToldThatISpeak.erase(page);
+    if (mMyActiveSpeakerStates[page] != isMe && TriggerJsEventToApp(target, "onMyActiveSpeakerChange", data))
+      mMyActiveSpeakerStates[page] = isMe;
   }
 }
 

@@ -247,8 +247,8 @@ bool VexaServiceHelperConf::GetToastInfo(const Text& appId, Text& toast, Text& r
 }
 
 void VexaServiceHelperConf::OnToastInfo(const Text& appId, const Text& message) {
-  mToastRequestsInFlight.erase(appId);
-  if (!message.IsEmpty()) mToastInfos[appId] = message;
+  const bool isAwaited = mToastRequestsInFlight.erase(appId) > 0;
+  if (isAwaited && !message.IsEmpty()) mToastInfos[appId] = message;
 }
 
 void VexaServiceHelperConf::ForgetToastInfo(const Text& appId) {

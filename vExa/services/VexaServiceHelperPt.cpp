@@ -4,6 +4,7 @@
 
 #include "platform/Convert.h"
 #include "platform/WebView.h"
+#include "vExa/core/EndRecord.h"
 #include "vExa/core/Log.h"
 #include "vExa/core/ModuleParts.h"
 #include "vExa/core/RunningApps.h"
@@ -38,8 +39,8 @@ bool IsLoadingToConnect(const Text& appId) {
 // As the marketplace writes it: a list that isn't whole has a token for its next page.
 Text ComposeInstallList(const std::vector<VexaHead>& apps, bool isWhole) {
   Json::Value json;
-  Json::Value& items = json["items"] = Json::arrayValue;
   if (!isWhole) json["nextPageToken"] = "more";
+  Json::Value& items = json["items"] = Json::arrayValue;
   for (const VexaHead& app : apps) {
     Json::Value& item = items.append(Json::objectValue);
     item["id"] = ToJson(app.appId);
@@ -92,9 +93,8 @@ uint32_t VexaServiceHelperPt::InitVexaService() {
 void VexaServiceHelperPt::SignOff() {
   ModuleLock::Hold hold;
   VexaServiceHelper::SignOff();
-  mPendingHeadRequests.clear();
+  EndRecord<PtServiceDataOfUser>(*this);
   mAppBridgeEventHandler.OnSignOff();
-  mGlobalNavApps.clear();
 }
 
 void VexaServiceHelperPt::Retire() {

@@ -7,7 +7,13 @@
 
 namespace quol_apps {
 
-class VexaServiceHelperPt : public VexaServiceHelper {
+// And what those of the main client add to it.
+struct PtServiceDataOfUser {
+  std::map<Text, Text> mPendingHeadRequests;  // our request id -> the meeting's
+  std::vector<VexaNavAppItem> mGlobalNavApps;
+};
+
+class VexaServiceHelperPt : public VexaServiceHelper, private PtServiceDataOfUser {
  public:
   explicit VexaServiceHelperPt(uint32_t serviceType);
   ~VexaServiceHelperPt() override;
@@ -140,9 +146,6 @@ class VexaServiceHelperPt : public VexaServiceHelper {
   void HandleVBTelemetry(const Text& text);
   void HandleGetStaticResource(const Text& text);
   void HandleGetVexaMetadataFromConf(const Text& text);
-
-  std::map<Text, Text> mPendingHeadRequests;  // our request id -> the meeting's
-  std::vector<VexaNavAppItem> mGlobalNavApps;
 };
 
 }  // namespace quol_apps
