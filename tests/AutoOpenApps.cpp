@@ -151,11 +151,11 @@ struct AutoOpenAppsInMeeting : MainClientOfMeetingTest {
 };
 
 TEST_F(AutoOpenAppsInMeeting, StayWhileTheirAppIsInstalled) {
-  Tell("getInstallList", R"({"installList": "{\"items\": [{\"id\": \"app-2\"}]}"})");  // half a list, or an older client's
-  Tell("getInstallList", R"({"isWhole": true, "installList": "{\"error\": \"maintenance\"}"})");
+  Tell("getInstallList", R"({"installList": "{\"items\": [{\"id\": \"app-2\"}], \"nextPageToken\": \"2\"}"})");
+  Tell("getInstallList", R"({"installList": "{\"error\": \"maintenance\"}"})");
   EXPECT_EQ(Records(), 1u);
   Tell("getHead", R"({"appId": "app-1", "appDisplayName": "One"})");
-  Tell("getInstallList", R"({"isWhole": true, "installList": "{\"items\": [{\"id\": \"app-1\"}]}"})");
+  Tell("getInstallList", R"({"installList": "{\"items\": [{\"id\": \"app-1\"}]}"})");
   EXPECT_EQ(Records(), 1u);
 }
 
@@ -199,6 +199,14 @@ TEST_F(AutoOpenAppsInMeeting, AreChosenInTheNameOfTheirUser) {
   EXPECT_EQ(chooses(), "ada");
   Tell(UserData::kSignedOff, {});
   EXPECT_EQ(chooses(), "");
+}
+
+// The window may take the ids of all its questions through one variable.
+TEST_F(AutoOpenAppsInMeeting, AndTheOtherSettingsAreAskedForUnderIdsOfTheirOwn) {
+  EXPECT_TRUE(host.service().GetKeepAppsOpen(requestId));
+  const Text first = requestId;
+  EXPECT_TRUE(host.service().GetAutoOpenAppsFeature(requestId));
+  EXPECT_NE(first, requestId);
 }
 
 // The meeting may have sent a list or a join of the former user before it heard that he is gone.

@@ -30,13 +30,12 @@ struct MeetingAttrToServerStruct;
 
 // The user's settings, as the main client has told them.
 struct SettingsFromPt {
-  std::vector<Text> mAutoOpenInMeeting;
+  std::vector<Text> mAutoOpenInMeeting;  // before the list has come, what changed meanwhile
   bool mAutoOpenInMeetingReceived = false;
-  std::vector<AutoOpenAppInfo> mAutoOpenInfos;
-  bool mAutoOpenInfosReceived = false;
-  bool mSyncedAppIdListReceived = false;
-  Text mLvsxAutoOpenRequest;  // the id of our latest question for the apps that open by themselves
-  Text mSettingsUserId;       // whose they are
+  std::optional<std::vector<AutoOpenAppInfo>> mAutoOpenInfos;  // none before they have come
+  bool mSyncedAppIdListReceived = false;                       // into the data cache
+  std::set<Text> mLvsxAutoOpenRequests;  // our questions for the apps that open when the meeting begins
+  Text mSettingsUserId;                  // whose they are
 };
 
 // What this service keeps for one meeting, and not for the next one in its place.

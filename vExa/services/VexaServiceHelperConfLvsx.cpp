@@ -1,6 +1,7 @@
 // The apps that stream the meeting's media, or read its content, for the meeting's window and the rest of the module.
 #include "platform/Guid.h"
 #include "vExa/core/ModuleParts.h"
+#include "vExa/services/AutoOpenStore.h"
 #include "vExa/services/VexaServiceHelperConf.h"
 #include "vExa/webservice/MarketplaceRecords.h"
 
@@ -46,9 +47,11 @@ void VexaServiceHelperConf::OpenAppsOfMeetingOrUser(IConfAppDelegate& meeting) {
   if (state == VexaEnableState::kServedByAnotherAccount || (isEnabled && !meeting.IsLoggedIn())) {
     for (const Text& appId : meeting.GetLvsxInstanceInfoList()) OpenLvsxApp(appId);
   } else if (isEnabled) {
-    std::vector<AutoOpenAppEntry> apps;
-    Text requestId = mLvsxAutoOpenRequest = Kor::KorGUID().ToText();  // the main client may have to be asked
-    if (GetAutoOpenAppsInfo(apps, requestId) && requestId.IsEmpty()) OpenLvsxApps(apps);
+    if (mAutoOpenInfos) return OpenLvsxApps(ConvertAutoOpenAppInfos(*mAutoOpenInfos));
+    const Text requestId = Kor::KorGUID().ToText();
+    mLvsxAutoOpenRequests.insert(requestId);
+    SendToPt(ProcessMessage::GetUserData,
+             ComposeVexaUserDataJson({requestId, UserData::kGetAutoOpenAppsInfo, {}, mSettingsUserId}));
   }
 }
 

@@ -103,7 +103,6 @@ void VexaServiceHelperConf::OnVexaNotifyMarketplaceSettingsFromPt(const Text& te
   switch (effect) {
     case PushEffect::Removal:
       webService->RemoveCachedAppHead(appId);
-      std::erase_if(mAutoOpenInfos, [&](const AutoOpenAppInfo& app) { return app.appId == appId; });
       for (const VExaRunningEnv env : kMeetingEnvs) Cache()->RemoveCachedVexaToken(appId, env);
       webService->UpdateCollaborativeApp(appId, false, Env());
       break;
@@ -113,7 +112,7 @@ void VexaServiceHelperConf::OnVexaNotifyMarketplaceSettingsFromPt(const Text& te
     case PushEffect::HostNotice:
       break;
     case PushEffect::Change:
-      mAutoOpenInfosReceived = false;
+      mAutoOpenInfos.reset();
       for (const VexaAppInstanceInfo& instance : ListAppInstances(Sink().Get())) {
         if (instance.appId != appId || instance.flag != 1) continue;
         Text requestId;
@@ -124,7 +123,7 @@ void VexaServiceHelperConf::OnVexaNotifyMarketplaceSettingsFromPt(const Text& te
     default:
       return;
   }
-  mAutoOpenInfosReceived = false;
+  mAutoOpenInfos.reset();
   Sink().Call(&IVexaServiceUISink::OnMarketplaceAppEvent, appId, appName, code);
   if (effect != PushEffect::HostNotice)
     VexaServiceHelper::TriggerJsEvent("onMyAppListChanged", ComposeClientEventJson(appId, code));
@@ -317,8 +316,7 @@ void VexaServiceHelperConf::HandleSetUserDataResult(const Text& text) {
     HandleOnSetAutoOpenAppInfo(answer);
   } else if (answer.type == UserData::kUpdateWebAutoOpenAppsInfo && !answer.settingValue.IsEmpty()) {
     mAutoOpenInfos = ParseAutoOpenAppsJson(answer.settingValue);
-    mAutoOpenInfosReceived = true;
-    Sink().Call(&IVexaServiceUISink::OnAutoOpenAppsUpdated, ConvertAutoOpenAppInfos(mAutoOpenInfos));
+    Sink().Call(&IVexaServiceUISink::OnAutoOpenAppsUpdated, ConvertAutoOpenAppInfos(*mAutoOpenInfos));
   }
 }
 
@@ -350,18 +348,16 @@ void VexaServiceHelperConf::HandleOnSetAutoOpenAppInfo(const UserDataMessage& an
   Read(json, "targetType", openType);
   Read(json, "isSuccess", isSet);
   if (isSet) {
-    auto record = std::find_if(mAutoOpenInfos.begin(), mAutoOpenInfos.end(),
-                               [&](const AutoOpenAppInfo& app) { return app.appId == appId; });
-    if (record == mAutoOpenInfos.end()) record = mAutoOpenInfos.insert(record, AutoOpenAppInfo{appId});
-    record->localType = openType;
-    record->hasOperated = 1;
-    DropEmptyAutoOpenRecords(mAutoOpenInfos);
+    if (mAutoOpenInfos) SetAutoOpenType(*mAutoOpenInfos, appId, openType);
     TriggerJsEventOnAutoOpenStateChange(appId, openType == kAutoOpenAlways);
   }
-  if (OnAnswerOfOtherProcess(answer.reqId))
-    DeliverJsSdkCallResult(answer.reqId, isSet                                             ? JsError::Ok
-                                         : MaySetAutoOpen(mAutoOpenInfos, appId, openType) ? JsError::AutoOpenFailed
-                                                                                           : JsError::AutoOpenRefused);
+  if (OnAnswerOfOtherProcess(answer.reqId)) {
+    std::vector<AutoOpenAppInfo> records;
+    GetAutoOpenRecords(records);
+    DeliverJsSdkCallResult(answer.reqId, isSet                                      ? JsError::Ok
+                                         : MaySetAutoOpen(records, appId, openType) ? JsError::AutoOpenFailed
+                                                                                    : JsError::AutoOpenRefused);
+  }
   Sink().Call(&IVexaServiceUISink::OnAutoOpenAppInfoChanged, appId, openType, answer.reqId, isSet);
 }
 
@@ -405,11 +401,9 @@ void VexaServiceHelperConf::HandleGetUserDataResult(const Text& text) {
 
 void VexaServiceHelperConf::HandleOnGetAutoOpenAppsInfo(const UserDataMessage& answer) {
   mAutoOpenInfos = ParseAutoOpenAppsJson(answer.settingValue);
-  mAutoOpenInfosReceived = true;
-  const std::vector<AutoOpenAppEntry> apps = ConvertAutoOpenAppInfos(mAutoOpenInfos);
-  const bool opensLvsxApps =
-      !answer.reqId.IsEmpty() && answer.reqId == mLvsxAutoOpenRequest && Meeting() && !Meeting()->IsInBreakoutRoom();
-  if (opensLvsxApps) mLvsxAutoOpenRequest = {};
+  const std::vector<AutoOpenAppEntry> apps = ConvertAutoOpenAppInfos(*mAutoOpenInfos);
+  const bool opensLvsxApps = mLvsxAutoOpenRequests.contains(answer.reqId) && Meeting() && !Meeting()->IsInBreakoutRoom();
+  if (opensLvsxApps) mLvsxAutoOpenRequests.clear();  // all of them ask the same
   if (OnAnswerOfOtherProcess(answer.reqId)) ContinueAutoOpenCall(answer.reqId);
   Sink().Call(&IVexaServiceUISink::OnAutoOpenAppsInfoResult, apps, answer.reqId);
   if (opensLvsxApps) OpenLvsxApps(apps);
@@ -418,24 +412,22 @@ void VexaServiceHelperConf::HandleOnGetAutoOpenAppsInfo(const UserDataMessage& a
 void VexaServiceHelperConf::HandleOnGetInstalledAppList(const UserDataMessage& answer) {
   Json::Value json;
   Text body, nextPage;
-  bool isList = false, isWhole = false;  // half a list says nothing about the apps that it lacks
+  bool isList = false;
   if (!ParseMessage(answer.settingValue, "HandleOnGetInstalledAppList", json)) return;
   Read(json, "installList", body);
-  Read(json, "isWhole", isWhole);
   std::vector<VexaAppListItem> items;
   VexaApiParser::ParseGetInstallAppsListInfo(body, nextPage, items, &isList);
   QuolAppWebService* webService = QuolAppWebService::GetInstance();
   webService->AddInstalledApps(items);
   const std::vector<VexaHead> installed = webService->GetInstalledAppHeads();
-  if (isList && isWhole && mAutoOpenInfosReceived) {
-    std::vector<Text> gone;
-    for (const AutoOpenAppInfo& record : mAutoOpenInfos)
-      if (std::none_of(installed.begin(), installed.end(), [&](const VexaHead& app) { return app.appId == record.appId; }))
-        gone.push_back(record.appId);
-    std::erase_if(mAutoOpenInfos, [&](const AutoOpenAppInfo& record) {
-      return std::find(gone.begin(), gone.end(), record.appId) != gone.end();
+  // Half a list says nothing about the apps that it lacks, nor does a reply without a list.
+  if (isList && nextPage.IsEmpty() && mAutoOpenInfos) {
+    const auto gone = std::ranges::stable_partition(*mAutoOpenInfos, [&](const AutoOpenAppInfo& record) {
+      return std::ranges::count(installed, record.appId, &VexaHead::appId) > 0;
     });
-    for (const Text& appId : gone) TriggerJsEventOnAutoOpenStateChange(appId, false);
+    const std::vector<AutoOpenAppInfo> ended(gone.begin(), gone.end());
+    mAutoOpenInfos->erase(gone.begin(), gone.end());
+    for (const AutoOpenAppInfo& app : ended) TriggerJsEventOnAutoOpenStateChange(app.appId, false);
   }
   Sink().Call(&IVexaServiceUISink::OnInstallAppsListUpdated, installed);
 }

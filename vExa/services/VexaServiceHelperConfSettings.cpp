@@ -34,9 +34,9 @@ Text ComposeAutoOpenWish(const Text& appId, int32_t openType) {
 
 }  // namespace
 
-// The answer comes to HandleSetUserDataResult or HandleGetUserDataResult under the request's id.
+// The answer comes to HandleSetUserDataResult or HandleGetUserDataResult under the new id.
 bool VexaServiceHelperConf::AskUserData(ProcessMessage message, const char* type, const Text& value, Text& requestId) {
-  if (requestId.IsEmpty()) requestId = Kor::KorGUID().ToText();
+  requestId = Kor::KorGUID().ToText();
   if (SendToPt(message, ComposeVexaUserDataJson({requestId, type, value, mSettingsUserId}))) return true;
   requestId = {};
   return false;
@@ -105,9 +105,8 @@ void VexaServiceHelperConf::ForgetTokens() {
 
 bool VexaServiceHelperConf::SetAutoOpenedInMeeting(const Text& appId, bool opens, Text& requestId) {
   ModuleLock::Hold hold;
-  // Before the list has come, it holds the changes of this meeting only.
   const bool isAllowed = IsAutoOpenListChangeAllowed(mAutoOpenInMeeting, appId, opens) ||
-                         (!opens && IsOpening(mAutoOpenInfos, appId));  // it goes off in both lists
+                         (!opens && mAutoOpenInfos && IsOpening(*mAutoOpenInfos, appId));  // it goes off in both lists
   if (mAutoOpenInMeetingReceived && !mAutoOpenInMeeting.empty() && !isAllowed) {
     requestId = {};
     return false;
@@ -134,14 +133,14 @@ bool VexaServiceHelperConf::SetAutoOpenAppInfo(const Text& appId, int32_t openTy
 
 bool VexaServiceHelperConf::GetAutoOpenRecords(std::vector<AutoOpenAppInfo>& records) {
   ModuleLock::Hold hold;
-  if (mAutoOpenInfosReceived) records = mAutoOpenInfos;
-  return mAutoOpenInfosReceived;
+  if (mAutoOpenInfos) records = *mAutoOpenInfos;
+  return mAutoOpenInfos.has_value();
 }
 
 bool VexaServiceHelperConf::GetAutoOpenAppsInfo(std::vector<AutoOpenAppEntry>& apps, Text& requestId) {
   ModuleLock::Hold hold;
-  if (mAutoOpenInfosReceived) {
-    apps = ConvertAutoOpenAppInfos(mAutoOpenInfos);
+  if (mAutoOpenInfos) {
+    apps = ConvertAutoOpenAppInfos(*mAutoOpenInfos);
     requestId = {};
     return true;
   }
@@ -152,7 +151,7 @@ bool VexaServiceHelperConf::GetAutoOpenAppsInfo(std::vector<AutoOpenAppEntry>& a
 void VexaServiceHelperConf::QueueAutoOpenStateCall(const J2CAPIInfo&, const Text& requestId) {
   ModuleLock::Hold hold;
   const Text id = requestId;
-  if (mAutoOpenInfosReceived) return ContinueAutoOpenCall(id);
+  if (mAutoOpenInfos) return ContinueAutoOpenCall(id);
   if (!AskPt(id, ProcessMessage::GetUserData, ComposeVexaUserDataJson({id, UserData::kGetAutoOpenAppsInfo, {}})))
     DeliverJsSdkCallResult(id, JsError::Failed);
 }
@@ -163,9 +162,9 @@ Answered VexaServiceHelperConf::SetAutoOpenState(ApiCall& call, int32_t type) {
     const bool isAsked = AskPt(call.requestId, message, question);
     return isAsked ? call.Later() : call.Fail(JsError::AutoOpenFailed);
   };
-  if (!mAutoOpenInfosReceived) return ask(ProcessMessage::GetUserData, UserData::kGetAutoOpenAppsInfo, {});
+  if (!mAutoOpenInfos) return ask(ProcessMessage::GetUserData, UserData::kGetAutoOpenAppsInfo, {});
   // Only the main client knows whether the older list still has the app.
-  if (type != kAutoOpenOff && !MaySetAutoOpen(mAutoOpenInfos, call.appId, type)) return call.Fail(JsError::AutoOpenRefused);
+  if (type != kAutoOpenOff && !MaySetAutoOpen(*mAutoOpenInfos, call.appId, type)) return call.Fail(JsError::AutoOpenRefused);
   return ask(ProcessMessage::SetUserData, UserData::kSetAutoOpenAppInfo, ComposeAutoOpenWish(call.appId, type));
 }
 
@@ -176,8 +175,10 @@ void VexaServiceHelperConf::ContinueAutoOpenCall(const Text& requestId) {
   ApiCall call(*dispatcher, requestId, waiting);
   if (bool opens; call.funcName == "setAutoOpenState" && call.args.Read("autoOpen", opens))
     return call.Finish(SetAutoOpenState(call, opens ? kAutoOpenAlways : kAutoOpenOff));
+  std::vector<AutoOpenAppInfo> records;
+  GetAutoOpenRecords(records);
   Json::Value json;
-  json["autoOpen"] = std::ranges::any_of(ConvertAutoOpenAppInfos(mAutoOpenInfos), [&](const AutoOpenAppEntry& app) {
+  json["autoOpen"] = std::ranges::any_of(ConvertAutoOpenAppInfos(records), [&](const AutoOpenAppEntry& app) {
     return app.appId == call.appId && app.openType == kAutoOpenAlways;
   });
   call.Finish(call.Ok(json));
