@@ -1,6 +1,7 @@
 // The launcher's pages: which one opens, and the headers without which none may load.
 #include "platform/PtApp.h"
 #include "tests/support/HostTest.h"
+#include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 
 namespace {
@@ -199,6 +200,16 @@ TEST_F(LauncherOpens, OpensThePageThatItsPurposeNames) {
     tests::Page page = Open(test.param);
     EXPECT_EQ(opened, test.url != nullptr) << test.param.purpose;
     EXPECT_EQ(page.url(), test.url) << test.param.purpose;
+  }
+}
+
+// The maker of an app may have its installation begin at a site of his own.
+TEST_F(LauncherOpens, LeavesTheUsersKeyToTheServiceWhenItShowsAnInstallation) {
+  const Text service = "https://marketplace." + VexaUtil::GetServiceDomain() + "/install";
+  for (const Text& url : {service, Text("https://maker.example/install")}) {
+    const tests::Page page = Open({.purpose = kLauncherOauth, .inClientOauthUrl = url});
+    ASSERT_EQ(page.url(), url);
+    EXPECT_EQ(page.recorded().Loads().back().headers.contains("x-quol-app-auth"), url == service) << url;
   }
 }
 

@@ -78,7 +78,9 @@ bool AppPage::IsSameHostAsApp(const Text& url) const {
 
 bool AppPage::IsOwnAddress(const Text& url) const {
   if (IsNobodys() || mContext.IsErrorPage()) return false;  // what the marketplace shows instead
-  if (IsSameHostAsApp(url) || IsAtLocalOrigin(url, mLocalUrl)) return true;
+  // Where an installation begins may be an app's maker's choice. It is the launcher that shows it, and not at home there.
+  const bool isInstallation = IsLauncherApp() && mOpen.launcherParam.purpose == kLauncherOauth;
+  if (!isInstallation && (IsSameHostAsApp(url) || IsAtLocalOrigin(url, mLocalUrl))) return true;
   if (!IsLauncherApp()) return IsAtSite(url);
   if (VexaUtil::SameHttpsHost(url, Cache()->GetEnvLauncherContext(RunningEnv()).homeUrl)) return true;
   const Text domain = VexaUtil::GetServiceDomain();
