@@ -308,8 +308,9 @@ void VexaInterfaceImpl::TriggerJsEventOnceConfigured(const Text& webviewId, cons
   // The client may lead its own page to another site, where it configures itself anew.
   const Text url = GetTolvaWebViewById(webviewId).Call(&ITolvaWebView::GetUrl);
   const bool hasLeft = VexaInterfaceImplV2::GetInstance().HasClientsPageLeft(webviewId, url);
-  if (hasLeft || !TriggerJsEventByWebviewId(webviewId, eventName, eventData))
-    AddPendingWebviewEvent(webviewId, eventName, eventData);
+  if (!hasLeft && TriggerJsEventByWebviewId(webviewId, eventName, eventData)) return;
+  Log(kLogInfo, "TriggerJsEventOnceConfigured") << ",marketplace webviewId is not ready.";
+  AddPendingWebviewEvent(webviewId, eventName, eventData);
 }
 
 void VexaInterfaceImpl::AddPendingWebviewEvent(const Text& webviewId, const Text& eventName, const Text& eventData) {

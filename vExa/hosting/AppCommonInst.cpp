@@ -289,7 +289,7 @@ void AppCommonInst::OnGetAppContextDone(const Text& requestId, VExaRunningEnv en
     // A refresh that loads is not reported as an open; one that only takes the context is.
     if (refreshType) return;
   } else if (hasSomethingToShow) {
-    Log(kLogInfo, "OnGetAppContextDone") << ", not loaded, type:" << refreshType.value_or(-1);
+    Log(kLogInfo, "OnGetAppContextDone") << ", refresh app req is handled by common, type:" << refreshType.value_or(-1);
   }
   ReportOpen(open, context);
 }

@@ -197,7 +197,7 @@ class AppCommonInst {
   void OnGetVexaResourceLauncherContext(const OpeningPtr& opening, const VexaContext& context);
   // Asks for the headers with which the launcher's page may load `url`. True: they follow, and it loads then. False: they
   // are here, or there are none to be had.
-  bool AskForLauncherHeaders(const OpeningPtr& opening, const Text& url);
+  bool GetVexaLauncherHeaderForUrlNavigate(const OpeningPtr& opening, const Text& url);
   void SetLauncherHeaders(const std::map<Text, Text>& headers, std::optional<VExaRunningEnv> env = {});
   void NotifyLauncherOpenResult(const AppOpen& open, int32_t success, int32_t localLoadFailed);
   bool RefreshLauncher(AppOpen open, int32_t type);

@@ -12,7 +12,7 @@ namespace quol_apps {
 
 // --- headers
 
-bool AppCommonInst::AskForLauncherHeaders(const OpeningPtr& opening, const Text& url) {
+bool AppCommonInst::GetVexaLauncherHeaderForUrlNavigate(const OpeningPtr& opening, const Text& url) {
   const PagePtr page = opening->page;
   opening->url = url;
   VexaContext context;
@@ -30,7 +30,7 @@ bool AppCommonInst::ReplaceLauncherNavigation(const Text& url, const Text& newUr
   OpeningPtr opening = FindAt(url);
   const Text before = opening ? opening->url : Text();
   if (!opening) opening = Add(NavigationTo(url).page);
-  if (AskForLauncherHeaders(opening, newUrl)) {
+  if (GetVexaLauncherHeaderForUrlNavigate(opening, newUrl)) {
     // The user goes where he went last.
     std::erase_if(mOpenings,
                   [&](const auto& other) { return other != opening && other->IsAsked() && other->page == opening->page; });
@@ -135,7 +135,7 @@ bool AppCommonInst::OpenLauncherRemote(const OpeningPtr& opening) {
     Log(kLogInfo, "OpenLauncherRemote") << ", switch page via Js event.";
     return true;
   }
-  if (!AskForLauncherHeaders(opening, targetUrl) && LoadAppPage(opening)) NotifyLauncherOpenResult(open, 1, 0);
+  if (!GetVexaLauncherHeaderForUrlNavigate(opening, targetUrl) && LoadAppPage(opening)) NotifyLauncherOpenResult(open, 1, 0);
   return true;
 }
 
@@ -232,7 +232,7 @@ bool AppCommonInst::RefreshLauncher(AppOpen open, int32_t type) {
   const bool isAtHome = type == kRefreshHome || shownUrl.IsEmpty();
   if (isAtHome && homeUrl.IsEmpty()) return true;
   const OpeningPtr opening = Add(mShown, type);
-  if (AskForLauncherHeaders(opening, isAtHome ? homeUrl : shownUrl)) return true;
+  if (GetVexaLauncherHeaderForUrlNavigate(opening, isAtHome ? homeUrl : shownUrl)) return true;
   if (isAtHome)
     LoadAppPage(opening);
   else

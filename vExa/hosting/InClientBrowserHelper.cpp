@@ -50,12 +50,12 @@ InClientBrowserHelper& InClientBrowserHelper::GetInstance() {
   return *helper;
 }
 
-bool InClientBrowserHelper::Session::IsAt(const Text& shownUrl) const {
+bool InClientBrowserHelper::UrlSessionEntry::IsAt(const Text& shownUrl) const {
   return VexaUtil::SameOrigin(shownUrl, url) || VexaUtil::SameOrigin(shownUrl, openerUrl) ||
          openerPage->IsOwnAddress(shownUrl);
 }
 
-InClientBrowserHelper::Session* InClientBrowserHelper::FindSession(const Text& webviewId) {
+InClientBrowserHelper::UrlSessionEntry* InClientBrowserHelper::FindSession(const Text& webviewId) {
   const auto found = mSessions.find(webviewId);
   return found == mSessions.end() ? nullptr : &found->second;
 }
@@ -108,7 +108,7 @@ void InClientBrowserHelper::OnSignOff() {
 }
 
 void InClientBrowserHelper::EndSession(const Text& webviewId, const Json::Value& how) {
-  Session* session = FindSession(webviewId);
+  UrlSessionEntry* session = FindSession(webviewId);
   if (!session) return;
   if (const auto opener = std::exchange(session->opener, std::nullopt))
     Core()->TriggerJsEventToAsker(*opener, "onUrlSessionClosed", VexaUtil::JsonToString(how));
@@ -156,13 +156,13 @@ void InClientBrowserHelper::OnRecvWebMessage(ITolvaWebView* webview, const Text&
   if (message.GetLength() < VexaUtil::kLongText) return HandleMessage(webviewId, shownUrl, message);
   // Any site may be shown here, and this thread is the user interface's. All apps share the one that reads.
   constexpr size_t kLargestMessage = 512 * 1024;
-  Session* session = FindSession(webviewId);
+  UrlSessionEntry* session = FindSession(webviewId);
   if (message.GetLength() > kLargestMessage || !session || std::exchange(session->isLongUnread, true)) {
     Log(kLogFailure, "OnRecvWebMessage") << "JS message size too big. size=" << message.GetLength();
     return;
   }
   Core()->PostTask([=, this] {
-    if (Session* session = FindSession(webviewId)) session->isLongUnread = false;
+    if (UrlSessionEntry* session = FindSession(webviewId)) session->isLongUnread = false;
     HandleMessage(webviewId, shownUrl, message);
   });
 }
@@ -183,7 +183,7 @@ void InClientBrowserHelper::HandleMessage(const Text& webviewId, const Text& sho
   }
 
   const HostPtr<ITolvaWebView> window = GetTolvaWebViewById(webviewId);
-  const Session* session = FindSession(webviewId);
+  const UrlSessionEntry* session = FindSession(webviewId);
   const bool isItsPage = session && session->IsAt(shownUrl);
   const auto reply = [&](const Text& result) {
     const Text url = window.Call(&ITolvaWebView::GetUrl);  // reading a long message takes a while

@@ -40,7 +40,7 @@ class InClientBrowserHelper : public ITolvaWebViewInstSink {
 
   // Its window speaks for it where it began and at the addresses of the app that has opened it, where a sign-in may end. The
   // user may go to any other site: that one knows nothing of the session, and cannot end it.
-  struct Session {
+  struct UrlSessionEntry {
     std::optional<PageRef> opener;  // hears once how it ended; the window is the user's, and stays when that page goes
     std::shared_ptr<const AppPage> openerPage;
     Text openerUrl;             // where it stood: an app in a frame of the client's page has no other address of its own
@@ -49,12 +49,12 @@ class InClientBrowserHelper : public ITolvaWebViewInstSink {
     bool isLongUnread = false;  // a long message waits to be read
     bool IsAt(const Text& shownUrl) const;
   };
-  Session* FindSession(const Text& webviewId);
+  UrlSessionEntry* FindSession(const Text& webviewId);
   void EndSession(const Text& webviewId, const Json::Value& how);
   void HandleMessage(const Text& webviewId, const Text& shownUrl, const Text& message);
 
   // By the window's web-view id, until that is gone: the page of a session that has ended may go on calling.
-  std::unordered_map<Text, Session> mSessions;
+  std::unordered_map<Text, UrlSessionEntry> mSessions;
 };
 
 }  // namespace quol_apps

@@ -321,7 +321,7 @@ bool VexaInterfaceImplV2::HandleNonAppWebMessage(const Text& webviewId, const Te
   // Should an app's page be speaking for the first time, it is the shown one from now on.
   if (const auto instance = GetAppCommonInst(webviewId)) instance->SpeakingPage(url);
   if (!ShowsClientsOwnPage(webviewId)) {
-    Log(kLogInfo, "HandleNonAppWebMessage") << ", the page is not the client's own";
+    Log(kLogInfo, "HandleNonAppWebMessage") << ", app inst exist";
     return false;
   }
   const HostPtr<ITolvaWebView> webview = GetTolvaWebViewById(webviewId);

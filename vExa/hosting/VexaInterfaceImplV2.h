@@ -212,7 +212,8 @@ class VexaInterfaceImplV2 : public IVexaCommon,
   Text GetLayersCefWebviewId(const Text& webviewId) const;  // the off-screen web view that the id is, or is linked with
   bool IsRenderingWebView(const Text& webviewId) const;
   void ClearRenderingContext(Text appWebviewId);
-  bool EndRenderingContextOf(const Text& webviewId);  // by either of its pages; false: it has none
+  // Or of the web view that it was made for. False: it has none.
+  bool EndRenderingContextOfRenderingWebView(const Text& webviewId);
   void ClearAllRenderingContexts();
   HostPtr<IVexaServiceUISink> GetRenderingContextHandler(VExaRunningEnv env) const;
   bool OnJ2cRunRenderingContextForControllerMode(const Text& requestId, const J2CAPIInfo& call, const Text& view,

@@ -33,7 +33,7 @@ void VexaInterfaceImplV2::EndPage(const Text& webviewId, const AppPage& page) {
   Cache()->RemoveAppsRenderedFrom(webviewId);
 
   // The camera's context needs both of its pages. Last, because it calls out.
-  EndRenderingContextOf(webviewId);
+  EndRenderingContextOfRenderingWebView(webviewId);
 }
 
 void VexaInterfaceImplV2::EndAppWithoutPage(const Text& appId, VExaRunningEnv env) {

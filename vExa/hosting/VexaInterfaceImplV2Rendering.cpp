@@ -83,7 +83,7 @@ void VexaInterfaceImplV2::ClearRenderingContext(Text appWebviewId) {
   GetRenderingContextHandler(kMeetingEnv).Call(&IVexaServiceUISink::NotifyVirtualBackgroundChange, kStateRenderingContext);
 }
 
-bool VexaInterfaceImplV2::EndRenderingContextOf(const Text& webviewId) {
+bool VexaInterfaceImplV2::EndRenderingContextOfRenderingWebView(const Text& webviewId) {
   const auto found = std::ranges::find_if(
       mRenderingContexts, [&](const auto& context) { return context.first == webviewId || context.second == webviewId; });
   if (found == mRenderingContexts.end()) return false;
@@ -158,7 +158,7 @@ bool VexaInterfaceImplV2::OnJ2cClearRenderingContext(const Text& requestId, cons
                                                      const Text& webviewId, VExaRunningEnv env, int32_t& code) {
   code = JsError::Failed;
   if (IsCamera(view)) {
-    const bool hasEnded = EndRenderingContextOf(webviewId);
+    const bool hasEnded = EndRenderingContextOfRenderingWebView(webviewId);
     Log(kLogInfo, "OnJ2cClearRenderingContext") << ", bNewLayersCefWebview:" << hasEnded;
     if (hasEnded) return Answer(true, code);
   }

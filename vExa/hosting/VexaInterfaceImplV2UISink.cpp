@@ -164,7 +164,7 @@ void VexaInterfaceImplV2::OnGetAppContextDone(const Text& requestId, VExaRunning
   if (webviewId.IsEmpty()) return OnPreOpenContextDone(requestId, env, context);
   Log(kLogInfo, "OnGetAppContextDone") << ", webviewId:" << webviewId;
   if (IsRenderingWebView(webviewId) && !context.HasPage()) {
-    EndRenderingContextOf(webviewId);
+    EndRenderingContextOfRenderingWebView(webviewId);
     return;
   }
   if (auto instance = GetAppCommonInst(webviewId)) instance->OnGetAppContextDone(requestId, env, context);

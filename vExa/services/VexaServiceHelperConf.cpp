@@ -296,7 +296,7 @@ void VexaServiceHelperConf::RemoveRunningAppRecord(const Text& appId, const Text
   VexaServiceHelper::RemoveRunningAppRecord(app, webview);
   if (drawing.webviewId == webview || drawing.renderingWebviewId == webview) {
     Cache()->RemoveRenderedAppRecord(app);
-    VexaInterfaceImplV2::GetInstance().EndRenderingContextOf(webview);
+    VexaInterfaceImplV2::GetInstance().EndRenderingContextOfRenderingWebView(webview);
   }
   if (MeetingJsSdkHandler* handler = GetMeetingJsSdkHandler()) handler->RemovePendingSpotlightRequests(app, webview);
 }
