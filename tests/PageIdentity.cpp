@@ -101,6 +101,12 @@ TEST_F(PageIdentity, IsWhatAReloadBringsAfterAFailedOpen) {
   EXPECT_EQ(page.url(), "https://app-1.example.com/index.html");
   EXPECT_EQ(page.recorded().Loads().size(), 2u);
 
+  // A client that refreshes wants what it has opened.
+  FailToOpen(page, {"app-2", 0, 0});
+  EXPECT_TRUE(host.apps().RefreshApp(page.id(), kRefreshHome, {}));
+  EXPECT_EQ(page.url(), "https://app-2.example.com/index.html");
+  ASSERT_TRUE(host.apps().OpenApp(page.id(), {"app-1", 0, 0}, nullptr));
+
   // An open that is still under way wins, and its app starts at home.
   host.marketplace.Hold(kAppContext);
   host.apps().OpenApp(page.id(), {"app-2", 0, 0}, nullptr);

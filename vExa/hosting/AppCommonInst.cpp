@@ -369,21 +369,31 @@ void AppCommonInst::OnOpenHybridApp(const TolvaHybridOpenResult& opened) {
 
 // --- refresh and close
 
-// The app on its way, or in an empty web view the one that was opened last; else the one that is there.
-AppCommonInst::PagePtr AppCommonInst::PageToReload() const {
+// The app on its way, or in an empty web view the one that was opened last; else the one that is there. A retry is also of
+// an open that has failed.
+AppCommonInst::PagePtr AppCommonInst::PageToReload(bool isRetry) const {
   const bool isEmpty = IsBlank(mWebview.Call(&ITolvaWebView::GetCurrentUrl));
   const OpeningPtr next = FindLatest([&](const OpeningPtr& opening) {
+    const bool hasFailed = opening->url.IsEmpty() && opening->loadedBy == LoadedBy::Module;
     const bool mayCome = opening->IsAsked() || opening->IsWithWebView() || (isEmpty && !opening->url.IsEmpty());
-    return mayCome && opening->refreshType != kRefreshContext;
+    return (mayCome || (isRetry && hasFailed)) && opening->refreshType != kRefreshContext;
   });
   if (next) return next->page;
   return mLoad.page ? mLoad.page : isEmpty ? Occupant() : mShown;
 }
 
 bool AppCommonInst::RefreshApp(int32_t type, const Text& openParamJson) {
+  return Refresh(PageToReload(true)->Open(), type, openParamJson);
+}
+
+bool AppCommonInst::ReloadApp(int32_t type) {
+  const PagePtr page = PageToReload(false);
+  return !page->IsNobodys() && Refresh(page->Open(), type, {});
+}
+
+bool AppCommonInst::Refresh(AppOpen open, int32_t type, const Text& openParamJson) {
   Log(kLogInfo, "RefreshApp") << ", type:" << type;
   if (!mWebview) return false;
-  AppOpen open = PageToReload()->Open();
   DropWhatWasOneUsers(open.param);
   const VExaRunningEnv env = open.param.runningEnv;
   if (IsLauncherAppOfEnv(Cache(), open.param.appId, env)) return RefreshLauncher(open, type);
@@ -404,8 +414,6 @@ bool AppCommonInst::RefreshApp(int32_t type, const Text& openParamJson) {
   }
   return OpenApp(std::move(param), type);
 }
-
-bool AppCommonInst::ReloadApp(int32_t type) { return !PageToReload()->IsNobodys() && RefreshApp(type); }
 
 void AppCommonInst::OnRecycled() {
   ForgetLauncherHeaders();

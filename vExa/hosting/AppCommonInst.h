@@ -132,8 +132,9 @@ class AppCommonInst {
   void TriggerOpenLinkEvent(const Text& url, const Text& type);
   void Log403ErrorToDevToolsConsole(const Text& url);
 
+  // The client asks for what it has opened last, though nothing may have come of that.
   bool RefreshApp(int32_t type, const Text& openParamJson = {});
-  // What the user reloads, or the web view restores. The client's own page is the engine's to load.
+  // The user reloads what he sees, or the web view restores it. The client's own page is the engine's to load.
   bool ReloadApp(int32_t type);
 
   // The app stays in its web view, and its page is loaded again when that is restored: what waits for it goes on waiting.
@@ -176,7 +177,8 @@ class AppCommonInst {
   bool HasArrived(const Text& url) const;  // the page that loads, the web view's address says
   // The shown page, and before the first one what was opened last.
   const PagePtr& Occupant() const { return mShown->IsNobodys() && !mOpenings.empty() ? mOpenings.back()->page : mShown; }
-  PagePtr PageToReload() const;
+  PagePtr PageToReload(bool isRetry) const;
+  bool Refresh(AppOpen open, int32_t type, const Text& openParamJson);
   AppOpen ComposeOpen(OpenAppParam param) const;
   OpeningPtr Add(PagePtr page, std::optional<int32_t> refreshType = {});
   // Enters the open while `start` begins it, because its answer may come first. One that is not taken changes nothing.
