@@ -182,6 +182,23 @@ TEST_F(LabApps, HaveTheirOwnNamesAtTheirOwnAddressOnly) {
   EXPECT_EQ(other.Call("getRunningContext").error(), "");
 }
 
+// The web view has said that it opens one, and the page before it goes on until then.
+TEST_F(LabApps, AreAtHomeWhereTheyLoadThoughTheFormerPageHurries) {
+  const platform::HybridApp app{.appId = "app-1", .url = "https://lab.example/", .loadKind = 2, .configuredNames = {"*"}};
+  host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
+                      tests::Parse(R"({"result": true, "redirect_url": "https://lab.example/"})"));
+  host.marketplace.On(KX_webservice::MarketplaceVexaJsSdkCheck::kType, tests::Parse(R"({"result": false})"));
+  tests::Page page = host.OpenApp("app-2");
+  page.view().SetHybridApp(7, app);
+  VexaInterfaceImplV2::GetInstance().OnOpenHybridApp(page.view().ForModule(), {7, "app-1", true, 2});
+  page.view().OnNavigate("https://app-2.example.com/hurry");
+  EXPECT_EQ(VexaInterfaceImplV2::GetInstance().GetAppCommonInst(page.id())->ShownPage()->AppId(), "app-2");
+  page.view().Navigate({.url = app.url});
+  host.Run();
+  ASSERT_EQ(page.url(), app.url);
+  EXPECT_EQ(page.Call("getRunningContext").error(), "");
+}
+
 // Their servers may send the user on, too. No context lists their hosts.
 TEST_F(LabApps, HaveTheirRightsInTheWholeDomainWhereTheyLoad) {
   LetWebViewsOpen(7, {.appId = "app-1", .url = "https://lab.example/", .loadKind = 2, .configuredNames = {"*"}});

@@ -1,5 +1,6 @@
 // A page is the app that it was loaded as, whatever is being opened in its web view.
 #include <functional>
+#include <random>
 #include <thread>
 
 #include "platform/PtApp.h"
@@ -911,6 +912,64 @@ TEST_F(PageIdentity, BringsNobodysPageNeitherTheHostsHeadersNorItsScript) {
   const platform::PageLoad load = page.recorded().Loads().back();
   EXPECT_TRUE(load.headers.empty());
   EXPECT_EQ(load.documentScript.Str().find("ofHost"), std::string::npos);
+}
+
+// A user, a client, a page and a network do what they like in one web view, each before the others have done.
+TEST_F(PageIdentity, LeavesEveryContextAtHomeWhateverHappens) {
+  using Step = std::function<void(const Page&)>;
+  const auto open = [&](const Text& appId) -> Step {
+    return [&, appId](const Page& page) { host.apps().OpenApp(page.id(), {appId, 0, 0}, nullptr); };
+  };
+  const auto go = [&](const Page& page, const Text& url, bool isRedirect = false) {
+    host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
+                        Parse(R"({"result": true, "redirect_url": ")" + url.Str() + R"("})"));
+    page.view().OnNavigate(url, isRedirect);
+  };
+  const auto prepare = [&](const Page& page) {
+    const VexaContext context = ContextOf("app-2");
+    Prepare(page, {"app-2", 0, 0}, context);
+    page.view().Navigate({.url = context.homeUrl, .headers = context.headers});
+  };
+  const std::pair<const char*, Step> steps[] = {
+      {"open 1", open("app-1")},
+      {"open 2", open("app-2")},
+      {"open launcher", [&](const Page& page) { host.apps().OpenAppLauncher(page.id(), {}, nullptr); }},
+      {"prepare 2", prepare},
+      {"refresh", [&](const Page& page) { host.apps().RefreshApp(page.id(), kRefreshContext, {}); }},
+      {"reload", [](const Page& page) { page.PressReload(); }},
+      {"restore", [](const Page& page) { page.view().Restore(); }},
+      {"page reloads", [](const Page& page) { page.view().OnReload(); }},
+      {"link to 1", [&](const Page& page) { go(page, "https://app-1.example.com/index.html"); }},
+      {"link away", [&](const Page& page) { go(page, "https://partner.example/"); }},
+      {"redirect away", [&](const Page& page) { go(page, "https://partner.example/front", true); }},
+      {"document", [](const Page& page) { page.view().OnCommit(); }},
+      {"loaded", [](const Page& page) { page.recorded().EndLoad(); }},
+      {"loaded", [](const Page& page) { page.recorded().EndLoad(); }},
+      {"stays", [](const Page& page) { page.recorded().EndLoad(-1009); }},
+      {"fails", [](const Page& page) { page.FailLoad(); }}};
+  const std::map<std::string, Text> contexts = {
+      {"https://app-1", "context of app-1"}, {"https://app-2", "context of app-2"}, {"https://launcher", ""}};
+  for (unsigned walk = 0; walk < 200; ++walk) {
+    std::minstd_rand chance(walk + 1);
+    const Page page = host.OpenApp("app-1");
+    page.recorded().HoldLoads();
+    std::string way;
+    for (int i = 0; i < 7; ++i) {
+      const auto& [name, step] = steps[chance() / 16 % std::size(steps)];
+      way += std::string(name) + ", ";
+      step(page);
+      if (chance() / 16 % 3) host.Run();
+    }
+    host.Run();
+    for (const platform::PageLoad& load : page.recorded().Loads()) {
+      const std::string site = load.url.Str().substr(0, load.url.Str().find('.'));
+      if (load.headers.empty()) continue;
+      ASSERT_TRUE(contexts.contains(site)) << load.url << " after " << way;
+      EXPECT_EQ(load.headers.at("x-quol-app-context"), contexts.at(site)) << load.url << " after " << way;
+    }
+    page.view().Close();
+    host.Run();
+  }
 }
 
 TEST_F(PageIdentity, LeavesNoListOfEventsWhenItEndsDuringItsConfig) {

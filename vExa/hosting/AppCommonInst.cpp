@@ -421,7 +421,7 @@ void AppCommonInst::OnRecycled() {
 }
 
 void AppCommonInst::OnReportedClosed(const Text& appId) {
-  if (mShown->AppId() == appId) mShown->SetReportedClosed();
+  if (mShown->AppId() == appId) mShown->SetReportedClosed(true);
 }
 
 void AppCommonInst::Close() {

@@ -36,6 +36,7 @@ enum RefreshType : int32_t {
 // - A load is that of the latest opening whose page is at its address. Any other is a redirect of the load that is under
 //   way, or else the shown page's own.
 // - The page that loads is the shown one once the web view stands where it has led.
+// - An app that the web view opens by itself (a hybrid app) has no address before it loads: the first one is its home.
 class AppCommonInst {
  public:
   AppCommonInst(ITolvaWebView* webview, Text webviewId, IVexaSink* sink);
@@ -113,14 +114,14 @@ class AppCommonInst {
 
   // What the web view reports of a navigation.
   struct Navigation {
-    PagePtr page;
-    Text redirectedFrom;  // empty when it is none
-    bool isNext = false;  // else the shown page's own
+    PagePtr page;         // whose it is
+    Text from;            // the address that leads there
+    bool isNext = false;  // in place of the shown page; else that page's own
   };
   Navigation NavigationTo(const Text& url);  // may find that the page that loads has come, and makes it the shown one
   void OnNavigationRefused(const Text& url);
-  PagePtr OnLoadBegins(const Text& url, const std::map<Text, Text>& headers = {});  // whose it is
-  PagePtr BeginNextDocument();
+  PagePtr OnLoadBegins(const Text& url, bool hasHeaders = false);  // whose it is
+  PagePtr BeginNextDocument();                                     // and the document
   void OnLoadEnds(const Text& url, bool hasFailed);
 
   // The launcher's pages load with fresh headers. True: this navigation is dropped, and one to `newUrl` takes its place.
@@ -148,16 +149,16 @@ class AppCommonInst {
  private:
   enum class LoadedBy {
     Module,  // which tells the web view to
-    Client,  // by itself, perhaps with a query of its own: a prepared app
-    User,    // from the engine's page for errors, because it has failed
+    Client,  // by itself, perhaps with a query of its own: a prepared app, or one that has failed and is loaded again
   };
+  // It waits for its context, or the launcher's for headers; then its page is somebody's to load. One that is neither has
+  // failed, and may be tried again.
   struct Opening {
     PagePtr page;                        // without a context until that has come
     std::optional<int32_t> refreshType;  // the RefreshType when it finishes a refresh
     Text requestId;                      // of the answer that it waits for
     Text url;                            // where its page is, once that is known
     LoadedBy loadedBy = LoadedBy::Module;
-    std::map<Text, Text> headers;  // with which the web view was told to
     bool IsAsked() const { return !requestId.IsEmpty(); }
     bool IsWithWebView() const { return !IsAsked() && !url.IsEmpty() && loadedBy == LoadedBy::Module; }
   };
@@ -177,8 +178,6 @@ class AppCommonInst {
   bool HasArrived(const Text& url) const;  // the page that loads, the web view's address says
   // The shown page, and before the first one what was opened last.
   const PagePtr& Occupant() const { return mShown->IsNobodys() && !mOpenings.empty() ? mOpenings.back()->page : mShown; }
-  PagePtr PageToReload(bool isRetry) const;
-  bool Refresh(AppOpen open, int32_t type, const Text& openParamJson);
   AppOpen ComposeOpen(OpenAppParam param) const;
   OpeningPtr Add(PagePtr page, std::optional<int32_t> refreshType = {});
   // Enters the open while `start` begins it, because its answer may come first. One that is not taken changes nothing.
@@ -188,11 +187,15 @@ class AppCommonInst {
   void EndOlder(const OpeningPtr& opening);  // those that are useless once this one has its page
   void End(const OpeningPtr& opening);       // no page came of it
 
+  // Apps.
   bool StartOpen(const OpeningPtr& opening);
   bool OpenHybridApp(const OpeningPtr& opening, AppOpen open);
   void TellServiceHelper(VExaRunningEnv env, const VexaContext& context, int32_t formerMode);
   void ReportOpen(const AppOpen& open, const VexaContext& context);
+  PagePtr PageToReload(bool isRetry) const;
+  bool Refresh(AppOpen open, int32_t type, const Text& openParamJson);
 
+  // The launcher.
   bool AskForLocalLauncher(const OpeningPtr& opening);
   bool OpenLauncherRemote(const OpeningPtr& opening);
   bool SendUserActionToLauncher(const OpeningPtr& opening);
@@ -204,12 +207,12 @@ class AppCommonInst {
   void NotifyLauncherOpenResult(const AppOpen& open, int32_t success, int32_t localLoadFailed);
   bool RefreshLauncher(AppOpen open, int32_t type);
 
-  bool HandOver(const OpeningPtr& opening, const Text& url);               // false: a later open has taken its place
+  // Pages.
+  bool HandOver(const OpeningPtr& opening, const Text& url);  // to the web view; false: a later open has taken its place
   bool LoadAppPage(const OpeningPtr& opening, Text targetRemoteUrl = {});  // false: the web view does not load it
   void ReloadPage(const OpeningPtr& opening);
-  void TakeWithoutLoading(const OpeningPtr& opening);
-  bool IsOtherForm(const AppPage& page) const;  // than the shown page
-  void TakeContext(const PagePtr& page);
+  void TakeWithoutLoading(const OpeningPtr& opening);  // the client shows the app already, or loads it by itself
+  void RenewShownPage(const PagePtr& newer);           // with what a newer open of its app has brought
   void Show(const PagePtr& page);
   void EndLoad();  // no page came of it
   void CloseHybridApp();

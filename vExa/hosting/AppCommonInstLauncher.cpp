@@ -167,7 +167,7 @@ bool AppCommonInst::SendUserActionToLauncher(const OpeningPtr& opening) {
   const bool isThere = !opening->refreshType && Stays(page->AppId()) && Pages().size() == 1 &&
                        mShown->Open().launcherParam.purpose != kLauncherOauth &&
                        mShown->IsOwnAddress(mWebview.Call(&ITolvaWebView::GetUrl));
-  if (isThere) TakeContext(page);
+  if (isThere) RenewShownPage(page);
   bool isTold = false;
   if (!page->Context().IsLocalResource()) {
     isTold = isThere && helper->TriggerJsEventOnUserAction(action, Target()) != 0;

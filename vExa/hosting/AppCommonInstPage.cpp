@@ -95,56 +95,42 @@ void AppCommonInst::Show(const PagePtr& next) {
 // An app that the web view has opened itself would go on deciding what the page may call and where it may go. One that is
 // shown or comes next has to stay.
 void AppCommonInst::CloseHybridApp() {
-  const bool isHybridLoading = mLoad.page && mLoad.page->Open().isHybrid;
-  const OpeningPtr next = FindLatest([](const OpeningPtr& opening) { return opening->page->Open().isHybrid; });
-  if (!mShown->Open().isHybrid && !isHybridLoading && !next) mWebview.Call(&ITolvaWebView::CloseHybridApp);
+  if (std::ranges::none_of(AllPages(), [](const PagePtr& page) { return page->Open().isHybrid; }))
+    mWebview.Call(&ITolvaWebView::CloseHybridApp);
 }
 
 void AppCommonInst::ApplyAllowWindowOpen(bool isAllowed) {
   if (std::exchange(mAllowsWindows, isAllowed) != isAllowed) mWebview.Call(&ITolvaWebView::SetAllowWindowOpen, isAllowed);
 }
 
-// The app's own page takes the new context at once. Any other stays who it is until the client loads the app's home page.
+// The app's page goes on with the new context at once. What the client is to load stays an opening like any other.
 void AppCommonInst::TakeWithoutLoading(const OpeningPtr& opening) {
   const PagePtr page = opening->page;
-  const Text shownUrl = mWebview.Call(&ITolvaWebView::GetUrl), loadingUrl = mWebview.Call(&ITolvaWebView::GetCurrentUrl);
+  const Text loadingUrl = mWebview.Call(&ITolvaWebView::GetCurrentUrl);
   if (!IsListed(opening)) return;
-  const bool isFirst = mShown->IsNobodys() && Pages().size() == 1;  // the client may have begun with it already
-  const bool isItsOwn = (isFirst && page->IsSameHostAsApp(shownUrl)) ||
-                        (opening->refreshType ? mShown->AppId() == page->AppId() : Stays(page->AppId()));
-  const bool isOtherForm = IsOtherForm(*page);
-  if (opening->refreshType) {  // what is on its way goes on with the new context, too
-    for (const PagePtr& other : AllPages())
-      if (other->AppId() == page->AppId()) other->SetHeaders(page->Context().headers);
-    if (mShown->IsReportedClosed()) page->SetReportedClosed();  // an open shows the app again
-  } else {
-    EndOlder(opening);
-  }
-  if (isItsOwn) TakeContext(page);
-  if (opening->refreshType || (isItsOwn && !isOtherForm)) {
+  if (opening->refreshType) {
     std::erase(mOpenings, opening);
+    for (const PagePtr& other : AllPages())  // what is on its way, too
+      if (other->AppId() == page->AppId()) other->SetHeaders(page->Context().headers);
+    if (mShown->AppId() == page->AppId()) RenewShownPage(page);
     return;
   }
+  EndOlder(opening);
   opening->url = page->Context().homeUrl;
   opening->loadedBy = LoadedBy::Client;
-  if (isFirst && page->IsSameHostAsApp(loadingUrl)) mLoad = {page, loadingUrl, shownUrl};
+  if (Stays(page->AppId())) {
+    RenewShownPage(page);
+    mShown->SetReportedClosed(false);
+  } else if (mShown->IsNobodys() && Pages().size() == 1 && page->IsSameHostAsApp(loadingUrl)) {
+    mLoad = {page, loadingUrl, {}};  // the client has begun already
+    NoticeNextPage();
+  }
 }
 
-// An app's local and remote pages have different rights, and so have those at its different hosts, and the marketplace's
-// error page: only a load makes one of the other.
-bool AppCommonInst::IsOtherForm(const AppPage& page) const {
-  if (mShown->IsNobodys()) return false;
-  const VexaContext &shown = Context(), &next = page.Context();
-  return shown.IsErrorPage() != next.IsErrorPage() ||
-         (shown.HasPage() && (shown.IsLocalResource() != next.IsLocalResource() || !page.IsOwnAddress(shown.homeUrl)));
-}
-
-void AppCommonInst::TakeContext(const PagePtr& page) {
-  const PagePtr former = mShown;
-  mShown = IsOtherForm(*page) ? std::make_shared<AppPage>(page->Open(), Context()) : page;
-  mShown->SetLocalUrl(former->LocalUrl());
-  if (!former->IsNobodys())
-    VexaInterfaceImplV2::GetInstance().MovePage(mWebviewId, page->AppId(), former->RunningEnv(), page->RunningEnv());
+void AppCommonInst::RenewShownPage(const PagePtr& newer) {
+  const VExaRunningEnv formerEnv = mShown->RunningEnv();
+  mShown->Renew(*newer);
+  VexaInterfaceImplV2::GetInstance().MovePage(mWebviewId, newer->AppId(), formerEnv, newer->RunningEnv());
   ApplyAllowWindowOpen(ShownPage()->IsWindowOpenAllowed());
 }
 
@@ -163,37 +149,39 @@ AppCommonInst::OpeningPtr AppCommonInst::FindOf(const PagePtr& page) const {
 
 AppCommonInst::Navigation AppCommonInst::NavigationTo(const Text& url) {
   NoticeNextPage();
-  if (const OpeningPtr opening = FindAt(url)) return {opening->page, {}, true};
-  if (mLoad.page) return {mLoad.page, mLoad.url, true};
-  return {mShown};
+  const Text shownUrl = mWebview.Call(&ITolvaWebView::GetUrl);
+  if (const OpeningPtr opening = FindAt(url)) return {opening->page, shownUrl, true};
+  // Until an app that the web view loads by itself has begun to, the page before it goes on at its site.
+  const bool isOfFormer =
+      mLoad.url.IsEmpty() && !mShown->IsNobodys() && !mShown->Open().isHybrid && VexaUtil::SameOrigin(url, shownUrl);
+  if (mLoad.page && !isOfFormer) return {mLoad.page, mLoad.url, true};
+  return {mShown, shownUrl};
 }
 
 void AppCommonInst::OnNavigationRefused(const Text& url) {
   if (const OpeningPtr opening = FindAt(url)) End(opening);
 }
 
-AppCommonInst::PagePtr AppCommonInst::OnLoadBegins(const Text& url, const std::map<Text, Text>& headers) {
+AppCommonInst::PagePtr AppCommonInst::OnLoadBegins(const Text& url, bool hasHeaders) {
   auto [page, from, isNext] = NavigationTo(url);
-  const Text shownUrl = mWebview.Call(&ITolvaWebView::GetUrl);
-  const bool isElsewhere = !AppPage::IsSameDocument(url, shownUrl);
-  // Another sink of the client may have led our load to an address of its own. It still has the headers that we gave it.
-  const OpeningPtr led = FindLatest([&](const OpeningPtr& opening) {
-    return opening->IsWithWebView() && !headers.empty() && opening->headers == headers;
-  });
-  if (led && !isNext && isElsewhere) {
-    page = led->page;
-  } else if (!isNext) {
+  const bool isElsewhere = !AppPage::IsSameDocument(url, from);
+  // An app may take the place of the client's own page, and another sink of the client lead it elsewhere.
+  if (!isNext && isElsewhere && hasHeaders && mShown->IsNobodys()) {
+    const OpeningPtr led = FindLatest([](const OpeningPtr& opening) { return opening->IsWithWebView(); });
+    isNext = led != nullptr;
+    if (led) page = led->page;
+  }
+  if (!isNext) {
     // The shown page goes on, and nowhere else that still waited for headers. When it loads itself again, it needs them.
     if (isElsewhere) std::erase_if(mOpenings, [&](const auto& other) { return other->IsAsked() && other->page == mShown; });
     return page;
   }
   if (mLoad.page != page) {
     EndLoad();
-    mLoad = {page, {}, shownUrl};
+    mLoad = {page, {}, from};
   }
-  // Where the web view loads an app by itself, that one is at home; not where the app before it still goes on.
-  const bool isOfFormer = !mShown->IsNobodys() && !mShown->Open().isHybrid && VexaUtil::SameOrigin(url, shownUrl);
-  if (page->Open().isHybrid && page->LocalUrl().IsEmpty() && !isOfFormer) page->SetLocalUrl(url);
+  // Where the web view loads an app by itself, that one is at home.
+  if (page->Open().isHybrid && page->LocalUrl().IsEmpty()) page->SetLocalUrl(url);
   mLoad.url = url;
   return page;
 }
@@ -214,7 +202,7 @@ void AppCommonInst::OnLoadEnds(const Text& url, bool hasFailed) {
   if (!hasFailed) return Show(PagePtr(mLoad.page));
   if (const OpeningPtr failed = FindOf(mLoad.page)) {
     const bool mayLoadAgain = (isEmpty || mShown->IsNobodys()) && !failed->page->Open().isHybrid;
-    mayLoadAgain ? void(failed->loadedBy = LoadedBy::User) : End(failed);
+    mayLoadAgain ? void(failed->loadedBy = LoadedBy::Client) : End(failed);
   }
   EndLoad();
   CloseHybridApp();
@@ -256,7 +244,6 @@ bool AppCommonInst::LoadAppPage(const OpeningPtr& opening, Text targetRemoteUrl)
   // The client is asked for headers here, and may open another app meanwhile.
   const TolvaNavigateParam remote = ComposeRemoteUrlNavigateParam(page, std::move(targetRemoteUrl));
   if (!HandOver(opening, remote.url)) return false;
-  opening->headers = remote.headers;
   mWebview.Call(&ITolvaWebView::Navigate, remote);
   return true;
 }

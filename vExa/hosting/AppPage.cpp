@@ -58,6 +58,14 @@ AppPage::AppPage(AppOpen open, VexaContext context) : mOpen(std::move(open)), mC
   mOpen.param.openData = mContext.openData;  // an open that refreshes this page begins with these parameters
 }
 
+void AppPage::Renew(const AppPage& newer) {
+  const bool isHybrid = std::exchange(mOpen, newer.mOpen).isHybrid;
+  mOpen.isHybrid = isHybrid;
+  if (!newer.mContext.headers.empty()) mContext.headers = newer.mContext.headers;
+  mContext.openData = newer.mContext.openData;
+  if (IsLauncherApp()) mContext.homeUrl = newer.mContext.homeUrl;  // what it shows now
+}
+
 bool AppPage::IsLauncherApp() const { return !IsNobodys() && IsLauncherAppOfEnv(Cache(), AppId(), RunningEnv()); }
 
 bool AppPage::IsLabApp18() const {

@@ -36,12 +36,14 @@ class AppPage {
   void SetRunningEnv(VExaRunningEnv env) { mOpen.param.runningEnv = env; }
   void SetRequester(PageRef page) { mOpen.requester = std::move(page); }
   void SetHeaders(std::map<Text, Text> headers) { mContext.headers = std::move(headers); }
+  // Its document stays, and goes on with what a newer open has brought. Only a load changes where it comes from.
+  void Renew(const AppPage& newer);
   // Of a page that does not come from its home URL: one from a local package, or that the web view has opened by itself.
   const Text& LocalUrl() const { return mLocalUrl; }
   void SetLocalUrl(Text url) { mLocalUrl = std::move(url); }
   // The client has told that it closed the page, though its web view is still there.
   bool IsReportedClosed() const { return mIsReportedClosed; }
-  void SetReportedClosed() { mIsReportedClosed = true; }
+  void SetReportedClosed(bool isClosed) { mIsReportedClosed = isClosed; }
 
   bool IsLauncherApp() const;
   bool IsLabApp18() const;

@@ -144,8 +144,7 @@ int32_t VexaInterfaceImplV2::DecideNavigation(AppCommonInst& instance, const App
 
   // The marketplace decides. Its verdict may come before VerifyUrl returns. What counts is where the page comes from:
   // GetCurrentUrl may be the very URL that is to be checked.
-  const Text from = navigation.redirectedFrom.IsEmpty() ? webview.Call(&ITolvaWebView::GetUrl) : navigation.redirectedFrom;
-  const VerifyUrlInfo info{page.AppId(), from, url, instance.WebviewId(), env};
+  const VerifyUrlInfo info{page.AppId(), navigation.from, url, instance.WebviewId(), env};
   const Text checkId = Kor::KorGUID().ToText();
   RecordReqId(RequestType::UrlCheck, checkId, info.webviewId);
   uint32_t state = kUrlRefused;
@@ -250,7 +249,7 @@ void VexaInterfaceImplV2::OnGetRequestHeaderMap(ITolvaWebView* webview, const Te
   const Text webviewId = IdOf(webview, "OnGetRequestHeaderMap");
   auto instance = GetAppCommonInst(webviewId);
   if (!instance) return;
-  const auto page = instance->OnLoadBegins(url, headers);
+  const auto page = instance->OnLoadBegins(url, !headers.empty());
   if (IsClientsOwn(*page, webviewId)) return;  // the client has given its own page's
   headers = instance->ComposeHttpRequestHeaderMap(page, url);
   // No navigation tells that the launcher loads itself again, so that nobody has fetched fresh ones. The host that serves
