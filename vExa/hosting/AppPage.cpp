@@ -63,6 +63,7 @@ void AppPage::Renew(const AppPage& newer) {
   mOpen.isHybrid = isHybrid;
   if (!newer.mContext.headers.empty()) mContext.headers = newer.mContext.headers;
   mContext.openData = newer.mContext.openData;
+  mContext.openPurpose = newer.mContext.openPurpose;
   if (IsLauncherApp()) mContext.homeUrl = newer.mContext.homeUrl;  // what it shows now
 }
 
