@@ -71,7 +71,7 @@ Text AppComingTo(const Text& webviewId) {
 class VexaInterfaceImpl::JsEvent {
  public:
   JsEvent(const Text& name, const Text& data) : name(name), mData(data) {}
-  const Text& Message();  // empty when the data is no JSON
+  const Text& ComposeJsEventMessageJson();  // empty when the data is no JSON
 
   const Text name;
 
@@ -81,7 +81,7 @@ class VexaInterfaceImpl::JsEvent {
   std::optional<Text> mMessage;
 };
 
-const Text& VexaInterfaceImpl::JsEvent::Message() {
+const Text& VexaInterfaceImpl::JsEvent::ComposeJsEventMessageJson() {
   if (mMessage) return *mMessage;
   const ModuleLock::Release away(mData.GetLength() >= VexaUtil::kLongText);
   Json::Value root;
@@ -230,7 +230,7 @@ int VexaInterfaceImpl::SendJsEvent(const VexaAppInstanceInfo& target, JsEvent& e
 
   const JsApiControl::Answer answer = JudgeJsEvent(*record, scope);
   if (answer == JsApiControl::Answer::Refused) return 0;
-  record->eventData = event.Message();
+  record->eventData = event.ComposeJsEventMessageJson();
   if (answer == JsApiControl::Answer::AskAgain) return SendJsEventOnceAllowed(record, scope);
   // On the worker loop, so that no event overtakes another one that has waited for the marketplace.
   PostTask([this, record] { PostJsEvent(*record); });
@@ -287,8 +287,8 @@ int VexaInterfaceImpl::SendJsEventOnceAllowed(PendingCall event, const CheckScop
   mPendingEvents.Add(requestId, event);
   const int32_t code = VerifyWithMarketplace(*event, scope, name, requestId);
   if (code != JsError::Ok) mPendingEvents.Take(requestId);
-  Log(kLogInfo, "TriggerJsEventToAnApp") << (code == JsError::Ok ? "Js event verify begin" : "given up")
-                                         << ", appId: " << event->appId << ", Name:" << name << ", reqId: " << requestId
+  Log(kLogInfo, "TriggerJsEventToAnApp") << (code == JsError::Ok ? "Js event verify begin, appId: " : "given up, appId: ")
+                                         << event->appId << ", Name:" << name << ", reqId: " << requestId
                                          << ", code:" << code;
   return 1;
 }

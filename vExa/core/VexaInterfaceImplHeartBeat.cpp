@@ -38,11 +38,14 @@ void VexaInterfaceImpl::DropStaleCalls() {
     const int64_t life = HasTrait(call.funcName, JsApiTrait::kMayTakeLong) ? kBackgroundCallLifeMs : kCallLifeMs;
     return mPendingCalls.CountOfApp(call) > kToleratedPendingCalls && (now - call.callTime).InMilliseconds() > life;
   });
-  if (!dropped.empty()) Log(kLogInfo, "operator()") << ", cleanup pending JS calls, dropped:" << dropped.size();
+  if (dropped.empty()) return;
+  const size_t left = mPendingCalls.All().size();
+  Log(kLogInfo, "operator()") << ", begin cleanup pending JS calls, size=" << left + dropped.size();
   for (const Text& requestId : dropped) {
     VexaInterfaceImplV2::GetInstance().ForgetJsCall(requestId);
     if (mParts.jsSdkHandler) mParts.jsSdkHandler->OnCallDropped(requestId);
   }
+  Log(kLogInfo, "operator()") << ", end cleanup pending JS calls, size=" << left;
 }
 
 // Only the main client's tokens: the meeting asks for its own when it needs them.

@@ -21,7 +21,7 @@ WaitingCalls::Room WaitingCalls::RoomOf(const J2CAPIInfo& call) const {
 
 bool WaitingCalls::HasRoomFor(const J2CAPIInfo& call) const {
   const Room taken = RoomOf(call);
-  return taken.calls < kMostOfAnApp && taken.bytes + BytesOf(call) <= kMostBytesOfAnApp;
+  return taken.calls < JsApiMaxPendingNum && taken.bytes + BytesOf(call) <= kMostBytesOfAnApp;
 }
 
 size_t WaitingCalls::CountOfApp(const J2CAPIInfo& call) const { return RoomOf(call).calls; }

@@ -16,7 +16,7 @@ class WaitingCalls {
  public:
   using Call = std::shared_ptr<const J2CAPIInfo>;
 
-  static constexpr size_t kMostOfAnApp = 1000;
+  static constexpr size_t JsApiMaxPendingNum = 1000;
   static constexpr size_t kMostBytesOfAnApp = 100 * 1024 * 1024;  // of arguments and data: mostly pictures
 
   bool HasRoomFor(const J2CAPIInfo& call) const;

@@ -70,7 +70,8 @@ void QuolAppJsSdkHandler::EndCallsInMeeting() {
 
 void QuolAppJsSdkHandler::OnSignOff() {
   const ConsentsOfUser ended = EndRecord<ConsentsOfUser>(*this);
-  for (const auto& [requestId, page] : ended.mUndecided) mCommonHandler->FinishPicture(requestId, JsError::Failed);
+  for (const auto& [requestId, page] : ended.mUndecided)
+    mCommonHandler->FinishSetVirtualBackground(requestId, JsError::Failed);
   mMeetingHandler->OnSignOff();
   mPreMeetingHandler->OnSignOff();
   mCommonHandler->OnSignOff();

@@ -139,7 +139,8 @@ void QuolAppJsSdkHandler::GoOn(const Text& requestId, std::function<Answered(Api
 
 void QuolAppJsSdkHandler::OnJsSdkCallReturnFromUI(Text requestId, int32_t error, Text text, JsCallUIResult result) {
   Log(kLogInfo, "OnJsSdkCallReturnFromUI") << " ,JsCallErrorType = " << error << " , action = " << result.action << " ";
-  mCommonHandler->FinishPicture(requestId, error);  // now, because a sign-off ends the call but not the client's work
+  mCommonHandler->FinishSetVirtualBackground(requestId,
+                                             error);  // now, because a sign-off ends the call but not the client's work
   GoOn(requestId, [=](ApiCall& call) {
     call.consent.consentItem = static_cast<ConsentItem>(result.action);
     call.hostText = text;

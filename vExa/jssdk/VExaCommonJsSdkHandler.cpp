@@ -61,7 +61,7 @@ bool VExaCommonJsSdkHandler::TakeUrlSession(const Text& webRequestId, UrlSession
 
 void VExaCommonJsSdkHandler::ForgetCall(const Text& requestId, int32_t code) {
   mMeetingSwitchInfos.erase(requestId);
-  FinishPicture(requestId, code);
+  FinishSetVirtualBackground(requestId, code);
 }
 
 // The client's pictures stay: the meeting goes on, and may be setting one.

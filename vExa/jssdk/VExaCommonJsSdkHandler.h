@@ -67,7 +67,7 @@ class VExaCommonJsSdkHandler {
   bool AddVirtualBackground(const Text& path, const Text& name, uint32_t appLocation);
   int32_t DeleteVirtualBackground(const Text& backgroundId);
   // The call has ended with `code`, or the client or the meeting is done with its picture: that goes.
-  void FinishPicture(const Text& requestId, int32_t code);
+  void FinishSetVirtualBackground(const Text& requestId, int32_t code);
   // While a task is on its way to go on with the call, it has the picture: both go when the user signs off.
   TempFilePtr TakePicture(const Text& requestId);
   void KeepPicture(const Text& requestId, const TempFilePtr& picture);

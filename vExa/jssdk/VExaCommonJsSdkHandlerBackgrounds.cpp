@@ -203,7 +203,7 @@ void VExaCommonJsSdkHandler::KeepPicture(const Text& requestId, const TempFilePt
   if (picture) mSetVBTempFiles.emplace(requestId, picture);
 }
 
-void VExaCommonJsSdkHandler::FinishPicture(const Text& requestId, int32_t code) {
+void VExaCommonJsSdkHandler::FinishSetVirtualBackground(const Text& requestId, int32_t code) {
   const TempFilePtr finished = TakePicture(requestId);
   // The latest one counts: a page may try again until the package is there.
   if (finished && code == JsError::NoSmartBackgroundPackage) mPictureForPackage = finished;

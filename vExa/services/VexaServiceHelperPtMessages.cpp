@@ -30,7 +30,8 @@ WaitingCalls::Call TakeWaitingCall(ProcessMessage question, const Json::Value& a
 void LetPictureGo(const Json::Value& answer, int32_t code) {
   Text requestId;
   QuolAppJsSdkHandler* dispatcher = GetQuolAppJsSdkHandler();
-  if (dispatcher && Read(answer, "reqId", requestId)) dispatcher->CommonHandler().FinishPicture(requestId, code);
+  if (dispatcher && Read(answer, "reqId", requestId))
+    dispatcher->CommonHandler().FinishSetVirtualBackground(requestId, code);
 }
 
 // The meeting names the user whose wish it passes on, unless it doesn't know him yet.
