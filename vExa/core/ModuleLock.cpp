@@ -60,11 +60,12 @@ Lock& TheLock() {
   return *lock;
 }
 // Initial-exec: read at every door, and with it the bundle's thread-local data lies where leak checkers look for it.
-__attribute__((tls_model("initial-exec"))) thread_local int t_depth = 0;
-thread_local int t_doors = 0;  // how often this thread came in, from within its own calls to the host too
-thread_local uint64_t t_visit = 0;
-thread_local uint64_t t_door = 0;               // its last one, of those that it is still in
-thread_local Clock::time_point t_patienceEnds;  // set by the first wait since this thread's last door
+__attribute__((tls_model("initial-exec"))) thread_local int t_holds = 0;  // nested ones; none while the lock is given up
+// The host may call the module from within a call of the module's, so that one visit has several entries.
+thread_local int t_entries = 0;                 // those that this thread has not left yet
+thread_local uint64_t t_visit = 0;              // the number of the first of them
+thread_local uint64_t t_latestEntry = 0;        // and of the last
+thread_local Clock::time_point t_patienceEnds;  // set by the first wait since the latest entry
 thread_local bool t_isOneEnd = false;
 
 // With the mutex, which it gives up meanwhile.
@@ -97,30 +98,30 @@ std::vector<std::function<void()>> TakeDue(Lock& lock) {
 }  // namespace
 
 ModuleLock::Hold::Hold() {
-  if (t_depth++ > 0) return;
+  if (t_holds++ > 0) return;
   Lock& lock = TheLock();
   lock.Enter();
   if (!t_isOneEnd) t_patienceEnds = {};
-  t_door = ++lock.newest;
-  if (t_doors++ == 0) lock.visits.insert(lock.visits.end(), t_visit = t_door);
+  t_latestEntry = ++lock.newest;
+  if (t_entries++ == 0) lock.visits.insert(lock.visits.end(), t_visit = t_latestEntry);
 }
 
 ModuleLock::Hold::~Hold() {
-  if (t_depth > 1) {
-    --t_depth;
+  if (t_holds > 1) {
+    --t_holds;
     return;
   }
   Lock& lock = TheLock();
   std::vector<std::function<void()>> due;
-  if (t_doors == 1) {
+  if (t_entries == 1) {
     // Others need not wait for a thread that only waits itself before it is gone.
     lock.visits.erase(t_visit);
     lock.left.notify_all();
     if (!lock.postponed.empty()) due = TakeDue(lock);
   }
   if (!lock.awaited.empty()) WaitForRemovedSinks();
-  t_depth = 0;
-  --t_doors;
+  t_holds = 0;
+  --t_entries;
   lock.mutex.unlock();
   for (std::function<void()>& work : due) {
     Hold hold;
@@ -130,27 +131,27 @@ ModuleLock::Hold::~Hold() {
 
 ModuleLock::Release::Release(bool isWanted) : mIsWanted(isWanted) {
   if (!mIsWanted) return;
-  mDepth = std::exchange(t_depth, 0);
-  mDoor = t_door;
-  if (mDepth > 0) TheLock().mutex.unlock();
+  mHolds = std::exchange(t_holds, 0);
+  mEntry = t_latestEntry;
+  if (mHolds > 0) TheLock().mutex.unlock();
 }
 
 ModuleLock::Release::~Release() {
   if (!mIsWanted) return;
-  if (mDepth > 0) TheLock().Enter();
-  t_depth = mDepth;
-  t_door = mDoor;
+  if (mHolds > 0) TheLock().Enter();
+  t_holds = mHolds;
+  t_latestEntry = mEntry;
 }
 
-bool ModuleLock::IsHeld() { return t_depth > 0; }
+bool ModuleLock::IsHeld() { return t_holds > 0; }
 
 uint64_t ModuleLock::NewestVisit() { return TheLock().newest; }
-bool ModuleLock::CameInBy(uint64_t visit) { return t_doors > 0 && t_visit <= visit; }
+bool ModuleLock::CameInBy(uint64_t visit) { return t_entries > 0 && t_visit <= visit; }
 
-uint64_t ModuleLock::NewSerial() { return t_door = ++TheLock().newest; }
-uint64_t ModuleLock::AtDoor(uint64_t serial) { return std::min(t_door, serial); }
+uint64_t ModuleLock::NewSerial() { return t_latestEntry = ++TheLock().newest; }
+uint64_t ModuleLock::AtDoor(uint64_t serial) { return std::min(t_latestEntry, serial); }
 
-bool ModuleLock::IsInside() { return t_doors > 0; }
+bool ModuleLock::IsInside() { return t_entries > 0; }
 
 void ModuleLock::OnceAllHaveLeft(std::function<void()> work) {
   Hold hold;

@@ -36,7 +36,7 @@ class ModuleLock {
     Hold(const Hold&) = delete;
   };
 
-  // Gives the lock up, however deep it is held, and takes it back at the end of the scope. After that anything may have
+  // Gives the lock up, however often it is held, and takes it back at the end of the scope. After that anything may have
   // changed: keep no iterator, reference or pointer into the module's state across it.
   class Release {
    public:
@@ -46,8 +46,8 @@ class ModuleLock {
 
    private:
     const bool mIsWanted;
-    int mDepth = 0;
-    uint64_t mDoor = 0;
+    int mHolds = 0;
+    uint64_t mEntry = 0;
   };
 
   static bool IsHeld();
