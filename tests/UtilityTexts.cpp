@@ -25,6 +25,19 @@ TEST_F(UtilityTexts, Base64KeepsZeroBytesUnlessCut) {
   EXPECT_FALSE(VexaUtil::Base64Decode("", bytes, false));
 }
 
+// JSON.stringify writes what a page has left of an emoji as an escape of its own.
+TEST_F(UtilityTexts, HalfAnEmojiCostsOneLetter) {
+  const std::pair<const char*, const char*> cases[] = {{R"(cut \ud83d)", "cut \xef\xbf\xbd"},
+                                                       {R"(\ud83d!\ud83d\ude00)", "\xef\xbf\xbd!\xf0\x9f\x98\x80"},
+                                                       {R"(\\ud83d \ud83d)", "\\ud83d \xef\xbf\xbd"},
+                                                       {R"(\ud83d\n)", "\xef\xbf\xbd\n"}};
+  for (const auto& [json, text] : cases) {
+    Json::Value value;
+    EXPECT_TRUE(VexaUtil::ParseJsonData("[\"" + Text(json) + "\"]", value, false)) << json;
+    EXPECT_EQ(value[0].asString(), text) << json;
+  }
+}
+
 TEST_F(UtilityTexts, TimesAreUtc) {
   EXPECT_EQ(VexaUtil::FormatDateTime(Kor::Time::FromTimeTInMS(1709622489000)), "2024-03-05T07:08:09Z");
 }

@@ -1,4 +1,5 @@
 // JSON texts: what others send is read with limits, and what the module sends is written once, into one piece of memory.
+#include <algorithm>
 #include <charconv>
 #include <memory>
 #include <sstream>
@@ -22,6 +23,30 @@ std::unique_ptr<Json::CharReader> NewJsonReader() {
   Json::CharReaderBuilder builder;
   builder["collectComments"] = false;
   return std::unique_ptr<Json::CharReader>(builder.newCharReader());
+}
+
+// JSON.stringify writes half an emoji, where a text was cut in two, as an escape that the reader refuses. It becomes the
+// sign for an unreadable letter. Empty when there is none.
+std::string WithoutHalfLetters(std::string_view json) {
+  const auto halfAt = [&](size_t i) -> int {  // 1 for the first half, 2 for the second
+    unsigned letter = 0;
+    const std::string_view escape = json.substr(std::min(i, json.size()), 6);
+    if (escape.starts_with("\\u")) std::from_chars(escape.begin() + 2, escape.end(), letter, 16);
+    return letter >= 0xD800 && letter < 0xDC00 ? 1 : letter >= 0xDC00 && letter < 0xE000 ? 2 : 0;
+  };
+  std::string mended;
+  for (size_t i = json.find('\\'); i != json.npos; i = json.find('\\', i)) {
+    if (halfAt(i) == 1 && halfAt(i + 6) == 2) {
+      i += 12;
+      continue;
+    }
+    if (halfAt(i) != 0) {
+      if (mended.empty()) mended = json;
+      mended.replace(i, 6, "\\ufffd");
+    }
+    i += 2;
+  }
+  return mended;
 }
 
 bool IsEscaped(std::string_view json, size_t i) { return (i - json.find_last_not_of('\\', i - 1)) % 2 == 0; }
@@ -166,13 +191,14 @@ bool ParseJsonData(const Text& text, Json::Value& value, bool objectRequired, si
     value = Json::nullValue;
     return false;
   }
-  const char* begin = text.c_str();
-  bool isRead = false;
-  try {
-    isRead = reader->parse(begin, begin + text.GetLength(), &value, nullptr);
-  } catch (const Json::Exception&) {  // nested too deeply
-  }
-  if (!isRead) {
+  const auto read = [&](const std::string& json) {
+    try {
+      return reader->parse(json.data(), json.data() + json.size(), &value, nullptr);
+    } catch (const Json::Exception&) {  // nested too deeply
+      return false;
+    }
+  };
+  if (!read(text.Str()) && !read(WithoutHalfLetters(text.Str()))) {
     value = Json::nullValue;  // the reader leaves what it had read up to the fault
     return false;
   }
