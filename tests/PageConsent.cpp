@@ -277,4 +277,13 @@ TEST_F(PageConsentInMeeting, HandsOverWhatTheHostCarriesOut) {
   }
 }
 
+// A client that says so too early has mixed it up with another call.
+TEST_F(PageConsentInMeeting, NothingIsDoneBeforeTheUserAgrees) {
+  const tests::Reply reply = page.Call("setScreenName", tests::Parse(R"({"screenName": "Eve"})"));
+  host.service().OnJsSdkCallReturnFromUI(std::get<0>(Prompts().back()), 0, {}, {});
+  EXPECT_FALSE(reply.arrived());
+  Decide(10017);
+  EXPECT_EQ(reply.error(), "10017");
+}
+
 }  // namespace

@@ -147,7 +147,7 @@ TEST_F(PagesAndPeople, DoOnlyWhatTheUserAgreedTo) {
     const tests::Reply reply = page.Call(api, args);
     const JsCallUIResult other{.action = static_cast<uint32_t>(ConsentItem::AdmitFromWaitingRoom)};
     host.service().OnJsSdkCallReturnFromUI(std::get<0>(Prompts().back()), 0, {}, other);
-    EXPECT_EQ(reply.count(), 1u) << api;
+    EXPECT_FALSE(reply.arrived()) << api;
   }
   EXPECT_TRUE(Sent().empty());
   EXPECT_TRUE(Meeting::Lock()->peerMessages.empty());

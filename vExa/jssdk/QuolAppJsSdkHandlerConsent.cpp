@@ -139,6 +139,10 @@ void QuolAppJsSdkHandler::GoOn(const Text& requestId, std::function<Answered(Api
 
 void QuolAppJsSdkHandler::OnJsSdkCallReturnFromUI(Text requestId, int32_t error, Text text, JsCallUIResult result) {
   Log(kLogInfo, "OnJsSdkCallReturnFromUI") << " ,JsCallErrorType = " << error << " , action = " << result.action << " ";
+  if (error == JsError::Ok && IsUndecided(requestId)) {
+    Log(kLogFailure, "OnJsSdkCallReturnFromUI") << ", the user has not agreed yet, reqId:" << requestId;
+    return;
+  }
   mCommonHandler->FinishSetVirtualBackground(requestId,
                                              error);  // now, because a sign-off ends the call but not the client's work
   GoOn(requestId, [=](ApiCall& call) {
