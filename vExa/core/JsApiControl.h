@@ -15,19 +15,25 @@ struct JsApiControl {
     uint32_t validCount = 0;  // how many uses it allows
     uint32_t used = 0;
     uint32_t onValidCountExceeded = kAskAgain;  // what a use beyond validCount meets
+    Kor::Time arrived = Kor::Time::MM_Now();
 
     bool IsOpen(Kor::Time now) const { return now < validFor; }
     // Counts a use and answers how many came before it.
     uint32_t Use() { return used++; }
   };
   static constexpr uint32_t kUnlimited = 0xFFFFFFFF;
+  static constexpr int64_t kLongestLimitSeconds = 120;
 
   Window cacheControl;  // uses that need no new verdict
   Window rateLimit;     // uses at all
   bool popup = false;   // the user is to be asked
   bool showAan = false;
 
-  bool HasEnded(Kor::Time now) const { return !cacheControl.IsOpen(now) && !rateLimit.IsOpen(now); }
+  // On a clock that is behind, a limit would last as much longer. The marketplace, which is asked after it, counts too.
+  bool IsLimited(Kor::Time now) const {
+    return rateLimit.IsOpen(now) && (Kor::Time::MM_Now() - rateLimit.arrived).InSeconds() < kLongestLimitSeconds;
+  }
+  bool HasEnded(Kor::Time now) const { return !cacheControl.IsOpen(now) && !IsLimited(now); }
 
   enum class Answer { Allowed, Refused, AskAgain };
   // Of navigations a limit lets through as many as it says; of calls and events one more.
@@ -38,7 +44,7 @@ struct JsApiControl {
       if (cacheControl.Use() < cacheControl.validCount) return Answer::Allowed;
       if (cacheControl.onValidCountExceeded == Window::ClientRateLimitType_Throttle) return Answer::Refused;
     }
-    if (!rateLimit.IsOpen(now) || rateLimit.validCount == kUnlimited) return Answer::AskAgain;
+    if (!IsLimited(now) || rateLimit.validCount == kUnlimited) return Answer::AskAgain;
     return rateLimit.Use() >= uint64_t{rateLimit.validCount} + uses ? Answer::Refused : Answer::AskAgain;
   }
   // Those that were counted on a copy meanwhile.
@@ -50,7 +56,7 @@ struct JsApiControl {
   void Renew(const JsApiControl& next, Kor::Time now) {
     popup = next.popup;
     if (!next.cacheControl.validFor.IsZero()) cacheControl = next.cacheControl;
-    if (!next.rateLimit.validFor.IsZero() && !rateLimit.IsOpen(now)) rateLimit = next.rateLimit;
+    if (!next.rateLimit.validFor.IsZero() && !IsLimited(now)) rateLimit = next.rateLimit;
   }
 };
 
