@@ -199,10 +199,8 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher, p
   void PumpMsg_OnTriggerJsEventToLauncherApp(const Text& appId, const Text& eventName, const Text& eventData,
                                              VExaRunningEnv env);
   int TriggerJsEventByWebviewId(const Text& webviewId, const Text& eventName, const Text& eventData);
-  // For one page: no other app in its web view hears it.
+  // For one page: no other app in its web view hears it, nor another site to which it has led since it stood at `page.url`.
   void TriggerJsEventToPage(const PageRef& page, const Text& eventName, const Text& eventData);
-  // For what it has asked for at `page.url`: nor does another site hear it to which the page has led since.
-  void TriggerJsEventToAsker(const PageRef& page, const Text& eventName, const Text& eventData);
   void TriggerJsEventByAppId(const Text& appId, const Text& eventName, const Text& eventData);
   int TriggerJsEventToAnApp(const VexaAppInstanceInfo& target, const Text& eventName, const Text& eventData);
   // Goes to the page in that web view, which may still be on its way: then it waits until that page has configured itself.

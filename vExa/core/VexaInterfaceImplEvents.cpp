@@ -156,16 +156,13 @@ int VexaInterfaceImpl::TriggerJsEventByWebviewId(const Text& webviewId, const Te
 void VexaInterfaceImpl::TriggerJsEventToPage(const PageRef& page, const Text& eventName, const Text& eventData) {
   const auto targets = mRunningApps.Select(
       eventName, [&](const auto& key) { return key.webviewId == page.webviewId && key.appId == page.appId; });
-  if (targets.empty() || IsGone(page)) {
-    Log(kLogInfo, "TriggerJsEventToPage") << ", gone or not listening, appId:" << page.appId << ", eventName:" << eventName;
+  const bool isAbroad = !page.url.IsEmpty() && HasMovedAbroad(page.appId, page.webviewId, page.url);
+  if (!targets.empty() && !isAbroad && !IsGone(page)) {
+    TriggerJsEventToAnApp(targets.front(), eventName, eventData);
     return;
   }
-  TriggerJsEventToAnApp(targets.front(), eventName, eventData);
-}
-
-void VexaInterfaceImpl::TriggerJsEventToAsker(const PageRef& page, const Text& eventName, const Text& eventData) {
-  if (!HasMovedAbroad(page.appId, page.webviewId, page.url)) return TriggerJsEventToPage(page, eventName, eventData);
-  Log(kLogInfo, "TriggerJsEventToAsker") << ", it is elsewhere, appId:" << page.appId << ", eventName:" << eventName;
+  Log(kLogInfo, "TriggerJsEventToPage") << ", gone, elsewhere or not listening, appId:" << page.appId
+                                        << ", eventName:" << eventName;
 }
 
 void VexaInterfaceImpl::TriggerJsEventByAppId(const Text& appId, const Text& eventName, const Text& eventData) {

@@ -111,7 +111,7 @@ void InClientBrowserHelper::EndSession(const Text& webviewId, const Json::Value&
   UrlSessionEntry* session = FindSession(webviewId);
   if (!session) return;
   if (const auto opener = std::exchange(session->opener, std::nullopt))
-    Core()->TriggerJsEventToAsker(*opener, "onUrlSessionClosed", VexaUtil::JsonToString(how));
+    Core()->TriggerJsEventToPage(*opener, "onUrlSessionClosed", VexaUtil::JsonToString(how));
 }
 
 void InClientBrowserHelper::OnTolvaWebViewInstDestroyed(ITolvaWebView* webview) {

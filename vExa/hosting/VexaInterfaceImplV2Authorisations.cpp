@@ -67,7 +67,7 @@ void VexaInterfaceImplV2::OnGetVexaAuthInfo(const Text& requestId, VExaRunningEn
   const AuthResultInfo result{true, info.appId, {}, info.code, info.state, info.redirectUrl, {}, info.webviewId};
   const bool hasCode = info.launchMode == kLaunchModeCode;
   if (hasCode && GetTolvaWebViewById(call.webviewId))
-    return core->TriggerJsEventToAsker(call.Page(), "onAuthorized", ComposeAuthResultJson(result));
+    return core->TriggerJsEventToPage(call.Page(), "onAuthorized", ComposeAuthResultJson(result));
   if (OnRequestInstallApp(info)) {
     Log(kLogInfo, "OnGetVexaAuthInfo") << ", webviewId:" << info.webviewId;
     return;
@@ -110,8 +110,8 @@ bool VexaInterfaceImplV2::HandleVexaAuthorizeResult(const J2CAPIInfo& call, cons
   }
   VexaInterfaceImpl* core = Core();
   core->UpdateRunningAppInfo(call.appId, call.webviewId, env, {});
-  core->TriggerJsEventToAsker({info.clientId, asker.webviewId, kAnyStay, asker.url}, "onAuthorized",
-                              ComposeAuthResultJson(info));
+  core->TriggerJsEventToPage({info.clientId, asker.webviewId, kAnyStay, asker.url}, "onAuthorized",
+                             ComposeAuthResultJson(info));
   if (info.result) core->PumpMsg_RefreshAppAfterAuthDone(info.clientId, asker.webviewId, info.targetUrl);
   Log(kLogInfo, "HandleVexaAuthorizeResult")
       << " handled by VexaInterfaceImplV2::HandleVexaAuthorizeResult, appId:" << info.clientId << ", result:" << info.result;

@@ -181,7 +181,7 @@ void SendOnPhotoEvent(const PageRef& page, const Text& participantUUID, bool opt
       image["height"] = height;
       image["width"] = width;
     }
-    Core()->TriggerJsEventToAsker(page, "onPhoto", VexaUtil::JsonToString(data));
+    Core()->TriggerJsEventToPage(page, "onPhoto", VexaUtil::JsonToString(data));
   });
 }
 

@@ -311,7 +311,7 @@ void VexaServiceHelperConf::TellParticipantEmail(const std::vector<PageRef>& pag
                                                  const Text& email) {
   const Text data = ComposeParticipantEmailResult(userId, code, email);
   if (data.IsEmpty()) return;
-  for (const PageRef& page : pages) Core()->TriggerJsEventToAsker(page, "onParticipantEmail", data);
+  for (const PageRef& page : pages) Core()->TriggerJsEventToPage(page, "onParticipantEmail", data);
 }
 
 Text VexaServiceHelperConf::ComposeParticipantEmailResult(uint32_t userId, uint32_t code, const Text& email) {
