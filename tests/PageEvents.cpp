@@ -2,6 +2,7 @@
 #include "platform/PtApp.h"
 #include "tests/support/HostTest.h"
 #include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/webservice/MarketplaceRequests.h"
 
 using namespace quol_apps;
 using tests::Page;
@@ -116,6 +117,37 @@ TEST_F(PageEvents, WaitForTheMarketplacesWord) {
   host.marketplace.On(3505, tests::Parse(R"({"result":false})"));
   host.registry().TriggerJsEvent("", "onX", R"({"n":2})", 0);
   EXPECT_EQ(page.Events("onX").size(), 1u);
+}
+
+// The client's own page may show an app in a frame. The marketplace judges by the app's address.
+TEST_F(PageEvents, ReachAnAppInAFrame) {
+  host.marketplace.On(3505, [](const MarketplaceRequest& request) {
+    const Text& url = static_cast<const KX_webservice::MarketplaceVexaJsSdkCheck&>(request).mCurrentUrl;
+    return platform::WebReply{.body = url == "https://app-1.example.com/card" ? R"({"result": true})" : "{}"};
+  });
+  Page page(platform::WebView::Create({.url = "https://client.example/chat"}));
+  host.Run();
+  const auto heard = [&] {
+    host.registry().TriggerJsEvent("", "onX", "{}", 0);
+    host.Run();
+    size_t events = 0;
+    for (const auto& message : page.recorded().Received())
+      events += message.payload["ret2JsMessage"].asString().find("onX") != std::string::npos;
+    return events;
+  };
+  Text requestId;
+  EXPECT_TRUE(host.apps().JsSdkCall({"app-1",
+                                     "https://app-1.example.com/card",
+                                     R"({"jsCallId": "1", "apiName": "config", "data": {"js_api_lists": ["onX"]}})",
+                                     {},
+                                     page.id(),
+                                     0},
+                                    requestId));
+  host.Run();
+  EXPECT_EQ(heard(), 1u);
+  page.view().OnNavigate("https://evil.example/");
+  host.Run();
+  EXPECT_EQ(heard(), 1u);
 }
 
 // A chatty participant's messages are events for one app. They take no call's place, and have a limit of their own.

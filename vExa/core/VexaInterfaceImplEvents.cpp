@@ -219,11 +219,12 @@ int VexaInterfaceImpl::SendJsEvent(const VexaAppInstanceInfo& target, JsEvent& e
   record->eventName = event.name;
   record->isAppConnectedAfterMeeting = scope.connected;
   record->pageSerial = mLivePages.SerialOf(target.appId, target.webviewId);
-  // Where the page stands now. It has configured itself elsewhere, perhaps.
-  record->curUrl = GetTolvaWebViewById(target.webviewId).Call(&ITolvaWebView::GetUrl);
-  if (record->curUrl.IsEmpty()) record->curUrl = target.currentUrl;
-  // Nobody checks what the client's own page hears.
-  if (VexaInterfaceImplV2::GetInstance().HasClientsPageLeft(target.webviewId, record->curUrl)) return 0;
+  // An app's page may stand elsewhere by now than where it has configured itself. An app in a frame of the client's own page
+  // stands where that one does not.
+  const VexaInterfaceImplV2& facade = VexaInterfaceImplV2::GetInstance();
+  const Text url = GetTolvaWebViewById(target.webviewId).Call(&ITolvaWebView::GetUrl);
+  if (facade.HasClientsPageLeft(target.webviewId, url.IsEmpty() ? target.currentUrl : url)) return 0;
+  record->curUrl = url.IsEmpty() || facade.ShowsClientsOwnPage(target.webviewId) ? target.currentUrl : url;
 
   const JsApiControl::Answer answer = JudgeJsEvent(*record, scope);
   if (answer == JsApiControl::Answer::Refused) return 0;
