@@ -70,7 +70,6 @@ TEST_F(CallVerification, VerdictsHoldForTheCallsThatFollow) {
   }
 }
 
-// Of calls at the same time, those share a check that the marketplace would judge alike.
 TEST_F(CallVerification, AVerdictIsForWhatWasJudged) {
   host.marketplace.On(3508, tests::Parse(R"({"result": true, "redirect_url": "https://partner.example/"})"));
   host.marketplace.On(kCheck, [](const MarketplaceRequest& request) {
@@ -97,9 +96,42 @@ TEST_F(CallVerification, AVerdictIsForWhatWasJudged) {
       {home.Call("alpha", data("good"), "m"), ""}, {away.Call("alpha", data("good"), "m"), "10009"},
       {home.Call("alpha", data(large), "m"), ""},  {home.Call("alpha", data(large + "bad"), "m"), "10009"}};
   host.Run();
-  EXPECT_EQ(Checks() - before, 5u);
+  EXPECT_EQ(Checks() - before, 2u) << "one for each address";
   host.marketplace.LetGo(kCheck);
   for (const auto& [reply, error] : calls) EXPECT_EQ(reply.error(), error) << &error - &calls[0].second;
+}
+
+// "Off, then on" must not end as "off". Equal calls in a row share a check, and a verdict that holds for more saves theirs.
+TEST_F(CallVerification, QuickCallsOfOneApiRunInTheirOrder) {
+  std::string order;
+  host.RegisterApi("m", "turn", [&](const Text& id, const JsApiCallInfo& call) {
+    order += tests::Parse(call.params.Str())["to"].asString() + " ";
+    host.Answer(id, 0);
+  });
+  Page page = OpenConfigured({"turn"});
+  Json::Value limited = tests::Parse(R"({"result": true, "ratelimit": {"valid_count": 3}})"), free = limited;
+  free["cache_control"]["valid_count"] = 9;
+  for (Json::Value* verdict : {&limited, &free})
+    for (const char* window : {"ratelimit", "cache_control"})
+      if (verdict->isMember(window))
+        (*verdict)[window]["valid_for"] = Json::Int64(Kor::Time::Now().ToMicroseconds() / 1000 + 60000);
+  for (const auto& [verdict, checks] : {std::pair(limited, 4u), std::pair(free, 1u)}) {
+    host.marketplace.On(kCheck, verdict);
+    host.marketplace.Hold(kCheck);
+    const size_t before = Checks();
+    std::vector<Reply> replies;
+    for (const char* to : {"off", "off", "on", "off", "on"}) {
+      Json::Value data;
+      data["to"] = to;
+      replies.push_back(page.Call("turn", data, "m"));
+    }
+    host.Run();
+    EXPECT_EQ(Checks() - before, 1u);
+    host.marketplace.LetGo(kCheck);
+    for (const Reply& reply : replies) EXPECT_EQ(reply.error(), "");
+    EXPECT_EQ(Checks() - before, checks);
+    EXPECT_EQ(std::exchange(order, {}), "off off on off on ");
+  }
 }
 
 // A user's clock may be an hour behind the marketplace's, and a limit of a minute would last as long.

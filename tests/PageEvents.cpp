@@ -1,5 +1,6 @@
 // Events for pages: who hears of them, and what the page is told.
 #include "platform/PtApp.h"
+#include "tests/support/BusyWorker.h"
 #include "tests/support/HostTest.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/webservice/MarketplaceRequests.h"
@@ -117,6 +118,29 @@ TEST_F(PageEvents, WaitForTheMarketplacesWord) {
   host.marketplace.On(3505, tests::Parse(R"({"result":false})"));
   host.registry().TriggerJsEvent("", "onX", R"({"n":2})", 0);
   EXPECT_EQ(page.Events("onX").size(), 1u);
+}
+
+// A page that has a list with Ada in it must have heard before that she came, however long the list is.
+TEST_F(PageEvents, LeaveBeforeTheAnswersToLaterCalls) {
+  Page page = OpenListener("a", 0, {"onX"});
+  for (const bool isCalledFirst : {false, true}) {
+    for (const size_t size : {10, 100'000}) {
+      host.RegisterApi("m", "list", [&](const Text& id, const JsApiCallInfo&) {
+        host.Answer(id, 0, Text('"' + std::string(size, 'x') + '"'));
+      });
+      page.recorded().TakeScripts();
+      {
+        const tests::BusyWorker busy(host);
+        if (isCalledFirst) page.Call("list", {}, "m");
+        host.registry().TriggerJsEvent("", "onX", "{}", 0);
+        if (!isCalledFirst) page.Call("list", {}, "m");
+      }
+      host.Run();
+      const std::vector<Text> scripts = page.recorded().TakeScripts();
+      ASSERT_EQ(scripts.size(), 2u);
+      EXPECT_NE(scripts[0].Str().find("onX"), std::string::npos) << isCalledFirst << size;
+    }
+  }
 }
 
 // The client's own page may show an app in a frame. The marketplace judges by the app's address.

@@ -15,10 +15,10 @@ TaskLoop::TaskLoop() : mLoop(ml_loop_create(kWorkerLoop)), mWakeUp(ml_async_crea
   ml_async_set_data(mWakeUp, this);
 }
 
-void TaskLoop::EnqueueTask(std::function<void()> task, bool isNext) {
+void TaskLoop::EnqueueTask(std::function<void()> task) {
   std::lock_guard guard(mMutex);
   if (mClosed) return;
-  mTasks.insert(isNext ? mTasks.begin() : mTasks.end(), std::move(task));
+  mTasks.push_back(std::move(task));
   if (!std::exchange(mAwake, true)) ml_async_post(mWakeUp);
 }
 

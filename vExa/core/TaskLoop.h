@@ -16,7 +16,7 @@ class TaskLoop {
   TaskLoop(const TaskLoop&) = delete;
 
   // From any thread; never waits for a task.
-  void EnqueueTask(std::function<void()> task, bool isNext = false);  // next: before all that has not begun
+  void EnqueueTask(std::function<void()> task);
   // Drops what has not begun.
   void Clear();
   // Drops that, and all that is posted from now on.

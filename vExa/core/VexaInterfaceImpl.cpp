@@ -121,7 +121,7 @@ void VexaInterfaceImpl::ShutDown() {
   {
     ModuleLock::Hold hold;
     // Elsewhere the last answers still go out, and a start that comes sooner ends the session itself.
-    if (Kor::GetProcessType() != Kor::kEmbeddedProcess) return core->PostTask([core] { core->EndSession(); });
+    if (Kor::GetProcessType() != Kor::kEmbeddedProcess) return core->PostCall([core] { core->EndSession(); });
     if (std::exchange(core->mClosed, true)) return;
     core->EndSession();
     Log(kLogTrace, "~VexaInterfaceImpl");

@@ -70,6 +70,7 @@ struct CoreDataOfUser {
     bool underWay = false;
   };
 
+  std::deque<std::function<void()>> mPostedCalls;  // the first one runs, or is about to
   WaitingCalls mPendingCalls;
   WaitingCalls mPendingEvents;  // each holds its message as `eventData`
   std::unordered_map<Text, PendingWebRequest> mPendingWebRequests;
@@ -145,6 +146,9 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher, p
   void PostTask(std::function<void()> task);
 
   // --- A call's road
+  // A page's call, or what has to stay behind the calls that were posted before. Each begins behind the answer to the one
+  // before: a thousand may wait, and long answers would pile up.
+  void PostCall(std::function<void()> call);
   // Hands the call to the handlers of its API. It has to wait among the pending calls already.
   void PumpMsg_OnCallJsAPiHandler(const J2CAPIInfo& call, const Text& requestId);
   void PumpMsg_OnSetJsSdkCallResult(const Text& requestId, const JsSdkApiResult& result);
@@ -154,6 +158,8 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher, p
   void OnVerifyJsCall(const Text& requestId, bool success, const JsApiControl& verdict, const Text& extraErrMsg,
                       int32_t errorCode);
   void HandleOnVerifyJsCall(const Text& requestId, bool success, const Text& extraErrMsg, int32_t errorCode);
+  // A call that has waited for the check of the one before. What that has brought may hold for this one, too.
+  void RunAfterFormerCheck(const Text& requestId);
   // For the calls that follow from the same address.
   void KeepVerdict(const J2CAPIInfo& call, const JsApiControl& verdict);
 
@@ -310,6 +316,7 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher, p
   bool AnswerLocalConfig(const Text& requestId, const J2CAPIInfo& call);
   void ConfigForLocalJs(const J2CAPIInfo& call);
 
+  void RunNextCall();
   void HandleCallJsApiHandler(const Text& requestId, const JsApiCallInfo& call);
   void OnSetJsSdkCallResult(const Text& requestId, const JsSdkApiResult& result);
   void FinishJsCall(const Text& requestId, const JsSdkApiResult& result, const Text& apiName);
@@ -329,6 +336,7 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher, p
 
   void HandleTriggerJsEvent(const Text& eventName, const Text& eventData, VExaRunningEnv env);
   int SendJsEvent(const VexaAppInstanceInfo& target, JsEvent& event);
+  int SendJsEventIn(const Text& webviewId, JsEvent& event);
   // Whether the page may have the event. AskAgain: the marketplace has to say so.
   JsApiControl::Answer JudgeJsEvent(J2CAPIInfo& event, const CheckScope& scope);
   int SendJsEventOnceAllowed(PendingCall event, const CheckScope& scope);

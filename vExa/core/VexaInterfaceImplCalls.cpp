@@ -2,7 +2,6 @@
 #include "vExa/core/ConstantTables.h"
 #include "vExa/core/JsSdkHandlerRegister.h"
 #include "vExa/core/Log.h"
-#include "vExa/core/TaskLoop.h"
 #include "vExa/core/VexaInterfaceImpl.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/IVexaCommonUISink.h"
@@ -13,8 +12,22 @@
 
 namespace quol_apps {
 
+void VexaInterfaceImpl::PostCall(std::function<void()> call) {
+  mPostedCalls.push_back(std::move(call));
+  if (mPostedCalls.size() == 1) PostTask([this] { RunNextCall(); });
+}
+
+void VexaInterfaceImpl::RunNextCall() {
+  const uint64_t user = UserSerial();
+  const std::function<void()> call = std::move(mPostedCalls.front());
+  call();
+  if (user != UserSerial()) return;  // the sign-off has dropped the others
+  mPostedCalls.pop_front();
+  if (!mPostedCalls.empty()) PostTask([this] { RunNextCall(); });
+}
+
 void VexaInterfaceImpl::PumpMsg_OnCallJsAPiHandler(const J2CAPIInfo& call, const Text& requestId) {
-  PostTask([this, requestId, call] { HandleCallJsApiHandler(requestId, call); });
+  PostCall([this, requestId, call] { HandleCallJsApiHandler(requestId, call); });
 }
 
 void VexaInterfaceImpl::HandleCallJsApiHandler(const Text& requestId, const JsApiCallInfo& call) {
@@ -37,11 +50,8 @@ void VexaInterfaceImpl::HandleCallJsApiHandler(const Text& requestId, const JsAp
   }
 }
 
-// A long answer leaves before the next call runs: a thousand calls may wait, and their answers would pile up.
 void VexaInterfaceImpl::PumpMsg_OnSetJsSdkCallResult(const Text& requestId, const JsSdkApiResult& result) {
-  const bool isLong = result.result.GetLength() >= VexaUtil::kLongText;
-  mLoop->EnqueueTask([this, requestId, result = JsSdkApiResult(result)] { OnSetJsSdkCallResult(requestId, result); },
-                     isLong);
+  PostTask([this, requestId, result] { OnSetJsSdkCallResult(requestId, result); });
 }
 
 // A late or repeated result finds no call.
@@ -94,7 +104,7 @@ void VexaInterfaceImpl::HandleOnVerifyJsCall(const Text& requestId, bool success
   ModuleLock::Hold hold;
   if (const PendingCall event = mPendingEvents.Take(requestId)) {  // nobody answers it, so it waits no longer
     Log(kLogInfo, "HandleOnVerifyJsCall") << ", Js Api Call end, reqId:" << requestId << ", success:" << success;
-    if (success) PostTask([this, event] { PostJsEvent(*event); });
+    if (success) PostJsEvent(*event);
     if (!success) Log(kLogInfo, "Refused") << ", an event, by the marketplace: " << event->eventName;
     return;
   }
@@ -102,7 +112,7 @@ void VexaInterfaceImpl::HandleOnVerifyJsCall(const Text& requestId, bool success
   if (!call) {
     Log(kLogInfo, "HandleOnVerifyJsCall") << ", cannot find reqId:" << requestId;
   } else if (success) {
-    PostTask([this, requestId, call] { HandleCallJsApiHandler(requestId, *call); });
+    PostCall([this, requestId, call] { HandleCallJsApiHandler(requestId, *call); });
   } else {
     mPendingCalls.Take(requestId);
     PumpMsg_OnJsCallDone(requestId, VexaUtil::ComposeJsApiRespJson(call->jsCallId, errorCode, {}, extraErrMsg, {}));

@@ -70,10 +70,14 @@ Text AppComingTo(const Text& webviewId) {
 // One event for any number of pages: its message is written once, when the first of them is to have it.
 class VexaInterfaceImpl::JsEvent {
  public:
-  JsEvent(const Text& name, const Text& data) : name(name), mData(data) {}
+  // Whether it was posted to the worker loop, where its turn has come. Any other event is posted once it is allowed.
+  enum class Turn { kNow, kLater };
+
+  JsEvent(const Text& name, const Text& data, Turn turn = Turn::kLater) : name(name), turn(turn), mData(data) {}
   const Text& ComposeJsEventMessageJson();  // empty when the data is no JSON
 
   const Text name;
+  const Turn turn;
 
  private:
   const Text mData;
@@ -107,21 +111,24 @@ void VexaInterfaceImpl::HandleTriggerJsEvent(const Text& eventName, const Text& 
   GetJsEventTargets(eventName, env, targets);
   if (targets.empty()) Log(kLogInfo, "HandleTriggerJsEvent") << ", no page has it in its config, eventName:" << eventName;
   const bool isBasic = IsBasicJsApi(eventName);
-  JsEvent event(eventName, eventData);
+  JsEvent event(eventName, eventData, JsEvent::Turn::kNow);
   for (const VexaAppInstanceInfo& target : targets)
     if (isBasic || !VexaInterfaceImplV2::GetInstance().IsAppOfPurpose24(target.webviewId)) SendJsEvent(target, event);
 }
 
 void VexaInterfaceImpl::PumpMsg_OnTriggerJsEventByWebviewId(const Text& webviewId, const Text&, const Text& eventName,
                                                             const Text& eventData) {
-  PostTask([=, this] { TriggerJsEventByWebviewId(webviewId, eventName, eventData); });
+  PostTask([=, this] {
+    JsEvent event(eventName, eventData, JsEvent::Turn::kNow);
+    SendJsEventIn(webviewId, event);
+  });
 }
 
 void VexaInterfaceImpl::PumpMsg_OnTriggerJsEventBroadcast(const Text&, const Text& eventName, const Text& eventData,
                                                           int relay) {
   PostTask([=, this] {
     if (relay) RelayEvent(mDataCache, eventName, eventData);
-    JsEvent event(eventName, eventData);
+    JsEvent event(eventName, eventData, JsEvent::Turn::kNow);
     for (const VexaAppInstanceInfo& target : mRunningApps.Select(eventName, [](const auto&) { return true; }))
       SendJsEvent(target, event);
   });
@@ -140,17 +147,23 @@ void VexaInterfaceImpl::TriggerJsEventToLauncherApp(const Text& eventName, const
   for (const VexaAppInstanceInfo& app : apps) {
     if (!IsLauncherAppOfEnv(mDataCache, app.appId, env) || !ShowsLauncher(mDataCache, app.webviewId, env, eventName))
       continue;
-    TriggerJsEventToAnApp(app, eventName, eventData);
+    JsEvent event(eventName, eventData, JsEvent::Turn::kNow);
+    SendJsEvent(app, event);
     return;
   }
   mDataCache->SavePendingJsEvent(mDataCache->GetLauncherAppId(env), env, eventName, eventData);
 }
 
 int VexaInterfaceImpl::TriggerJsEventByWebviewId(const Text& webviewId, const Text& eventName, const Text& eventData) {
-  const auto targets = mRunningApps.Select(eventName, [&](const auto& key) { return key.webviewId == webviewId; });
-  if (targets.empty()) return 0;
-  TriggerJsEventToAnApp(targets.front(), eventName, eventData);
-  return 1;
+  JsEvent event(eventName, eventData);
+  return SendJsEventIn(webviewId, event);
+}
+
+// Answers 1 when a page there listens, whether or not it may have the event.
+int VexaInterfaceImpl::SendJsEventIn(const Text& webviewId, JsEvent& event) {
+  const auto targets = mRunningApps.Select(event.name, [&](const auto& key) { return key.webviewId == webviewId; });
+  if (!targets.empty()) SendJsEvent(targets.front(), event);
+  return !targets.empty();
 }
 
 void VexaInterfaceImpl::TriggerJsEventToPage(const PageRef& page, const Text& eventName, const Text& eventData) {
@@ -230,8 +243,11 @@ int VexaInterfaceImpl::SendJsEvent(const VexaAppInstanceInfo& target, JsEvent& e
   if (answer == JsApiControl::Answer::Refused) return 0;
   record->eventData = event.ComposeJsEventMessageJson();
   if (answer == JsApiControl::Answer::AskAgain) return SendJsEventOnceAllowed(record, scope);
-  // On the worker loop, so that no event overtakes another one that has waited for the marketplace.
-  PostTask([this, record] { PostJsEvent(*record); });
+  if (event.turn == JsEvent::Turn::kNow) {
+    PostJsEvent(*record);
+  } else {
+    PostTask([this, record] { PostJsEvent(*record); });
+  }
   return 1;
 }
 

@@ -125,7 +125,7 @@ bool VexaInterfaceImpl::ReadLater(const JsSdkCallParam& param, const std::shared
   }
   ++unread.count;
   unread.bytes += size;
-  PostTask([=, this, user = UserSerial(), param = std::make_shared<const JsSdkCallParam>(param)] {  // copied only once
+  PostCall([=, this, user = UserSerial(), param = std::make_shared<const JsSdkCallParam>(param)] {  // copied only once
     const PageRef page{param->appId, param->webviewId, record->pageSerial};
     const bool isTaken = !IsGone(page) && TakeMessage(*param, record, requestId, true);
     if (user != UserSerial()) return;  // the sign-off has forgotten all that waited
@@ -205,7 +205,7 @@ bool VexaInterfaceImpl::Dispatch(const Text& requestId, PendingCall call) {
     HandleCallJsApiHandler(requestId, *call);
     return true;
   }
-  PostTask([this, requestId, call = std::move(call)] {
+  PostCall([this, requestId, call = std::move(call)] {
     if (mPendingCalls.Find(requestId)) HandleCallJsApiHandler(requestId, *call);  // else it was dropped meanwhile
   });
   return true;
@@ -243,6 +243,11 @@ bool VexaInterfaceImpl::RunVerified(const Text& requestId, std::shared_ptr<J2CAP
     }
   }
 
+  if (mWebServiceFacade &&
+      mWebServiceFacade->GetAccessor()->WaitForFormerCheck(call.appId, scope.env, call.curUrl, call.funcName, requestId)) {
+    mPendingCalls.Add(requestId, record);
+    return true;
+  }
   const JsApiControl::Answer answer = CheckJsCallVerifyCache(call.appId, scope.webviewId, scope.env, verdictName);
   if (answer == JsApiControl::Answer::Refused) {
     Log(kLogInfo, "JsSdkCall", MemoryLabel{"2D5xEY7hu9Q"})
@@ -261,6 +266,11 @@ bool VexaInterfaceImpl::RunVerified(const Text& requestId, std::shared_ptr<J2CAP
   if (code == JsError::Ok) return true;
   mPendingCalls.Take(requestId);
   return Refuse(requestId, call, code);
+}
+
+void VexaInterfaceImpl::RunAfterFormerCheck(const Text& requestId) {
+  if (const PendingCall call = mPendingCalls.Take(requestId))
+    RunVerified(requestId, std::make_shared<J2CAPIInfo>(*call), ScopeOf(call->appId, call->runningEnv, call->webviewId));
 }
 
 bool VexaInterfaceImpl::j2cComposeCard(const Text& requestId, PendingCall call) {

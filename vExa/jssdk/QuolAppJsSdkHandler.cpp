@@ -50,9 +50,9 @@ void QuolAppJsSdkHandler::OnCallJsSdkApi(const Text& requestId, const JsApiCallI
   call.Finish(answered);
 }
 
-// On the worker loop, behind the calls that were accepted before: those are carried out, or begin to wait, first.
+// Behind the calls that were accepted before: those are carried out, or begin to wait, first.
 void QuolAppJsSdkHandler::EndCallsInMeeting() {
-  Core()->PostTask([] {
+  Core()->PostCall([] {
     QuolAppJsSdkHandler* sdk = GetQuolAppJsSdkHandler();
     if (!sdk) return;
     for (const Text& requestId : std::exchange(sdk->mCallsInMeeting, {})) {

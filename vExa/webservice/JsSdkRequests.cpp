@@ -24,24 +24,18 @@ bool IsCheckedWithoutData(const Text& apiName) {
   return kNames.contains(apiName);
 }
 
-// A call as the marketplace judges it. `params` is what it gets to see of the arguments.
-struct JudgedCall {
-  const Text& appId;
-  VExaRunningEnv env;
-  const Text& pageUrl;
-  const Text& apiName;
-  const Text& params;
-  const Text& requestId;
-};
-
-// Calls with one key share one check: what was judged holds for all of them. The page chooses the name, which comes last, so
-// that it cannot stand for anything else. Long arguments are seldom the same, and such a call is checked alone.
-Text CheckKey(const JudgedCall& call) {
-  constexpr size_t kLongestSharedParams = 4096;
+// One call of a key is checked at a time, and the others wait behind it. The page chooses the name, which comes last, so
+// that it cannot stand for anything else.
+Text CheckKey(const Text& appId, VExaRunningEnv env, const Text& pageUrl, const Text& apiName) {
   Text site;
-  if (!VexaUtil::GetHttpsHostAndPort(call.pageUrl, site)) site = call.pageUrl;
-  const Text& params = call.params.GetLength() <= kLongestSharedParams ? call.params : call.requestId;
-  return call.appId + "|" + Text(std::to_string(call.env)) + "|" + site + "|" + params + "|" + call.apiName;
+  if (!VexaUtil::GetHttpsHostAndPort(pageUrl, site)) site = pageUrl;
+  return appId + "|" + Text(std::to_string(env)) + "|" + site + "|" + apiName;
+}
+
+// Whether the marketplace would judge the waiting call as it has judged `params`. Of an event it only sees the name.
+bool IsJudgedAlike(const Text& requestId, const Text& params) {
+  const WaitingCalls::Call call = Core()->FindPendingJsCall(requestId);
+  return !call || IsCheckedWithoutData(call->funcName) || call->params == params;
 }
 
 // The page chooses the name, and the limiter keeps its keys when the page is long gone.
@@ -75,20 +69,26 @@ void VexaWebApiAccessor::FinishJsCall(const char* handler, const Text& guid, con
     DeliverJsSdkCallResult(waiting->requestId, result);
 }
 
+bool VexaWebApiAccessor::WaitForFormerCheck(const Text& appId, VExaRunningEnv env, const Text& currentUrl,
+                                            const Text& apiName, const Text& requestId) {
+  SharedRequests& running = QuolAppWebService::GetInstance()->mJsCallRequests;
+  if (!running.Join(CheckKey(appId, env, currentUrl, apiName), {&requestId, 1})) return false;
+  Log(kLogInfo, "VerifyJsCall") << ", coalesced (in-flight dedup), key:" << LimiterKey(appId, apiName)
+                                << ", reqId:" << requestId;
+  return true;
+}
+
 int32_t VexaWebApiAccessor::VerifyJsCall(const Text& appId, VExaRunningEnv env, const Text& currentUrl, const Text& apiName,
                                          const Text& data, const Text& jsCallId, const Text& requestId) {
   if (appId.IsEmpty() || apiName.IsEmpty() || currentUrl.IsEmpty()) return JsError::Failed;
 
   const auto fail = [](const Text& id) { Core()->HandleOnVerifyJsCall(id, false, {}, JsError::RequestNotSent); };
   SharedRequests& running = QuolAppWebService::GetInstance()->mJsCallRequests;
-  const Text params = IsCheckedWithoutData(apiName) ? Text() : data;
-  const Text key = CheckKey({appId, env, currentUrl, apiName, params, requestId});
+  if (WaitForFormerCheck(appId, env, currentUrl, apiName, requestId)) return JsError::Ok;
+  const Text key = CheckKey(appId, env, currentUrl, apiName);
   const Text limited = LimiterKey(appId, apiName);
   std::vector<Text> lost;
-  if (!running.Begin(key, requestId, lost)) {
-    Log(kLogInfo, "VerifyJsCall") << ", coalesced (in-flight dedup), key:" << limited << ", reqId:" << requestId;
-    return JsError::Ok;
-  }
+  running.Begin(key, requestId, lost);
   if (!lost.empty()) {
     Log(kLogFailure, "VerifyJsCall") << ", in-flight jssdk check timed out, key:" << limited << ", count:" << lost.size();
     for (const Text& id : lost) {
@@ -106,7 +106,7 @@ int32_t VexaWebApiAccessor::VerifyJsCall(const Text& appId, VExaRunningEnv env, 
   auto request = NewRequest<MyMarketplaceVexaJsSdkCheck>(appId, env, TokenKindOf(appId, env));
   request->mCurrentUrl = currentUrl;
   request->mApiName = apiName;
-  request->mParams = params;
+  if (!IsCheckedWithoutData(apiName)) request->mParams = data;
   request->mIdSet = mIdSet;
   request->mRefText = jsCallId;
   if (SendMarketplaceRequest(std::move(request), requestId)) {
@@ -136,19 +136,25 @@ void VexaWebApiAccessor::OnVerifyJsCall(KX_webservice::MarketplaceVexaJsSdkCheck
   }
   const Text error = allowed ? Text() : ComposeWebErrorText(message, request);
   const int32_t code = JsErrorCode(request, JsError::NotVerified);
+  const Text key = CheckKey(AskedAppId(request), request.mRunningEnv, request.mCurrentUrl, request.mApiName);
 
-  const Text key = CheckKey(
-      {AskedAppId(request), request.mRunningEnv, request.mCurrentUrl, request.mApiName, request.mParams, request.mVexaGuid});
-  SharedRequests& running = QuolAppWebService::GetInstance()->mJsCallRequests;
-  const std::vector<Text> waiting = running.End(key, request.mVexaGuid);
-  if (waiting.empty()) return;
-  Log(kLogInfo, "OnVerifyJsCall") << ", fan-out coalesced jssdk checks, count:" << waiting.size() << ", success:" << allowed
-                                  << ", guid:" << request.mVexaGuid;
-  for (const Text& requestId : waiting) {
-    Log(kLogInfo, "OnVerifyJsCall") << ", coalesced jssdk check handled, reqId:" << requestId;
-    Core()->OnVerifyJsCall(requestId, allowed, verdict, error, code);
-  }
-  Log(kLogInfo, "OnVerifyJsCall") << ", after fan-out, map size:" << running.Size();
+  // On the worker loop, behind what was posted before. What the marketplace would judge alike shares its word, up to the
+  // first call that it would not: that one has a check of its own, if it still needs one, and the rest waits behind it.
+  Core()->PostTask([=, guid = request.mVexaGuid, params = request.mParams] {
+    SharedRequests& running = QuolAppWebService::GetInstance()->mJsCallRequests;
+    const std::vector<Text> waiting = running.End(key, guid);
+    Log(kLogInfo, "OnVerifyJsCall") << ", fan-out coalesced jssdk checks, count:" << waiting.size()
+                                    << ", success:" << allowed << ", guid:" << guid;
+    for (auto next = waiting.begin(); next != waiting.end() && !running.Join(key, {next, waiting.end()}); ++next) {
+      Log(kLogInfo, "OnVerifyJsCall") << ", coalesced jssdk check handled, reqId:" << *next;
+      if (IsJudgedAlike(*next, params)) {
+        Core()->OnVerifyJsCall(*next, allowed, verdict, error, code);
+      } else {
+        Core()->RunAfterFormerCheck(*next);
+      }
+    }
+    Log(kLogInfo, "OnVerifyJsCall") << ", after fan-out, map size:" << running.Size();
+  });
 }
 
 bool VexaWebApiAccessor::VerifyVexaJsConfig(const VerifyJsConfigInfo& info, const Text& guid) {

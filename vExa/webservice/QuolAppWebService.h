@@ -28,7 +28,7 @@ struct VexaContext;
 struct MarketplaceDataOfUser {
   std::map<Text, VexaAppListItem> mVexas;
   SharedRequests mHeadRequests;    // by app id
-  SharedRequests mJsCallRequests;  // by what the marketplace judges of a call
+  SharedRequests mJsCallRequests;  // by app, environment, site and API
   std::set<Text> mCollaborativeAppIds;
   int32_t mIsGettingCollaborativeApps = 0;
   int32_t mNeedSyncCollaborativeAppsFromServer = 1;

@@ -79,6 +79,9 @@ class VexaWebApiAccessor : public WebRequestCollector {
   // Called when the core is built and when a service helper starts.
   void InitCheckJsApiRateLimiter();
 
+  // Quick calls of one API run in their order: while one is being checked, the next ones wait behind it. False when none is.
+  bool WaitForFormerCheck(const Text& appId, VExaRunningEnv env, const Text& currentUrl, const Text& apiName,
+                          const Text& requestId);
   // Asks the marketplace whether a page's call or event may go on. 0: the answer comes to VexaInterfaceImpl::OnVerifyJsCall
   // under `requestId`. 10001: an input is missing. 10006: it could not be sent.
   int32_t VerifyJsCall(const Text& appId, VExaRunningEnv env, const Text& currentUrl, const Text& apiName, const Text& data,
