@@ -134,6 +134,24 @@ TEST_F(CallVerification, QuickCallsOfOneApiRunInTheirOrder) {
   }
 }
 
+// Twenty calls would otherwise wait for twenty time-outs, one after the other.
+TEST_F(CallVerification, QuickCallsFailTogetherWhenTheMarketplaceDoesNotAnswer) {
+  Page page = OpenConfigured({"alpha"});
+  host.marketplace.Hold(kCheck);
+  std::vector<Reply> replies;
+  for (int i = 0; i < 3; ++i) {
+    Json::Value data;
+    data["i"] = i;
+    replies.push_back(page.Call("alpha", data, "m"));
+  }
+  host.Run();
+  ASSERT_EQ(host.marketplace.Waiting(kCheck).size(), 1u);
+  host.marketplace.Waiting(kCheck).front().Reply({.status = 504});
+  host.Run();
+  for (const Reply& reply : replies) EXPECT_EQ(reply.error(), "10009");
+  EXPECT_TRUE(host.marketplace.Waiting(kCheck).empty());
+}
+
 // A user's clock may be an hour behind the marketplace's, and a limit of a minute would last as long.
 TEST_F(CallVerification, ALimitEndsOnAnyClock) {
   Page page = OpenConfigured({"alpha"});

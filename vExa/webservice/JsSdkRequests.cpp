@@ -140,14 +140,15 @@ void VexaWebApiAccessor::OnVerifyJsCall(KX_webservice::MarketplaceVexaJsSdkCheck
 
   // On the worker loop, behind what was posted before. What the marketplace would judge alike shares its word, up to the
   // first call that it would not: that one has a check of its own, if it still needs one, and the rest waits behind it.
-  Core()->PostTask([=, guid = request.mVexaGuid, params = request.mParams] {
+  // Without its word all fail at once: each would wait for a time-out of its own.
+  Core()->PostTask([=, guid = request.mVexaGuid, params = request.mParams, isJudged = request.mSuccess != 0] {
     SharedRequests& running = QuolAppWebService::GetInstance()->mJsCallRequests;
     const std::vector<Text> waiting = running.End(key, guid);
     Log(kLogInfo, "OnVerifyJsCall") << ", fan-out coalesced jssdk checks, count:" << waiting.size()
                                     << ", success:" << allowed << ", guid:" << guid;
     for (auto next = waiting.begin(); next != waiting.end() && !running.Join(key, {next, waiting.end()}); ++next) {
       Log(kLogInfo, "OnVerifyJsCall") << ", coalesced jssdk check handled, reqId:" << *next;
-      if (IsJudgedAlike(*next, params)) {
+      if (!isJudged || IsJudgedAlike(*next, params)) {
         Core()->OnVerifyJsCall(*next, allowed, verdict, error, code);
       } else {
         Core()->RunAfterFormerCheck(*next);
