@@ -74,8 +74,7 @@ Answered SendToChat(ApiCall& call, const Text& message, const VexaChatContext& c
   int32_t code = JsError::Ok;
   if (!SendAction(call, "DLAct_MessageSend", params, code)) return call.Fail(JsError::Failed);
   if (code != JsError::Ok && code != JsError::Failed) return call.Fail(code);
-  // A page that hears of a failure sends its message again: only the client's event, or none at all, says that it isn't
-  // sent.
+  // A page that hears of a failure sends its message again, so the client's event has to say it, or stay away for long.
   PostNamedTask("MessageTimeoutOnce", kAnswerIsLostAfterMs, kOnce, 0,
                 [requestId = call.requestId] { DeliverJsSdkCallResult(requestId, JsError::Failed); });
   return call.Later();
