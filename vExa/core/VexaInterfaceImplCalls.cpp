@@ -112,7 +112,7 @@ void VexaInterfaceImpl::HandleOnVerifyJsCall(const Text& requestId, bool success
   if (!call) {
     Log(kLogInfo, "HandleOnVerifyJsCall") << ", cannot find reqId:" << requestId;
   } else if (success) {
-    PostCall([this, requestId, call] { HandleCallJsApiHandler(requestId, *call); });
+    Dispatch(requestId, call);
   } else {
     mPendingCalls.Take(requestId);
     PumpMsg_OnJsCallDone(requestId, VexaUtil::ComposeJsApiRespJson(call->jsCallId, errorCode, {}, extraErrMsg, {}));

@@ -140,7 +140,7 @@ void VexaWebApiAccessor::OnVerifyJsCall(KX_webservice::MarketplaceVexaJsSdkCheck
 
   // On the worker loop, behind what was posted before. What the marketplace would judge alike shares its word, up to the
   // first call that it would not: that one has a check of its own, if it still needs one, and the rest waits behind it.
-  // Without its word all fail at once: each would wait for a time-out of its own.
+  // Where it has said nothing, all fail at once: each would wait for a time-out of its own.
   Core()->PostTask([=, guid = request.mVexaGuid, params = request.mParams, isJudged = request.mSuccess != 0] {
     SharedRequests& running = QuolAppWebService::GetInstance()->mJsCallRequests;
     const std::vector<Text> waiting = running.End(key, guid);
