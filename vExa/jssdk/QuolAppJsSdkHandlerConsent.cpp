@@ -143,8 +143,8 @@ void QuolAppJsSdkHandler::OnJsSdkCallReturnFromUI(Text requestId, int32_t error,
     Log(kLogFailure, "OnJsSdkCallReturnFromUI") << ", the user has not agreed yet, reqId:" << requestId;
     return;
   }
-  mCommonHandler->FinishSetVirtualBackground(requestId,
-                                             error);  // now, because a sign-off ends the call but not the client's work
+  // Now, because a sign-off ends the call but not the client's work.
+  mCommonHandler->FinishSetVirtualBackground(requestId, error);
   GoOn(requestId, [=](ApiCall& call) {
     call.consent.consentItem = static_cast<ConsentItem>(result.action);
     call.hostText = text;
