@@ -277,6 +277,16 @@ TEST_F(PageConsentInMeeting, HandsOverWhatTheHostCarriesOut) {
   }
 }
 
+// The client answers that nobody needs to carry it out, and the API has no second body.
+TEST_F(PageConsentInMeeting, FailsWhenNothingFollowsIt) {
+  platform::Meeting::ChangePerson(1, [](ConfUser& me) { me.video.hasSource = true; });
+  const tests::Reply reply = page.Call("setVideoState", tests::Parse(R"({"video": true})"));
+  auto [requestId, request] = Prompts().back();
+  request.hostPerforms = false;
+  host.service().OnJsSdkCallConsentResultFromUI(requestId, 0, request);
+  EXPECT_EQ(reply.error(), "10001");
+}
+
 // A client that says so too early has mixed it up with another call.
 TEST_F(PageConsentInMeeting, NothingIsDoneBeforeTheUserAgrees) {
   const tests::Reply reply = page.Call("setScreenName", tests::Parse(R"({"screenName": "Eve"})"));
