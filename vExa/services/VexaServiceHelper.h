@@ -102,7 +102,7 @@ class VexaServiceHelper : public IVexaService, protected ServiceDataOfUser {
   bool SetAutoOpenAppInfo(const Text& appId, int32_t openType, Text& requestId) override;
   bool GetAutoOpenAppsInfo(std::vector<AutoOpenAppEntry>& apps, Text& requestId) override;
   bool GetAutoOpenAppsFeature(Text& requestId) override;
-  // "setAutoOpenState", once the user has agreed. The return value is that of an API body.
+  // "setAutoOpenState", once the user has agreed.
   virtual Answered SetAutoOpenState(ApiCall& call, int32_t openType);
 
   // --- Apps that are open in both processes

@@ -229,7 +229,7 @@ class VexaServiceHelperConf : public VexaServiceHelper, private SettingsFromPt, 
   void PauseLvsx(const Text& appId, int32_t& code) override;
   void ResumeLvsx(const Text& appId, int32_t& code) override;
 
-  // --- Calls that run in the meeting. Each is a body: it answers now, or later and returns 0.
+  // --- Calls that run in the meeting. Each is a body.
   Answered GetVideoSettings(ApiCall& call);
   Answered GetAudioSettings(ApiCall& call);
   Answered SetVideoSettings(ApiCall& call);  // asks for the user's consent; a call of the main client is asked about there
