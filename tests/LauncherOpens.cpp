@@ -205,11 +205,13 @@ TEST_F(LauncherOpens, OpensThePageThatItsPurposeNames) {
 
 // The maker of an app may have its installation begin at a site of his own.
 TEST_F(LauncherOpens, LeavesTheUsersKeyToTheServiceWhenItShowsAnInstallation) {
-  const Text service = "https://marketplace." + VexaUtil::GetServiceDomain() + "/install";
-  for (const Text& url : {service, Text("https://maker.example/install")}) {
+  const std::pair<Text, bool> cases[] = {{"https://marketplace." + VexaUtil::GetServiceDomain() + "/install", true},
+                                         {record.launcherHomeUrl + "?install=app-1", true},
+                                         {"https://maker.example/install", false}};
+  for (const auto& [url, hasKey] : cases) {
     const tests::Page page = Open({.purpose = kLauncherOauth, .inClientOauthUrl = url});
     ASSERT_EQ(page.url(), url);
-    EXPECT_EQ(page.recorded().Loads().back().headers.contains("x-quol-app-auth"), url == service) << url;
+    EXPECT_EQ(page.recorded().Loads().back().headers.contains("x-quol-app-auth"), hasKey) << url;
   }
 }
 

@@ -87,7 +87,7 @@ bool AppPage::IsSameHostAsApp(const Text& url) const {
 
 bool AppPage::IsOwnAddress(const Text& url) const {
   if (IsNobodys() || mContext.IsErrorPage()) return false;  // what the marketplace shows instead
-  // Where an installation begins may be an app's maker's choice. It is the launcher that shows it, and not at home there.
+  // An app's maker may choose where its installation begins. The launcher shows that page, but is not at home there.
   const bool isInstallation = IsLauncherApp() && mOpen.launcherParam.purpose == kLauncherOauth;
   if (!isInstallation && (IsSameHostAsApp(url) || IsAtLocalOrigin(url, mLocalUrl))) return true;
   if (!IsLauncherApp()) return IsAtSite(url);
