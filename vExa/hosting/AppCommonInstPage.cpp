@@ -165,7 +165,8 @@ void AppCommonInst::OnNavigationRefused(const Text& url) {
 AppCommonInst::PagePtr AppCommonInst::OnLoadBegins(const Text& url, bool hasHeaders) {
   auto [page, from, isNext] = NavigationTo(url);
   const bool isElsewhere = !AppPage::IsSameDocument(url, from);
-  // An app may take the place of the client's own page, and another sink of the client lead it elsewhere.
+  // An app takes the place of the client's own page, and another sink of the client has led it elsewhere: its load still
+  // has the headers that it was handed over with.
   if (!isNext && isElsewhere && hasHeaders && mShown->IsNobodys()) {
     const OpeningPtr led = FindLatest([](const OpeningPtr& opening) { return opening->IsWithWebView(); });
     isNext = led != nullptr;
