@@ -110,6 +110,26 @@ TEST_F(PagesAndPeople, ActOnThoseWhomThePromptNames) {
   EXPECT_EQ(Meeting::Lock()->Here().audioLevels[Meeting::UserId(ben)], 1);
 }
 
+// A client may leave out whom it has asked about, or let the user take some of them away.
+TEST_F(PagesAndPeople, ActOnWhomTheClientReturns) {
+  const Json::Value args = tests::Parse(R"({"audio": false, "video": false,
+      "user_UUID_list": ["{participant-2}", "{participant-3}"], "participantUUIDs": ["{participant-2}", "{participant-3}"]})");
+  const std::vector<ConfUser> everybody = Meeting::Lock()->Here().users;
+  for (const char* api : {"toggleParticipantMediaAudio", "toggleParticipantMediaVideo"})
+    for (const size_t returned : {0, 1}) {
+      SCOPED_TRACE(api);
+      Meeting::Lock()->Here().users = everybody;
+      Meeting::Lock()->Here().commands.clear();
+      const tests::Reply reply = page.Call(api, args);
+      auto [requestId, request] = Prompts().back();
+      request.targetParticipants.resize(returned);
+      host.service().OnJsSdkCallConsentResultFromUI(requestId, 0, request);
+      host.Run();
+      EXPECT_EQ(reply.error(), "");
+      EXPECT_EQ(Sent().size(), returned ? 1u : 2u);
+    }
+}
+
 TEST_F(PagesAndPeople, ReachTenAtATime) {
   std::string list = R"("{participant-2}", "{participant-3}")";
   const auto add = [&] { list += ", \"" + Meeting::ParticipantUUID(Meeting::AddPerson("Guest")).Str() + "\""; };

@@ -72,8 +72,10 @@ int32_t CollectParticipantAudioTargets(IConfAppDelegate* meeting, const NamedUse
   return JsError::Ok;
 }
 
+// The client returns the prompt with the user's answer. One that leaves the people out has asked about all of them.
 bool WasPrompted(const ApiCall& call, uint32_t userId) {
-  return std::ranges::count(call.consent.targetParticipants, userId, &ConsentTargetParticipant::userId) > 0;
+  const std::vector<ConsentTargetParticipant>& prompted = call.consent.targetParticipants;
+  return prompted.empty() || std::ranges::count(prompted, userId, &ConsentTargetParticipant::userId) > 0;
 }
 
 // The user has agreed to those whom the prompt named; the page may have named others, who come only now. False when nobody
