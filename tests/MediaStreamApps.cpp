@@ -293,6 +293,23 @@ TEST_F(MediaStreamApps, AreAnsweredByTheHost) {
   EXPECT_THAT(Told(), testing::AllOf(Contains(answer(" app-3 4 3")), Not(Contains(answer(" app-2 4 3")))));
 }
 
+// I refuse, in either way that the window has, and Ada asks once more.
+TEST_F(MediaStreamApps, MayAskAgainOnceTheyWereAnswered) {
+  const uint32_t ada = Meeting::NodeId(Meeting::AddPerson("Ada"));
+  const auto prompts = [&] {
+    Raise([=](IVexasEventSink& sink) { sink.OnLvsxAppPermissionRequest({3, ada, kFeatures, "app-2", kNoAnswer}, 1); });
+    return host.ui->Calls(&IVexaServiceUISink::OnLvsxPermissionRequest).size();
+  };
+  EXPECT_EQ(prompts(), 1u);
+  host.service().RespondLvsxPermissionRequests({"app-2"}, ada, false);
+  EXPECT_EQ(prompts(), 2u);
+  host.service().GetLvsxService()->RespondLvsxPermissionRequests({"app-2"}, ada, false);
+  EXPECT_EQ(prompts(), 3u);
+  host.service().UpdateLvsxAppState(ada, "app-2", kActionDismiss);
+  EXPECT_EQ(prompts(), 4u);
+  EXPECT_EQ(prompts(), 4u);
+}
+
 // The next host answers what Ada waits for. What runs already stays in my list.
 TEST_F(MediaStreamApps, ThatWaitAreNoLongerMineWhenIHandOver) {
   const uint32_t ada = Meeting::NodeId(Meeting::AddPerson("Ada"));

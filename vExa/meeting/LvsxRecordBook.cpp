@@ -49,6 +49,11 @@ bool CompareLvsxAppRecords(const LvsxAppRecord& a, const LvsxAppRecord& b, const
   return rank(a) < rank(b);
 }
 
+// Who was answered may ask again, whether or not the meeting reports the answer back to whoever gave it.
+void EndRequest(LvsxAppRecord* request, uint32_t answer) {
+  if (request && request->status == kLvsxAsksHost) LvsxRecordBook::MapLvsxStateToStatus(answer, request->status);
+}
+
 }  // namespace
 
 uint32_t LvsxRecordBook::UserOf(uint32_t owner) {
@@ -221,8 +226,10 @@ uint32_t LvsxRecordBook::ResolveLvsxAppStatus(const LvsxAppStatusInfo& report) c
 bool LvsxRecordBook::RespondLvsxPermissionRequests(std::vector<Text> appIds, uint32_t owner, bool allow) {
   const uint32_t answer = allow ? kAnswerAllowed : kAnswerDenied;
   bool done = false;
-  for (const Text& appId : appIds)
+  for (const Text& appId : appIds) {
     done = Meeting() && Meeting()->RespondLvsxAppRequest(owner, appId, GetLvsxAppFeatureOptions(owner, appId), answer);
+    if (done) EndRequest(Find(owner, appId), answer);
+  }
   return done;
 }
 
@@ -233,8 +240,10 @@ uint32_t LvsxRecordBook::UpdateLvsxAppState(uint32_t owner, Text appId, uint32_t
 
   const LvsxAppRecord record = FindLvsxAppRecord(owner, appId);
   const Step step = StepFor(action, record.status);
-  if (step.answer && owner && !Meeting()->RespondLvsxAppRequest(owner, appId, record.appFeatureOptions, step.answer))
-    return 0;
+  if (step.answer && owner) {
+    if (!Meeting()->RespondLvsxAppRequest(owner, appId, record.appFeatureOptions, step.answer)) return 0;
+    EndRequest(Find(owner, appId), step.answer);
+  }
   const uint32_t reportsBefore = mReportCounts[{appId, owner}];
   if (!Meeting()->UpdateLvsxAppStatus(appId, record.appInstId, step.state)) return 0;
   const bool isStart = step.state == kStart || step.state == kStartAgain;

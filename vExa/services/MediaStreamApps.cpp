@@ -334,7 +334,10 @@ void MediaStreamApps::OnLVSXAppPermissionRequestReceived(KorLVSXRequestInfo requ
   if (!Meeting()) return;
   const bool isHost = AmHost();
   if (isHost == LvsxRecordBook::IsMine(request.ownerIndex)) return;
-  const bool isPromptOpen = mLvsxAppRecords.GetLvsxAppStatus(request.ownerIndex, request.appId) == kLvsxAsksHost;
+  bool isPromptOpen = true;  // until it is answered in either book
+  TellBooks([&](LvsxRecordBook& book) {
+    isPromptOpen = isPromptOpen && book.GetLvsxAppStatus(request.ownerIndex, request.appId) == kLvsxAsksHost;
+  });
   if (isHost ? isPromptOpen : !Cache()->mLvsxAppsAskedFor.contains(request.appId)) return;
   TellBooks([&](LvsxRecordBook& book) {
     book.UpdateLvsxAppInstance(request.ownerIndex, request.appId, kLvsxAsksHost, 0, request.instId,
