@@ -17,14 +17,14 @@ class UrlSessions : public tests::PageTest {
     }});
   }
   // The server of "moved.example.com" sends the visitors of its home page on.
-  // The page of "asks.example.com" asks for the session's context as soon as it is there.
+  // The page of "asks.example" asks for the session's context as soon as it is there.
   struct RedirectedPage : platform::RecordingPage {
     explicit RedirectedPage(platform::PageHost& view) : RecordingPage(view), view(view) {}
     void Load(const platform::PageLoad& load) override {
       if (load.url == "https://moved.example.com/")
         return platform::Post([this] { view.OnNavigate("https://new-home.example.com/", /*isRedirect=*/true); });
       RecordingPage::Load(load);
-      if (load.url == "https://asks.example.com/")
+      if (load.url == "https://asks.example/")
         view.OnMessage(R"({"jsCallId": "asks", "apiName": "getUrlSessionRunningContext"})");
     }
     platform::PageHost& view;
@@ -116,12 +116,11 @@ TEST_F(UrlSessions, AnswerALongMessageToNobodyElse) {
   EXPECT_TRUE(engine.TakeScripts().empty());
 }
 
-// The window stays, and the user may leave the session's site for any other, or be sent there.
+// The window stays, and the user may leave the session's site for any other.
 TEST_F(UrlSessions, EachIsKnownToItsOwnSiteOnly) {
   const struct {
     const char *opened, *leftFor;
-  } cases[] = {{"https://a.example.com/1", "https://evil.example.com/"},
-               {"http://a.example.com/", "https://a.example.com/"}};
+  } cases[] = {{"https://a.example.com/1", "https://evil.example/"}, {"http://a.example.com/", "https://a.example.com/"}};
   int context = 0;
   for (const auto& c : cases) {
     Page window = Open(c.opened, ++context);
@@ -132,16 +131,22 @@ TEST_F(UrlSessions, EachIsKnownToItsOwnSiteOnly) {
     window.Call("notifyUrlSessionFinished");
     EXPECT_TRUE(Ends().empty() && !window.view().IsClosed()) << c.leftFor;
   }
+}
+
+// Many servers send the visitors of their home page on to "www".
+TEST_F(UrlSessions, FollowTheirSiteToAnotherOfItsHosts) {
   Page window = Open("https://moved.example.com/");
   ASSERT_EQ(window.url(), "https://new-home.example.com/");
-  EXPECT_EQ(window.Call("getUrlSessionRunningContext").result(), Json::Value());
+  EXPECT_EQ(window.Call("getUrlSessionRunningContext").result(), Parse(R"({"a": 1})"));
+  window.Call("notifyUrlSessionFinished");
+  EXPECT_EQ(Ends().size(), 1u);
 }
 
 // The user follows a link just before the next session's page begins to load.
 TEST_F(UrlSessions, BeginWithTheirOwnPage) {
   const Page window = Open();
   host.marketplace.On(3506, [&](const auto&) {
-    window.view().OnNavigate("https://asks.example.com/");
+    window.view().OnNavigate("https://asks.example/");
     return platform::WebReply{.body = R"({"result": true, "redirect_url": "https://b.example.com/"})"};
   });
   EXPECT_EQ(page.Call("openUrlSession", Parse(R"({"url": "b", "app_running_context": {"a": 2}})")).error(), "");
@@ -158,9 +163,10 @@ TEST_F(UrlSessions, GoOnOnceTheUserHasSignedIn) {
   EXPECT_EQ(page.Call("config", Parse(R"({"js_api_lists": ["openUrlSession", "onUrlSessionClosed"]})")).error(), "");
   for (const char* backAt : {"https://moved.example.com/done", "https://auth.shop.example/callback"}) {
     Page window = Open("https://moved.example.com/");
-    ASSERT_EQ(window.url(), "https://new-home.example.com/");
-    window.view().OnNavigate(backAt);
-    host.Run();
+    for (const char* url : {"https://login.example/", backAt}) {
+      window.view().OnNavigate(url);
+      host.Run();
+    }
     EXPECT_EQ(window.Call("getUrlSessionRunningContext").result(), Parse(R"({"a": 1})")) << backAt;
     window.Call("notifyUrlSessionFinished");
   }

@@ -1,12 +1,11 @@
 #include "vExa/hosting/AppPage.h"
 
-#include <libpsl.h>
-
 #include <algorithm>
 #include <filesystem>
 
 #include "platform/UrlTools.h"
 #include "vExa/core/ModuleParts.h"
+#include "vExa/core/Site.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 
@@ -39,15 +38,6 @@ std::string Canonical(const Text& url, bool withQuery) {
 // A page that comes with the client may have a scheme of the client's own. Plain http is never safe enough.
 bool IsAtLocalOrigin(const Text& url, const Text& local) {
   return VexaUtil::SameOrigin(url, local) && !VexaUtil::OriginOf(url).Str().starts_with("http:");
-}
-
-// The part of an https host that its owner has registered, such as "example.co.uk". An IP address has none.
-Text SiteOf(const Text& url) {
-  UrlInfo parsed;
-  Text hostAndPort;
-  if (!VexaUtil::GetHttpsHostAndPort(url, hostAndPort) || !parsed.ParseUrl(url) || parsed.IsIpAddress()) return {};
-  const char* site = psl_registrable_domain(psl_builtin(), parsed.GetHost().c_str());
-  return site ? Text(site) : Text();
 }
 
 }  // namespace
@@ -97,8 +87,7 @@ bool AppPage::IsOwnAddress(const Text& url) const {
 }
 
 bool AppPage::IsAtSite(const Text& url) const {
-  const Text site = SiteOf(mOpen.isHybrid ? mLocalUrl : mContext.homeUrl);
-  if (site.IsEmpty() || site != SiteOf(url)) return false;
+  if (!IsSameSite(url, mOpen.isHybrid ? mLocalUrl : mContext.homeUrl)) return false;
   if (mOpen.isHybrid) return true;  // the client's own app, of which no context lists the hosts
   const std::vector<Text> listed = Core()->GetPageRights(AppId(), &mContext).allowedDomains;
   return std::ranges::count(listed, Text("*")) || VexaUtil::IsUrlHostInDomainList(listed, url);

@@ -7,6 +7,7 @@
 #include "vExa/core/Log.h"
 #include "vExa/core/ModuleLock.h"
 #include "vExa/core/ModuleParts.h"
+#include "vExa/core/Site.h"
 #include "vExa/core/VexaUtil.h"
 #include "vExa/hosting/AppCommonInst.h"
 #include "vExa/hosting/AppPage.h"
@@ -51,7 +52,7 @@ InClientBrowserHelper& InClientBrowserHelper::GetInstance() {
 }
 
 bool InClientBrowserHelper::UrlSessionEntry::IsAt(const Text& shownUrl) const {
-  return VexaUtil::SameOrigin(shownUrl, url) || VexaUtil::SameOrigin(shownUrl, openerUrl) ||
+  return VexaUtil::SameOrigin(shownUrl, url) || IsSameSite(shownUrl, url) || VexaUtil::SameOrigin(shownUrl, openerUrl) ||
          openerPage->IsOwnAddress(shownUrl);
 }
 

@@ -38,8 +38,9 @@ class InClientBrowserHelper : public ITolvaWebViewInstSink {
   InClientBrowserHelper() = default;
   ~InClientBrowserHelper() = default;
 
-  // Its window speaks for it where it began and at the addresses of the app that has opened it, where a sign-in may end. The
-  // user may go to any other site: that one knows nothing of the session, and cannot end it.
+  // Its window speaks for it in the registered domain where it began, whose server may send the user on to "www", and at the
+  // addresses of the app that has opened it, where a sign-in may end. The user may go to any other site: that one knows
+  // nothing of the session, and cannot end it.
   struct UrlSessionEntry {
     std::optional<PageRef> opener;  // hears once how it ended; the window is the user's, and stays when that page goes
     std::shared_ptr<const AppPage> openerPage;

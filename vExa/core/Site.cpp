@@ -1,0 +1,26 @@
+#include "vExa/core/Site.h"
+
+#include <libpsl.h>
+
+#include "platform/UrlTools.h"
+#include "vExa/core/VexaUtil.h"
+
+namespace quol_apps {
+namespace {
+
+Text SiteOf(const Text& url) {
+  UrlInfo parsed;
+  Text hostAndPort;
+  if (!VexaUtil::GetHttpsHostAndPort(url, hostAndPort) || !parsed.ParseUrl(url) || parsed.IsIpAddress()) return {};
+  const char* site = psl_registrable_domain(psl_builtin(), parsed.GetHost().c_str());
+  return site ? Text(site) : Text();
+}
+
+}  // namespace
+
+bool IsSameSite(const Text& url, const Text& other) {
+  const Text site = SiteOf(url);
+  return !site.IsEmpty() && site == SiteOf(other);
+}
+
+}  // namespace quol_apps
