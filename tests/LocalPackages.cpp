@@ -350,6 +350,7 @@ TEST_F(LocalPackages, LeaveTheRecordsOfOthersAlone) {
     for (int i = 1; i <= 20; ++i) cache->SaveLocalResourceVersion(name + std::to_string(i % 5), "bb", i);
     cache->SaveLocalResourceVersion(name + "0", {}, 0);
   };
+  host.Run();  // a thread that allocates meanwhile would leave the other process without memory
   const pid_t other = fork();
   if (other == 0) {
     save("theirs-");

@@ -1,5 +1,6 @@
 // The client's own apps: what is configured for them, and the packages from which some of them are loaded.
 #include <filesystem>
+#include <optional>
 
 #include "platform/Convert.h"
 #include "platform/FileName.h"
@@ -100,11 +101,12 @@ void QuolAppDataCache::SaveLocalResourceVersion(const Text& appId, const Text& s
     mLocalResourceVersions = change(mLocalResourceVersions);
     return;
   }
-  // Each refusal means that the other process has written in between, or that nothing can be written at all.
-  for (int attempt = 0; attempt < 5; ++attempt) {
+  for (std::optional<Text> refused;;) {
     Text stored;
     settings.Call(&Kor::PropDataApi::ReadText, kVersionsKey, stored, kSection, 0, 0);
+    if (stored == refused) break;  // the other process has not written in between: nothing can be written at all
     if (settings.Call(&Kor::PropDataApi::ReplaceText, kVersionsKey, stored, change(stored), kSection)) return;
+    refused = stored;
   }
   Log(kLogFailure, "SaveLocalResourceVersion") << ", not stored, appId:" << appId;
 }
