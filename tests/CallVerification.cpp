@@ -152,24 +152,6 @@ TEST_F(CallVerification, QuickCallsFailTogetherWhenTheMarketplaceDoesNotAnswer) 
   EXPECT_TRUE(host.marketplace.Waiting(kCheck).empty());
 }
 
-// A user's clock may be an hour behind the marketplace's, and a limit of a minute would last as long.
-TEST_F(CallVerification, ALimitEndsOnAnyClock) {
-  platform::Clock::Set(Kor::TimeDelta::FromSeconds(-3600));
-  for (const char* window : {"ratelimit", "cache_control"}) {
-    SCOPED_TRACE(window);
-    Page page = OpenConfigured({"alpha"});
-    Json::Value verdict = tests::Parse(R"({"result": true})");
-    verdict[window] = tests::Parse(R"({"valid_count": 1, "on_valid_count_exceeded": 1})");
-    verdict[window]["valid_for"] = Json::Int64(Kor::Time::Now().ToMicroseconds() / 1000 + 3660000);
-    host.marketplace.On(kCheck, verdict);
-    std::string error;
-    for (int i = 0; i < 4; ++i) error = page.Call("alpha", {}, "m").error();
-    EXPECT_EQ(error, "10033");
-    host.Advance(120000);
-    EXPECT_EQ(page.Call("alpha", {}, "m").error(), "");
-  }
-}
-
 TEST_F(CallVerification, RefusalsReachThePage) {
   Page page = OpenConfigured({"alpha"});
   host.marketplace.On(kCheck, tests::Parse(R"({"result":false,"message":" Ask the admin."})"));

@@ -10,20 +10,13 @@ namespace quol_apps {
 struct JsApiControl {
   struct Window {
     enum { kAskAgain = 1, ClientRateLimitType_Throttle = 2 };
-    static constexpr int64_t kLongestLimitSeconds = 120;
 
     Kor::Time validFor;       // its end; zero for no window
     uint32_t validCount = 0;  // how many uses it allows
     uint32_t used = 0;
     uint32_t onValidCountExceeded = kAskAgain;  // what a use beyond validCount meets
-    Kor::Time arrived = Kor::Time::MM_Now();
 
     bool IsOpen(Kor::Time now) const { return now < validFor; }
-    // Whether it may still refuse a use. By a clock that is behind, it would for too long. The marketplace, which is asked
-    // after it, counts too.
-    bool IsLimit(Kor::Time now) const {
-      return IsOpen(now) && (Kor::Time::MM_Now() - arrived).InSeconds() < kLongestLimitSeconds;
-    }
     // Counts a use and answers how many came before it.
     uint32_t Use() { return used++; }
   };
@@ -34,7 +27,7 @@ struct JsApiControl {
   bool popup = false;   // the user is to be asked
   bool showAan = false;
 
-  bool HasEnded(Kor::Time now) const { return !cacheControl.IsOpen(now) && !rateLimit.IsLimit(now); }
+  bool HasEnded(Kor::Time now) const { return !cacheControl.IsOpen(now) && !rateLimit.IsOpen(now); }
 
   enum class Answer { Allowed, Refused, AskAgain };
   // Of navigations a limit lets through as many as it says; of calls and events one more.
@@ -43,10 +36,9 @@ struct JsApiControl {
   Answer Use(Kor::Time now, Uses uses) {
     if (cacheControl.IsOpen(now)) {
       if (cacheControl.Use() < cacheControl.validCount) return Answer::Allowed;
-      const bool isLimit = cacheControl.onValidCountExceeded == Window::ClientRateLimitType_Throttle;
-      if (isLimit && cacheControl.IsLimit(now)) return Answer::Refused;
+      if (cacheControl.onValidCountExceeded == Window::ClientRateLimitType_Throttle) return Answer::Refused;
     }
-    if (!rateLimit.IsLimit(now) || rateLimit.validCount == kUnlimited) return Answer::AskAgain;
+    if (!rateLimit.IsOpen(now) || rateLimit.validCount == kUnlimited) return Answer::AskAgain;
     return rateLimit.Use() >= uint64_t{rateLimit.validCount} + uses ? Answer::Refused : Answer::AskAgain;
   }
   // Those that were counted on a copy meanwhile.
@@ -58,7 +50,7 @@ struct JsApiControl {
   void Renew(const JsApiControl& next, Kor::Time now) {
     popup = next.popup;
     if (!next.cacheControl.validFor.IsZero()) cacheControl = next.cacheControl;
-    if (!next.rateLimit.validFor.IsZero() && !rateLimit.IsLimit(now)) rateLimit = next.rateLimit;
+    if (!next.rateLimit.validFor.IsZero() && !rateLimit.IsOpen(now)) rateLimit = next.rateLimit;
   }
 };
 
