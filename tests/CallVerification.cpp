@@ -101,7 +101,8 @@ TEST_F(CallVerification, AVerdictIsForWhatWasJudged) {
   for (const auto& [reply, error] : calls) EXPECT_EQ(reply.error(), error) << &error - &calls[0].second;
 }
 
-// "Off, then on" must not end as "off". Equal calls in a row share a check, and a verdict that holds for more saves theirs.
+// "Off, then on" must not end as "off", whichever answer comes first. A verdict that holds for more saves the others'
+// checks.
 TEST_F(CallVerification, QuickCallsOfOneApiRunInTheirOrder) {
   std::string order;
   host.RegisterApi("m", "turn", [&](const Text& id, const JsApiCallInfo& call) {
@@ -109,47 +110,49 @@ TEST_F(CallVerification, QuickCallsOfOneApiRunInTheirOrder) {
     host.Answer(id, 0);
   });
   Page page = OpenConfigured({"turn"});
-  Json::Value limited = tests::Parse(R"({"result": true, "ratelimit": {"valid_count": 3}})"), free = limited;
+  const auto call = [&](const char* to) {
+    Json::Value data;
+    data["to"] = to;
+    return page.Call("turn", data, "m");
+  };
+  Json::Value asksEachTime = tests::Parse(R"({"result": true})"), free = asksEachTime;
   free["cache_control"]["valid_count"] = 9;
-  for (Json::Value* verdict : {&limited, &free})
-    for (const char* window : {"ratelimit", "cache_control"})
-      if (verdict->isMember(window))
-        (*verdict)[window]["valid_for"] = Json::Int64(Kor::Time::Now().ToMicroseconds() / 1000 + 60000);
-  for (const auto& [verdict, checks] : {std::pair(limited, 4u), std::pair(free, 1u)}) {
+  free["cache_control"]["valid_for"] = Json::Int64(Kor::Time::Now().ToMicroseconds() / 1000 + 60000);
+  for (const auto& [verdict, checks] : {std::pair(asksEachTime, 5u), std::pair(free, 1u)}) {
     host.marketplace.On(kCheck, verdict);
     host.marketplace.Hold(kCheck);
     const size_t before = Checks();
-    std::vector<Reply> replies;
-    for (const char* to : {"off", "off", "on", "off", "on"}) {
-      Json::Value data;
-      data["to"] = to;
-      replies.push_back(page.Call("turn", data, "m"));
-    }
+    for (const char* to : {"off", "off", "on", "dim", "off"}) call(to);
     host.Run();
     EXPECT_EQ(Checks() - before, 1u);
-    host.marketplace.LetGo(kCheck);
-    for (const Reply& reply : replies) EXPECT_EQ(reply.error(), "");
+    host.marketplace.Waiting(kCheck).front().Reply({.body = verdict.toStyledString()});
+    host.Run();
+    call("last");
+    host.Run();
+    std::vector<platform::WebRequest> waiting = host.marketplace.Waiting(kCheck);
+    for (auto request = waiting.rbegin(); request != waiting.rend(); ++request) {
+      request->Reply({.body = verdict.toStyledString()});
+      host.Run();
+    }
     EXPECT_EQ(Checks() - before, checks);
-    EXPECT_EQ(std::exchange(order, {}), "off off on off on ");
+    EXPECT_EQ(std::exchange(order, {}), "off off on dim off last ");
   }
 }
 
-// Twenty calls would otherwise wait for twenty time-outs, one after the other.
-TEST_F(CallVerification, QuickCallsFailTogetherWhenTheMarketplaceDoesNotAnswer) {
+TEST_F(CallVerification, ALostCheckHoldsTheOthersForFiveSeconds) {
   Page page = OpenConfigured({"alpha"});
   host.marketplace.Hold(kCheck);
-  std::vector<Reply> replies;
-  for (int i = 0; i < 3; ++i) {
+  const auto call = [&](int number) {
     Json::Value data;
-    data["i"] = i;
-    replies.push_back(page.Call("alpha", data, "m"));
-  }
-  host.Run();
-  ASSERT_EQ(host.marketplace.Waiting(kCheck).size(), 1u);
-  host.marketplace.Waiting(kCheck).front().Reply({.status = 504});
-  host.Run();
-  for (const Reply& reply : replies) EXPECT_EQ(reply.error(), "10009");
-  EXPECT_TRUE(host.marketplace.Waiting(kCheck).empty());
+    data["number"] = number;
+    return page.Call("alpha", data, "m");
+  };
+  const Reply lost = call(1), next = call(2);
+  host.Advance(5000);
+  ASSERT_EQ(host.marketplace.Waiting(kCheck).size(), 2u);
+  host.marketplace.Waiting(kCheck).back().Reply({.body = R"({"result": true})"});
+  EXPECT_EQ(next.error(), "");
+  EXPECT_EQ(lost.error(), "10006") << "it would undo the next one";
 }
 
 TEST_F(CallVerification, RefusalsReachThePage) {

@@ -32,12 +32,13 @@ struct JsApiControl {
   enum class Answer { Allowed, Refused, AskAgain };
   // Of navigations a limit lets through as many as it says; of calls and events one more.
   enum Uses : uint32_t { kNavigations = 0, kCalls = 1 };
+  // Whether one more use needs no new verdict. It counts from now on.
+  bool IsFree(Kor::Time now) { return cacheControl.IsOpen(now) && cacheControl.Use() < cacheControl.validCount; }
   // What the marketplace's last word says of one more use, which counts from now on.
   Answer Use(Kor::Time now, Uses uses) {
-    if (cacheControl.IsOpen(now)) {
-      if (cacheControl.Use() < cacheControl.validCount) return Answer::Allowed;
-      if (cacheControl.onValidCountExceeded == Window::ClientRateLimitType_Throttle) return Answer::Refused;
-    }
+    if (IsFree(now)) return Answer::Allowed;
+    if (cacheControl.IsOpen(now) && cacheControl.onValidCountExceeded == Window::ClientRateLimitType_Throttle)
+      return Answer::Refused;
     if (!rateLimit.IsOpen(now) || rateLimit.validCount == kUnlimited) return Answer::AskAgain;
     return rateLimit.Use() >= uint64_t{rateLimit.validCount} + uses ? Answer::Refused : Answer::AskAgain;
   }

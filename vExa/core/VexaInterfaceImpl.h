@@ -158,8 +158,8 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher, p
   void OnVerifyJsCall(const Text& requestId, bool success, const JsApiControl& verdict, const Text& extraErrMsg,
                       int32_t errorCode);
   void HandleOnVerifyJsCall(const Text& requestId, bool success, const Text& extraErrMsg, int32_t errorCode);
-  // A call that has waited for the check of the one before. What that has brought may hold for this one, too.
-  void RunAfterFormerCheck(const Text& requestId);
+  // Whether what the marketplace has said since the call or event came allows it, too. That counts as one of its uses.
+  bool IsAllowedMeanwhile(const Text& requestId);
   // For the calls that follow from the same address.
   void KeepVerdict(const J2CAPIInfo& call, const JsApiControl& verdict);
 
@@ -322,6 +322,7 @@ class VexaInterfaceImpl : public IVexaCommonInterface, public QuolAppLauncher, p
   void FinishJsCall(const Text& requestId, const JsSdkApiResult& result, const Text& apiName);
 
   CheckScope ScopeOf(const Text& appId, VExaRunningEnv env, const Text& webviewId) const;
+  CheckScope VerdictScopeOf(const J2CAPIInfo& call) const;
   // Whether the page that calls, or that is to have the event, has its app's rights where it stands.
   static bool IsAtOwnAddress(const JsApiCallInfo& call);
   // Under which the marketplace's verdict on the call or event is kept: it has judged the page's address, too.

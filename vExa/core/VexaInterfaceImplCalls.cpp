@@ -92,11 +92,27 @@ void VexaInterfaceImpl::OnVerifyJsCall(const Text& requestId, bool success, cons
   HandleOnVerifyJsCall(requestId, success, extraErrMsg, errorCode);
 }
 
+VexaInterfaceImpl::CheckScope VexaInterfaceImpl::VerdictScopeOf(const J2CAPIInfo& call) const {
+  return call.isAppConnectedAfterMeeting ? ScopeOf(call.appId, call.runningEnv, call.webviewId)
+                                         : CheckScope{call.runningEnv, call.webviewId, false};
+}
+
 // Where the check of the next call will look. Of "shareApp" and "sendAppInvitation" it is the event's.
 void VexaInterfaceImpl::KeepVerdict(const J2CAPIInfo& call, const JsApiControl& verdict) {
-  const CheckScope scope = call.isAppConnectedAfterMeeting ? ScopeOf(call.appId, call.runningEnv, call.webviewId)
-                                                           : CheckScope{call.runningEnv, call.webviewId, false};
+  const CheckScope scope = VerdictScopeOf(call);
   UpdateJsCallVerifyCache(call.appId, scope.webviewId, scope.env, ConfiguredNameOf(VerdictNameOf(call)), verdict);
+}
+
+bool VexaInterfaceImpl::IsAllowedMeanwhile(const Text& requestId) {
+  PendingCall call = mPendingEvents.Find(requestId);
+  if (!call) call = mPendingCalls.Find(requestId);
+  if (!call) return true;  // it waits no longer
+  const CheckScope scope = VerdictScopeOf(*call);
+  JsApiControl* verdict =
+      mRunningApps.FindCallVerdict({call->appId, scope.env, scope.webviewId}, ConfiguredNameOf(VerdictNameOf(*call)));
+  if (!verdict || !verdict->IsFree(Kor::Time::Now())) return false;
+  SetPendingJsCallState(requestId, verdict->popup);
+  return true;
 }
 
 void VexaInterfaceImpl::HandleOnVerifyJsCall(const Text& requestId, bool success, const Text& extraErrMsg,
@@ -112,7 +128,7 @@ void VexaInterfaceImpl::HandleOnVerifyJsCall(const Text& requestId, bool success
   if (!call) {
     Log(kLogInfo, "HandleOnVerifyJsCall") << ", cannot find reqId:" << requestId;
   } else if (success) {
-    Dispatch(requestId, call);
+    HandleCallJsApiHandler(requestId, *call);
   } else {
     mPendingCalls.Take(requestId);
     PumpMsg_OnJsCallDone(requestId, VexaUtil::ComposeJsApiRespJson(call->jsCallId, errorCode, {}, extraErrMsg, {}));

@@ -243,11 +243,6 @@ bool VexaInterfaceImpl::RunVerified(const Text& requestId, std::shared_ptr<J2CAP
     }
   }
 
-  if (mWebServiceFacade &&
-      mWebServiceFacade->GetAccessor()->WaitForFormerCheck(call.appId, scope.env, call.curUrl, call.funcName, requestId)) {
-    mPendingCalls.Add(requestId, record);
-    return true;
-  }
   const JsApiControl::Answer answer = CheckJsCallVerifyCache(call.appId, scope.webviewId, scope.env, verdictName);
   if (answer == JsApiControl::Answer::Refused) {
     Log(kLogInfo, "JsSdkCall", MemoryLabel{"2D5xEY7hu9Q"})
@@ -259,18 +254,19 @@ bool VexaInterfaceImpl::RunVerified(const Text& requestId, std::shared_ptr<J2CAP
   const bool isAllowed = answer == JsApiControl::Answer::Allowed;
   const bool isLocal = isAllowed && !asksItself;
   LogCallBegin(isLocal ? "Js Api Call begin in local execute, appId: " : ", Js Api Call begin, appId: ", call, requestId);
-  if (isAllowed || asksItself) return Dispatch(requestId, record);
+  if (asksItself) return Dispatch(requestId, record);
 
   mPendingCalls.Add(requestId, record);
+  if (isAllowed) {
+    VexaWebApiAccessor* accessor = mWebServiceFacade ? mWebServiceFacade->GetAccessor() : nullptr;
+    const bool hasToWait =
+        accessor && accessor->StandBehindChecks(call.appId, scope.env, call.curUrl, call.funcName, requestId);
+    return hasToWait || Dispatch(requestId, record);
+  }
   const int32_t code = VerifyWithMarketplace(*record, scope, call.funcName, requestId);
   if (code == JsError::Ok) return true;
   mPendingCalls.Take(requestId);
   return Refuse(requestId, call, code);
-}
-
-void VexaInterfaceImpl::RunAfterFormerCheck(const Text& requestId) {
-  if (const PendingCall call = mPendingCalls.Take(requestId))
-    RunVerified(requestId, std::make_shared<J2CAPIInfo>(*call), ScopeOf(call->appId, call->runningEnv, call->webviewId));
 }
 
 bool VexaInterfaceImpl::j2cComposeCard(const Text& requestId, PendingCall call) {

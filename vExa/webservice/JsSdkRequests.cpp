@@ -24,18 +24,14 @@ bool IsCheckedWithoutData(const Text& apiName) {
   return kNames.contains(apiName);
 }
 
-// One call of a key is checked at a time, and the others wait behind it. The page chooses the name, which comes last, so
-// that it cannot stand for anything else.
+// The marketplace has looked at the request, and does not like it.
+bool IsClientError(int32_t status) { return status >= 400 && status < 500; }
+
+// The page chooses the name, which comes last, so that it cannot stand for anything else.
 Text CheckKey(const Text& appId, VExaRunningEnv env, const Text& pageUrl, const Text& apiName) {
   Text site;
   if (!VexaUtil::GetHttpsHostAndPort(pageUrl, site)) site = pageUrl;
   return appId + "|" + Text(std::to_string(env)) + "|" + site + "|" + apiName;
-}
-
-// Whether the marketplace would judge the waiting call as it has judged `params`. Of an event it only sees the name.
-bool IsJudgedAlike(const Text& requestId, const Text& params) {
-  const WaitingCalls::Call call = Core()->FindPendingJsCall(requestId);
-  return !call || IsCheckedWithoutData(call->funcName) || call->params == params;
 }
 
 // The page chooses the name, and the limiter keeps its keys when the page is long gone.
@@ -69,36 +65,18 @@ void VexaWebApiAccessor::FinishJsCall(const char* handler, const Text& guid, con
     DeliverJsSdkCallResult(waiting->requestId, result);
 }
 
-bool VexaWebApiAccessor::WaitForFormerCheck(const Text& appId, VExaRunningEnv env, const Text& currentUrl,
-                                            const Text& apiName, const Text& requestId) {
-  SharedRequests& running = QuolAppWebService::GetInstance()->mJsCallRequests;
-  if (!running.Join(CheckKey(appId, env, currentUrl, apiName), {&requestId, 1})) return false;
-  Log(kLogInfo, "VerifyJsCall") << ", coalesced (in-flight dedup), key:" << LimiterKey(appId, apiName)
-                                << ", reqId:" << requestId;
-  return true;
+bool VexaWebApiAccessor::StandBehindChecks(const Text& appId, VExaRunningEnv env, const Text& currentUrl,
+                                           const Text& apiName, const Text& requestId) {
+  CallChecks& checks = QuolAppWebService::GetInstance()->mCallChecks;
+  return checks.StandBehind(CheckKey(appId, env, currentUrl, apiName), requestId);
 }
 
 int32_t VexaWebApiAccessor::VerifyJsCall(const Text& appId, VExaRunningEnv env, const Text& currentUrl, const Text& apiName,
                                          const Text& data, const Text& jsCallId, const Text& requestId) {
   if (appId.IsEmpty() || apiName.IsEmpty() || currentUrl.IsEmpty()) return JsError::Failed;
 
-  const auto fail = [](const Text& id) { Core()->HandleOnVerifyJsCall(id, false, {}, JsError::RequestNotSent); };
-  SharedRequests& running = QuolAppWebService::GetInstance()->mJsCallRequests;
-  if (WaitForFormerCheck(appId, env, currentUrl, apiName, requestId)) return JsError::Ok;
-  const Text key = CheckKey(appId, env, currentUrl, apiName);
-  const Text limited = LimiterKey(appId, apiName);
-  std::vector<Text> lost;
-  running.Begin(key, requestId, lost);
-  if (!lost.empty()) {
-    Log(kLogFailure, "VerifyJsCall") << ", in-flight jssdk check timed out, key:" << limited << ", count:" << lost.size();
-    for (const Text& id : lost) {
-      Log(kLogInfo, "VerifyJsCall") << ", coalesced jssdk check handled FAIL(timeout), reqId:" << id;
-      fail(id);
-    }
-    Log(kLogInfo, "VerifyJsCall") << ", after timeout cleanup, map size:" << running.Size();
-  }
-
   Log(kLogInfo, "VerifyJsCall") << ", appId:" << appId << ", runningEnv:" << env << ", apiName:" << apiName;
+  const Text limited = LimiterKey(appId, apiName);
   if (!mJsCallRateLimit.Check(limited, kJsCallRateLimit))
     Log(kLogWarning, "VerifyJsCall") << ", jssdk check exceeds rate limit (observe-only, request still sent), key:"
                                      << limited;
@@ -109,53 +87,31 @@ int32_t VexaWebApiAccessor::VerifyJsCall(const Text& appId, VExaRunningEnv env, 
   if (!IsCheckedWithoutData(apiName)) request->mParams = data;
   request->mIdSet = mIdSet;
   request->mRefText = jsCallId;
-  if (SendMarketplaceRequest(std::move(request), requestId)) {
-    Log(kLogInfo, "VerifyJsCall") << ", start in-flight jssdk check, key:" << limited << ", reqId:" << requestId
-                                  << ", map size:" << running.Size();
-    return JsError::Ok;
-  }
-  for (const Text& id : running.Cancel(key, requestId)) fail(id);
-  return JsError::RequestNotSent;
+  const Text params = request->mParams;
+  CallChecks& checks = QuolAppWebService::GetInstance()->mCallChecks;
+  checks.Ask(CheckKey(appId, env, currentUrl, apiName), requestId, params, std::move(request));
+  return JsError::Ok;
 }
 
 void VexaWebApiAccessor::OnVerifyJsCall(KX_webservice::MarketplaceVexaJsSdkCheck& request) {
   Log(kLogInfo, "OnVerifyJsCall") << ReplyForLog{request} << ", apiName:" << request.mApiName;
-  JsApiControl verdict;
-  Text message;
-  bool allowed = false;
+  CallVerdict verdict;
   Json::Value root;
   if (request.mSuccess && ParseReply("ParseVerifyJsCallResult", request.mResponseBody, root) &&
-      Read(root, "result", allowed)) {
-    if (allowed) {
-      Read(root, "popup", verdict.popup);
-      Read(root, "showAan", verdict.showAan);
-      VexaApiParser::ParseRatelimit(root, verdict);
+      Read(root, "result", verdict.isAllowed)) {
+    if (verdict.isAllowed) {
+      Read(root, "popup", verdict.control.popup);
+      Read(root, "showAan", verdict.control.showAan);
+      VexaApiParser::ParseRatelimit(root, verdict.control);
     } else {
-      Read(root, "message", message);
+      Read(root, "message", verdict.message);
     }
   }
-  const Text error = allowed ? Text() : ComposeWebErrorText(message, request);
-  const int32_t code = JsErrorCode(request, JsError::NotVerified);
+  if (!verdict.isAllowed) verdict.message = ComposeWebErrorText(verdict.message, request);
+  verdict.code = JsErrorCode(request, JsError::NotVerified);
+  verdict.isOutage = !request.mSuccess && (verdict.code == JsError::ServerRateLimit || !IsClientError(request.mStatusCode));
   const Text key = CheckKey(AskedAppId(request), request.mRunningEnv, request.mCurrentUrl, request.mApiName);
-
-  // On the worker loop, behind what was posted before. What the marketplace would judge alike shares its word, up to the
-  // first call that it would not: that one has a check of its own, if it still needs one, and the rest waits behind it.
-  // Where it has said nothing, all fail at once: each would wait for a time-out of its own.
-  Core()->PostTask([=, guid = request.mVexaGuid, params = request.mParams, isJudged = request.mSuccess != 0] {
-    SharedRequests& running = QuolAppWebService::GetInstance()->mJsCallRequests;
-    const std::vector<Text> waiting = running.End(key, guid);
-    Log(kLogInfo, "OnVerifyJsCall") << ", fan-out coalesced jssdk checks, count:" << waiting.size()
-                                    << ", success:" << allowed << ", guid:" << guid;
-    for (auto next = waiting.begin(); next != waiting.end() && !running.Join(key, {next, waiting.end()}); ++next) {
-      Log(kLogInfo, "OnVerifyJsCall") << ", coalesced jssdk check handled, reqId:" << *next;
-      if (!isJudged || IsJudgedAlike(*next, params)) {
-        Core()->OnVerifyJsCall(*next, allowed, verdict, error, code);
-      } else {
-        Core()->RunAfterFormerCheck(*next);
-      }
-    }
-    Log(kLogInfo, "OnVerifyJsCall") << ", after fan-out, map size:" << running.Size();
-  });
+  QuolAppWebService::GetInstance()->mCallChecks.OnAnswer(key, request.mVexaGuid, verdict);
 }
 
 bool VexaWebApiAccessor::VerifyVexaJsConfig(const VerifyJsConfigInfo& info, const Text& guid) {

@@ -13,6 +13,7 @@
 #include "vExa/core/JsApiControl.h"
 #include "vExa/core/RunningEnv.h"
 #include "vExa/webservice/AppDownloads.h"
+#include "vExa/webservice/CallChecks.h"
 #include "vExa/webservice/MarketplaceRecords.h"
 #include "vExa/webservice/SharedRequests.h"
 #include "vExa/webservice/VexaHead.h"
@@ -27,8 +28,8 @@ struct VexaContext;
 // What the marketplace has told for the user, and what it is being asked.
 struct MarketplaceDataOfUser {
   std::map<Text, VexaAppListItem> mVexas;
-  SharedRequests mHeadRequests;    // by app id
-  SharedRequests mJsCallRequests;  // by app, environment, site and API
+  SharedRequests mHeadRequests;  // by app id
+  CallChecks mCallChecks;        // by app, environment, site and API
   std::set<Text> mCollaborativeAppIds;
   int32_t mIsGettingCollaborativeApps = 0;
   int32_t mNeedSyncCollaborativeAppsFromServer = 1;

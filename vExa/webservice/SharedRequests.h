@@ -2,7 +2,6 @@
 #pragma once
 
 #include <map>
-#include <span>
 #include <utility>
 #include <vector>
 
@@ -16,19 +15,14 @@ class SharedRequests {
   // True: the caller has to send the request, under its own id. False: one is on its way and answers this caller too. `lost`
   // are those whose request took too long; the caller tells them.
   bool Begin(const Text& key, const Text& requestId, std::vector<Text>& lost) {
-    if (Join(key, {&requestId, 1})) return false;
     Request& request = mRequests[key];
-    lost = std::exchange(request.reqIds, {requestId});
-    request.startTime = Kor::Time::MM_Now();
-    return true;
-  }
-
-  // They wait for the request that is on its way. False when there is none.
-  bool Join(const Text& key, std::span<const Text> requestIds) {
-    const auto request = mRequests.find(key);
-    if (request == mRequests.end() || (Kor::Time::MM_Now() - request->second.startTime).InSeconds() >= kYoungSeconds)
+    const Kor::Time now = Kor::Time::MM_Now();
+    if (!request.reqIds.empty() && (now - request.startTime).InSeconds() < kYoungSeconds) {
+      request.reqIds.push_back(requestId);
       return false;
-    request->second.reqIds.insert(request->second.reqIds.end(), requestIds.begin(), requestIds.end());
+    }
+    lost = std::exchange(request.reqIds, {requestId});
+    request.startTime = now;
     return true;
   }
 

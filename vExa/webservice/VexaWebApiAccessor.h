@@ -79,13 +79,13 @@ class VexaWebApiAccessor : public WebRequestCollector {
   // Called when the core is built and when a service helper starts.
   void InitCheckJsApiRateLimiter();
 
-  // Quick calls of one API run in their order: while one is being checked, the next ones wait behind it. False when none is.
-  bool WaitForFormerCheck(const Text& appId, VExaRunningEnv env, const Text& currentUrl, const Text& apiName,
-                          const Text& requestId);
   // Asks the marketplace whether a page's call or event may go on. 0: the answer comes to VexaInterfaceImpl::OnVerifyJsCall
-  // under `requestId`. 10001: an input is missing. 10006: it could not be sent.
+  // under `requestId`. 10001: an input is missing.
   int32_t VerifyJsCall(const Text& appId, VExaRunningEnv env, const Text& currentUrl, const Text& apiName, const Text& data,
                        const Text& jsCallId, const Text& requestId);
+  // It needs no check, but those of its API that came before may still wait for theirs. False: none does.
+  bool StandBehindChecks(const Text& appId, VExaRunningEnv env, const Text& currentUrl, const Text& apiName,
+                         const Text& requestId);
 
   // These answer the JS call that was recorded under `guid` with VexaInterfaceImpl::AddPendingWebRequest. False: not sent.
   bool VerifyVexaJsConfig(const VerifyJsConfigInfo& info, const Text& guid);
