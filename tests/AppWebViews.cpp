@@ -1,7 +1,12 @@
 // Web views and the apps in them: one app in many, many apps in one, and what is left when a web view ends.
+#include <semaphore>
+#include <thread>
+
 #include "platform/PtApp.h"
 #include "tests/support/HostTest.h"
+#include "vExa/core/ModuleLock.h"
 #include "vExa/core/VexaInterfaceImpl.h"
+#include "vExa/hosting/AppCommonInst.h"
 #include "vExa/hosting/VexaInterfaceImplV2.h"
 
 namespace {
@@ -99,6 +104,35 @@ TEST_F(AppWebViews, AnswerForTheOpenWhoseResultIsTold) {
     EXPECT_EQ(asked(page.id()), std::pair(Text(), true)) << isInstalled;
     host.sink->On(&IVexaSink::OnAppOpen, [](const Text&, const OpenAppResult&) {});
   }
+}
+
+// Two threads tell it of two opens, and the one that began first ends first.
+TEST_F(AppWebViews, AnswerEachThreadForTheOpenThatItTellsOf) {
+  tests::Page page = host.OpenApp("launcher");
+  std::binary_semaphore isSecondTold{0}, isFirstDone{0};
+  const auto tell = [&](const char* payload) {
+    const quol_apps::ModuleLock::Hold hold;
+    quol_apps::AppOpen open{.param = {"app-1", 0, 0}};
+    open.param.openAppPayloadJson = payload;
+    quol_apps::VexaInterfaceImplV2::GetInstance().GetAppCommonInst(page.id())->TellSink(
+        std::make_shared<quol_apps::AppPage>(open), &IVexaSink::OnAppOpen, OpenAppResult());
+  };
+  std::thread second;
+  host.sink->On(&IVexaSink::OnAppOpen, [&](const Text& id, const OpenAppResult&) {
+    const bool isFirst = !second.joinable();
+    if (isFirst) {
+      second = std::thread(tell, "2");
+      isSecondTold.acquire();
+    } else {
+      isSecondTold.release();
+      isFirstDone.acquire();
+    }
+    EXPECT_EQ(host.apps().GetOpenAppPayloadJson(id), isFirst ? "1" : "2");
+  });
+  tell("1");
+  isFirstDone.release();
+  second.join();
+  EXPECT_TRUE(host.apps().IsInternalAppInst(page.id())) << "the launcher is shown";
 }
 
 // The client asks its user in a dialog, and the shown page goes on behind it.

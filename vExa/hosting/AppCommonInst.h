@@ -1,11 +1,15 @@
 // The app instance: what one web view shows, an app or the launcher, and how it got there.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <functional>
+#include <list>
 #include <map>
 #include <memory>
 #include <optional>
+#include <thread>
+#include <utility>
 #include <vector>
 
 #include "platform/KorString.h"
@@ -99,13 +103,13 @@ class AppCommonInst {
   void OnGetAppContextDone(const Text& requestId, VExaRunningEnv env, const VexaContext& context);
   void OnGetVexaLauncherContext(const Text& requestId, const VexaContext& context);
   void OnOpenHybridApp(const TolvaHybridOpenResult& opened);
-  // Meanwhile the client's questions are about that page.
+  // Meanwhile the client's questions are about that page, on this thread and on any that is told of none.
   template <class... Parameters, class... Arguments>
   void TellSink(std::shared_ptr<const AppPage> page, void (IVexaSink::*method)(const Text&, Parameters...),
                 Arguments&&... arguments) const {
-    std::swap(mTold, page);
+    const auto told = mTold.emplace(mTold.end(), std::this_thread::get_id(), std::move(page));
     Sink().Call(method, mWebviewId, std::forward<Arguments>(arguments)...);
-    mTold = std::move(page);
+    mTold.erase(told);
   }
   bool Awaits(const Text& requestId) const { return FindAsked(requestId) != nullptr; }
   // No answer will come, to this request or, without one, to any.
@@ -230,9 +234,9 @@ class AppCommonInst {
     Text url;      // where the load has got to
     Text from;     // what the web view showed when it began
   } mLoad;
-  mutable std::shared_ptr<const AppPage> mTold;  // of whom the client is being told
-  int32_t mLaunchMode = kLaunchModeUnknown;      // of the latest context that counted
-  bool mAllowsWindows = false;                   // what the web view has been told
+  mutable std::list<std::pair<std::thread::id, std::shared_ptr<const AppPage>>> mTold;  // of whom the client is being told
+  int32_t mLaunchMode = kLaunchModeUnknown;                                             // of the latest context that counted
+  bool mAllowsWindows = false;                                                          // what the web view has been told
 };
 
 }  // namespace quol_apps

@@ -43,7 +43,9 @@ std::vector<std::shared_ptr<const AppPage>> AppCommonInst::Pages() const {
 }
 
 std::shared_ptr<const AppPage> AppCommonInst::OpenedPage() const {
-  if (mTold) return mTold;
+  const auto isMine = [](const auto& told) { return told.first == std::this_thread::get_id(); };
+  if (const auto mine = std::find_if(mTold.rbegin(), mTold.rend(), isMine); mine != mTold.rend()) return mine->second;
+  if (!mTold.empty()) return mTold.back().second;
   const auto page = Pages().back();
   return page->IsNobodys() && IsBlank(mWebview.Call(&ITolvaWebView::GetUrl)) ? Occupant() : page;
 }
