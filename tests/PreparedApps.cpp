@@ -68,6 +68,17 @@ TEST_F(PreparedApps, AreThemselvesAtAnyRouteOfTheirHomePage) {
   }
 }
 
+// The client has loaded the page before, and the server has sent it on to "www".
+TEST_F(PreparedApps, MayBeThereAlready) {
+  host.marketplace.Add({.id = "shop", .homeUrl = "https://shop.example/", .domains = {"shop.example", "www.shop.example"}});
+  for (const char* url : {"https://shop.example/", "https://www.shop.example/"}) {
+    tests::Page page(platform::WebView::Create({.url = url}));
+    host.Run();
+    PrepareIn(page, {"shop", 0, 0});
+    EXPECT_EQ(page.Call("config", tests::Parse(R"({"js_api_lists": ["getRunningContext"]})")).error(), "") << url;
+  }
+}
+
 TEST_F(PreparedApps, TakeTheirContextToWhereTheirServerLeads) {
   host.marketplace.On(KX_webservice::MarketplaceVexaCheckDomain::kType,
                       tests::Parse(R"({"result": true, "redirect_url": "https://www.example.com/"})"));

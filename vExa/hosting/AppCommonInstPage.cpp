@@ -123,7 +123,8 @@ void AppCommonInst::TakeWithoutLoading(const OpeningPtr& opening) {
   if (Stays(page->AppId())) {
     RenewShownPage(page);
     mShown->SetReportedClosed(false);
-  } else if (mShown->IsNobodys() && Pages().size() == 1 && page->IsSameHostAsApp(loadingUrl)) {
+  } else if (mShown->IsNobodys() && Pages().size() == 1 &&
+             (page->IsSameHostAsApp(loadingUrl) || page->IsOwnAddress(loadingUrl))) {
     mLoad = {page, loadingUrl, {}};  // the client has begun already
     NoticeNextPage();
   }
