@@ -120,7 +120,7 @@ TEST_F(UrlSessions, AnswerALongMessageToNobodyElse) {
 TEST_F(UrlSessions, EachIsKnownToItsOwnSiteOnly) {
   const struct {
     const char *opened, *leftFor;
-  } cases[] = {{"https://a.example.com/1", "https://evil.example/"}, {"http://a.example.com/", "https://a.example.com/"}};
+  } cases[] = {{"https://a.example.com/1", "https://evil.example/"}, {"https://a.example.com/", "http://a.example.com/"}};
   int context = 0;
   for (const auto& c : cases) {
     Page window = Open(c.opened, ++context);
@@ -133,13 +133,18 @@ TEST_F(UrlSessions, EachIsKnownToItsOwnSiteOnly) {
   }
 }
 
-// Many servers send the visitors of their home page on to "www".
+// Many servers send the visitors of their home page on to "www", or to https.
 TEST_F(UrlSessions, FollowTheirSiteToAnotherOfItsHosts) {
   Page window = Open("https://moved.example.com/");
   ASSERT_EQ(window.url(), "https://new-home.example.com/");
   EXPECT_EQ(window.Call("getUrlSessionRunningContext").result(), Parse(R"({"a": 1})"));
   window.Call("notifyUrlSessionFinished");
   EXPECT_EQ(Ends().size(), 1u);
+
+  window = Open("http://a.example.com/");
+  window.view().OnNavigate("https://a.example.com/", /*isRedirect=*/true);
+  host.Run();
+  EXPECT_EQ(window.Call("getUrlSessionRunningContext").result(), Parse(R"({"a": 1})"));
 }
 
 // The user follows a link just before the next session's page begins to load.

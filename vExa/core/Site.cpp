@@ -10,17 +10,17 @@ namespace {
 
 Text SiteOf(const Text& url) {
   UrlInfo parsed;
-  Text hostAndPort;
-  if (!VexaUtil::GetHttpsHostAndPort(url, hostAndPort) || !parsed.ParseUrl(url) || parsed.IsIpAddress()) return {};
+  if (!VexaUtil::IsHttpOrHttps(url) || !parsed.ParseUrl(url) || parsed.IsIpAddress()) return {};
   const char* site = psl_registrable_domain(psl_builtin(), parsed.GetHost().c_str());
   return site ? Text(site) : Text();
 }
 
 }  // namespace
 
-bool IsSameSite(const Text& url, const Text& other) {
+bool IsInSiteOf(const Text& url, const Text& other) {
+  Text hostAndPort;
   const Text site = SiteOf(url);
-  return !site.IsEmpty() && site == SiteOf(other);
+  return VexaUtil::GetHttpsHostAndPort(url, hostAndPort) && !site.IsEmpty() && site == SiteOf(other);
 }
 
 }  // namespace quol_apps

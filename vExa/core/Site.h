@@ -4,7 +4,7 @@
 
 namespace quol_apps {
 
-// Whether both are https addresses in one registered domain, such as "example.co.uk". An IP address has none.
-bool IsSameSite(const Text& url, const Text& other);
+// Whether `url` is an https address in the registered domain of `other`, such as "example.co.uk". An IP address has none.
+bool IsInSiteOf(const Text& url, const Text& other);
 
 }  // namespace quol_apps

@@ -87,7 +87,7 @@ bool AppPage::IsOwnAddress(const Text& url) const {
 }
 
 bool AppPage::IsAtSite(const Text& url) const {
-  if (!IsSameSite(url, mOpen.isHybrid ? mLocalUrl : mContext.homeUrl)) return false;
+  if (!IsInSiteOf(url, mOpen.isHybrid ? mLocalUrl : mContext.homeUrl)) return false;
   if (mOpen.isHybrid) return true;  // the client's own app, of which no context lists the hosts
   const std::vector<Text> listed = Core()->GetPageRights(AppId(), &mContext).allowedDomains;
   return std::ranges::count(listed, Text("*")) || VexaUtil::IsUrlHostInDomainList(listed, url);

@@ -52,7 +52,7 @@ InClientBrowserHelper& InClientBrowserHelper::GetInstance() {
 }
 
 bool InClientBrowserHelper::UrlSessionEntry::IsAt(const Text& shownUrl) const {
-  return VexaUtil::SameOrigin(shownUrl, url) || IsSameSite(shownUrl, url) || VexaUtil::SameOrigin(shownUrl, openerUrl) ||
+  return VexaUtil::SameOrigin(shownUrl, url) || IsInSiteOf(shownUrl, url) || VexaUtil::SameOrigin(shownUrl, openerUrl) ||
          openerPage->IsOwnAddress(shownUrl);
 }
 
