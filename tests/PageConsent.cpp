@@ -227,6 +227,21 @@ TEST_F(PageConsentForTheOtherProcess, LeavesTheMeeting) {
   EXPECT_EQ(Progress(page, reply), "begin end ");
 }
 
+// The user overlooks the prompt, and answers it in the next meeting.
+TEST_F(PageConsentForTheOtherProcess, LeavesNoLaterMeeting) {
+  tests::Reply reply = page.Call("leaveMeeting", tests::Parse(R"({"newHost": ""})"));
+  Answer(28, Sent(28), R"({"result": 0, "isHost": 1})");
+  ASSERT_EQ(Prompts().size(), 1u);
+  for (const int32_t state : {PtMeetingState::kNoMeeting, PtMeetingState::kInMeeting}) {
+    platform::MainClient::Lock()->meetingState = state;
+    host.service().OnMeetingStatusChanged(state);
+    host.Run();
+  }
+  Decide(0);
+  EXPECT_EQ(reply.error(), "10001");
+  EXPECT_TRUE(Sent(27).isNull());
+}
+
 // The meeting may have to ask its user, who may take any time.
 TEST_F(PageConsentForTheOtherProcess, ChangesThePicture) {
   tests::Reply reply = page.Call("setVirtualBackground", tests::Parse(R"({"blur": true})"));

@@ -67,7 +67,9 @@ Answered QuolAppJsSdkHandler::BeginJsCallConsent(ApiCall& call, JsCallConsentReq
   // First, because the host may have the answer before the prompt's call returns.
   mInExtendedProcessing.insert(call.requestId);
   mUndecided[call.requestId] = call.Page();
-  if (request.consentItem == ConsentItem::LaunchInCurrentMeeting) mCallsInMeeting.insert(call.requestId);
+  // What he agrees to is for this meeting alone.
+  const bool isForMeeting = HasTrait(call.funcName, JsApiTrait::kEndsMeeting) && MainClient() && MainClient()->IsInMeeting();
+  if (isForMeeting || request.consentItem == ConsentItem::LaunchInCurrentMeeting) mCallsInMeeting.insert(call.requestId);
   SendExtendedProcessingEvent(call, "extended_processing_begin");
   if (call.IsPageGone()) return call.Later();  // it went just now, and its end answers the call
   HostPtr<IVexaServiceUISink> sink = call.Sink();
