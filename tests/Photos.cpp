@@ -324,6 +324,28 @@ TEST_F(Photos, AreUploadedOneAtATimeWhereTheirEndsHaveNoNames) {
   }
 }
 
+// Nobody may ever tell how an upload has ended, least of all one for somebody who has left.
+TEST_F(Photos, WaitForALostUploadForAMinute) {
+  for (const char* requestId : {"lost", "second"}) {
+    AskByAda(requestId);
+    Decide(true);
+  }
+  EXPECT_EQ(Transfers().size(), 1u);
+  host.Advance(60000);
+  EXPECT_EQ(Transfers().size(), 2u);
+  Meeting::RemovePerson(ada);
+  const int ben = Meeting::AddPerson("Ben");
+  Meeting::ChangePerson(ben, [](ConfUser& user) { user.isCoHost = true; });
+  host.service().HandleVexaPhotoCmd(Meeting::UserId(ben), Json::FastWriter().write(request));
+  Decide(true);
+  host.Advance(60000);
+  EXPECT_EQ(Transfers().size(), 3u);
+  Text json;
+  uint32_t receiver = 0;
+  EXPECT_FALSE(host.service().ComposeNextPhotoRequest(false, {}, {}, 0, 0, json, receiver)) << "it may be any of them";
+  EXPECT_EQ(PhotoSentAt("https://files.example.com/3"), "r");
+}
+
 // Uploads end while the meeting still takes the photo's, and before anybody knows which of them that is.
 TEST_F(Photos, AreFoundAmongUploadsThatEndTooSoon) {
   struct QuickMeeting : VexaConfAppDelegate {

@@ -75,6 +75,7 @@ using enum VexaPhotoRequestState;
 constexpr uint64_t kPassInterval = 50;  // ms
 constexpr Kor::TimeDelta kLongestWaitForFrame = Kor::TimeDelta::FromSeconds(10);
 constexpr Kor::TimeDelta kLongestUpload = Kor::TimeDelta::FromMilliseconds(kAnswerIsLostAfterMs);
+constexpr Kor::TimeDelta kLongestHoldUp = Kor::TimeDelta::FromSeconds(60);
 constexpr std::ptrdiff_t kMostQuestions = 10;        // of one page, or of one participant
 constexpr std::ptrdiff_t kMostWaitingPictures = 50;  // of one sender: a client announces as many as it likes
 constexpr uint32_t kEverybody = 0;                   // as the receiver of a message
@@ -147,11 +148,19 @@ bool HasUnnamedUpload(const std::shared_ptr<VexaPhotoRequest>& photo) {
   return IsBeingUploaded(photo) && photo->uploadId.IsEmpty();
 }
 
+// The next upload does not wait for one whose end may be lost.
+bool HoldsUpTheNext(const VexaPhotoRequest& photo) {
+  const bool isOverdue = photo.deadline - Kor::Time::MM_Now() <= kLongestUpload - kLongestHoldUp;
+  return photo.state == kBeginsUpload || !isOverdue;
+}
+
 // The photo whose upload has ended. Null for any other file, and where the photo may be meant for somebody else.
 std::shared_ptr<VexaPhotoRequest> FindUpload(const std::vector<std::shared_ptr<VexaPhotoRequest>>& photos,
-                                             const Text& uploadId) {
+                                             const Text& uploadId, bool isOfLatest) {
   std::vector<std::shared_ptr<VexaPhotoRequest>> uploads;
   std::ranges::copy_if(photos, std::back_inserter(uploads), IsBeingUploaded);
+  if (uploadId.IsEmpty() && uploads.size() > 1 && isOfLatest)
+    return *std::ranges::max_element(uploads, {}, &VexaPhotoRequest::deadline);
   if (uploadId.IsEmpty()) return uploads.size() == 1 ? uploads[0] : nullptr;
   auto found = std::ranges::find(uploads, uploadId, &VexaPhotoRequest::uploadId);
   if (found == uploads.end()) found = std::ranges::find_if(uploads, HasUnnamedUpload);
@@ -442,7 +451,10 @@ void ParticipantPhotos::HandOver(VexaPhotoRequest& photo) {
 
 void ParticipantPhotos::Upload(VexaPhotoRequest& photo) {
   // Where an end has no name, it can be told from another's only if there is no other.
-  if (std::ranges::any_of(mPhotosOfMe, mClientNamesUploads ? HasUnnamedUpload : IsBeingUploaded)) return;
+  const auto canBeMistaken = mClientNamesUploads ? HasUnnamedUpload : IsBeingUploaded;
+  for (const Photo& other : std::vector(mPhotosOfMe))
+    if (canBeMistaken(other) && HoldsUpTheNext(*other)) return;
+  if (mIsClosed || IsAskerGone(photo)) return;
   photo.state = kBeginsUpload;
   photo.deadline = Kor::Time::MM_Now() + kLongestUpload;
   Text uploadId;
@@ -484,7 +496,8 @@ bool ParticipantPhotos::OnUploaded(bool success, const Text& url, uint32_t alg, 
                                    uint32_t& receiverId) {
   const auto offered = mOfferedUploads.extract(success ? url : Text());
   const UploadEnd end{offered ? offered.mapped() : Text(), success, url, alg, generateKey};
-  const Photo photo = FindUpload(mPhotosOfMe, end.uploadId);
+  // Where no end has a name, a picture is taken for the latest one's: the others are lost or late, and show me too.
+  const Photo photo = FindUpload(mPhotosOfMe, end.uploadId, success && !mClientNamesUploads);
   if (!photo) return false;
   if (photo->state == kBeginsUpload && !end.uploadId.IsEmpty()) {
     mEarlyEnds.push_back(end);
