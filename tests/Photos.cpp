@@ -271,6 +271,21 @@ TEST_F(Photos, OfMeAreAskedForOnceByAllPagesOfOneApp) {
   EXPECT_THAT(Receivers(), testing::ElementsAre(Meeting::UserId(ada), Meeting::UserId(ada)));
 }
 
+// The client does not tell when a prompt is closed without an answer.
+TEST_F(Photos, AreAskedForAgainAfterAWhileWithoutAnAnswer) {
+  for (const int minutes : {0, 4, 2}) {
+    host.Advance(minutes * 60000);
+    AskByAda("r");
+  }
+  EXPECT_EQ(Asked().size(), 2u);
+  Decide(true);
+  EXPECT_EQ(files.size(), 1u) << "one photo, however often she has asked";
+
+  for (int i = 0; i < 10; ++i) EXPECT_EQ(page.Call("takeMyPhoto").error(), "");
+  host.Advance(300000);
+  EXPECT_EQ(page.Call("takeMyPhoto").error(), "");
+}
+
 // Ada's client may call it what it likes.
 TEST_F(Photos, AreAskedForByTheAppsRealName) {
   host.OpenAppInMeeting("app-1");

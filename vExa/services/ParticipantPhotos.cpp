@@ -60,7 +60,7 @@ struct VexaPhotoRequest {
   PageRef page;  // which of mine
   Text appId;
   Text requestId;
-  Kor::Time deadline;  // of the frame, or of the upload
+  Kor::Time deadline;  // of the question, of the frame, or of the upload
   TempFilePtr file;
   uint32_t width = 0;
   uint32_t height = 0;
@@ -73,6 +73,7 @@ namespace {
 using enum VexaPhotoRequestState;
 
 constexpr uint64_t kPassInterval = 50;  // ms
+constexpr Kor::TimeDelta kPromptLife = Kor::TimeDelta::FromSeconds(300);
 constexpr Kor::TimeDelta kLongestWaitForFrame = Kor::TimeDelta::FromSeconds(10);
 constexpr Kor::TimeDelta kLongestUpload = Kor::TimeDelta::FromMilliseconds(kAnswerIsLostAfterMs);
 constexpr Kor::TimeDelta kLongestHoldUp = Kor::TimeDelta::FromSeconds(60);
@@ -138,6 +139,11 @@ bool IsUnwanted(const VexaPhotoRequest& photo) {
   if (IsAskerGone(photo)) return true;
   uint32_t userId = 0;
   return !photo.isForMyPage && (!Meeting() || !Meeting()->ResolveUserId(photo.userId, userId));
+}
+
+// A prompt that is closed without an answer is not reported, so the question may be put again after a while.
+bool IsOverlooked(const VexaPhotoRequest& photo) {
+  return photo.state == kAsksUser && Kor::Time::MM_Now() >= photo.deadline;
 }
 
 bool IsBeingUploaded(const std::shared_ptr<VexaPhotoRequest>& photo) {
@@ -253,9 +259,10 @@ int32_t ParticipantPhotos::AskForConsent(const Photo& photo, const Text& appName
   std::vector<Photo> open;               // what the same page or participant has asked
   for (const Photo& other : std::vector(mPhotosOfMe)) {
     if (other->state != kAsksUser) continue;
-    if (IsUnwanted(*other))
+    const bool isTheirs = HaveOneAsker(*other, *photo);
+    if (IsUnwanted(*other) || (isTheirs && IsOverlooked(*other) && other->requestId == photo->requestId))
       std::erase(mPhotosOfMe, other);
-    else if (HaveOneAsker(*other, *photo))
+    else if (isTheirs && !IsOverlooked(*other))
       open.push_back(other);
   }
   if (std::ssize(open) >= kMostQuestions) {
@@ -263,7 +270,9 @@ int32_t ParticipantPhotos::AskForConsent(const Photo& photo, const Text& appName
     return JsError::TooManyWaitingCalls;
   }
   mPhotosOfMe.push_back(photo);
-  const bool isAsked = !photo->isForMyPage && std::ranges::count(open, photo->appId, &VexaPhotoRequest::appId) > 0;
+  const auto asked = std::ranges::find(open, photo->appId, &VexaPhotoRequest::appId);
+  const bool isAsked = !photo->isForMyPage && asked != open.end();
+  photo->deadline = isAsked ? (*asked)->deadline : Kor::Time::MM_Now() + kPromptLife;
   if (!isAsked) mSink().Call(&IVexaServiceUISink::RequestPhotoConsent, photo->userId, photo->appId, appName);
   return JsError::Ok;
 }
@@ -308,8 +317,8 @@ void ParticipantPhotos::OnRequest(uint32_t senderId, const VexaPhotoMsg& request
   if (!meeting->IsUserHost(senderId) && !meeting->IsUserCoHost(senderId) && !meeting->HasUserCoHostPrivilege(senderId))
     return;
   const bool isUnderWay = std::ranges::any_of(mPhotosOfMe, [&](const Photo& photo) {
-    return photo->state != kDone && !photo->isForMyPage && photo->userId == senderId && photo->appId == request.appId &&
-           photo->requestId == request.appUid && !IsAskerGone(*photo);
+    return photo->state != kDone && !IsOverlooked(*photo) && !photo->isForMyPage && photo->userId == senderId &&
+           photo->appId == request.appId && photo->requestId == request.appUid && !IsAskerGone(*photo);
   });
   if (isUnderWay) return;
   const Photo photo = std::make_shared<VexaPhotoRequest>();
