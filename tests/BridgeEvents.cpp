@@ -389,6 +389,7 @@ TEST_F(SharedDocument, SendsAGuestWhatIsListedOnceThePageAgrees) {
       "");
   const Text sent = Line("SendDocumentGrant " + own + " for-ada 1 ", 2);
   EXPECT_THAT(Sent(changed), ElementsAre(sent, sent));
+  EXPECT_THAT(Sent([](Events& sink) { sink.HandleOnParticipantChangeForDoc(Meeting::UserId(2)); }), ElementsAre(sent));
 }
 
 // The next document has a link for Ada, whose address Ben has named when it was nobody's yet.

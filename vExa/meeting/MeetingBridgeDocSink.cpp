@@ -174,8 +174,9 @@ void VexaMeetingBridgeVexaSinkHandle::HandleOnParticipantChangeForDoc(uint32_t u
   } else if ((url || reason) && meeting->GetUserByUserEncEmail(encryptedEmail, nodeIds)) {
     Log(kLogInfo, "HandleOnParticipantChangeForDoc")
         << ", NotifyThirdPartyDocCollaborationGrantResult, " << (url ? "true" : "false");
-    meeting->NotifyThirdPartyDocCollaborationGrantResult(shareSourceId, nodeIds, document.url, url != nullptr,
-                                                         url ? Text() : *reason);
+    const bool hasOwnUrl = url && !url->IsEmpty();
+    meeting->NotifyThirdPartyDocCollaborationGrantResult(shareSourceId, nodeIds, hasOwnUrl ? *url : document.url,
+                                                         url != nullptr, url ? Text() : *reason);
   }
 }
 
