@@ -308,6 +308,9 @@ TEST_F(MediaStreamApps, MayAskAgainOnceTheyWereAnswered) {
   host.service().UpdateLvsxAppState(ada, "app-2", kActionDismiss);
   EXPECT_EQ(prompts(), 4u);
   EXPECT_EQ(prompts(), 4u);
+  host.service().RemoveVexaUISink();  // and my next window shows no prompt
+  host.service().SetVexaUISink(host.ui.get());
+  EXPECT_EQ(prompts(), 5u);
 }
 
 // The next host answers what Ada waits for. What runs already stays in my list.

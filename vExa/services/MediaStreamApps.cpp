@@ -349,6 +349,14 @@ void MediaStreamApps::OnLVSXAppPermissionRequestReceived(KorLVSXRequestInfo requ
     TellWindow(request.ownerIndex, request.appId, kLvsxAsksHost);
 }
 
+// It shows no prompt yet.
+void MediaStreamApps::OnNewWindow() {
+  if (!AmHost()) return;
+  for (const LvsxAppRecord& record : mLvsxAppRecords.Records())
+    if (record.status == kLvsxAsksHost)
+      Sink().Call(&IVexaServiceUISink::OnLvsxPermissionRequest, record.appId, record.ownerIndex, record.appFeatureOptions);
+}
+
 void MediaStreamApps::OnLVSXAppPermissionResultReceived(KorLVSXRequestInfo request, uint32_t confInstType) {
   Log(kLogInfo, "OnLVSXAppPermissionResultReceived")
       << ", appId : " << request.appId << ", ownerIndex : " << request.ownerIndex << ", status : " << request.state;

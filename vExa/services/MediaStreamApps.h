@@ -60,6 +60,7 @@ class MediaStreamApps {
   void OnLVSXAppInstanceEnded(LvsxAppStatusInfo info);
   void OnLVSXAppDataDeleted(uint32_t id, bool isAppInstId);
   void OnCreateLVSXSessionFailed(int64_t errorCode, Text appId);
+  void OnNewWindow();
   void OnLVSXAppPermissionRequestReceived(KorLVSXRequestInfo request, uint32_t confInstType);
   void OnLVSXAppPermissionResultReceived(KorLVSXRequestInfo request, uint32_t confInstType);
   void OnLvsxHostSettingChanged(uint32_t setting);

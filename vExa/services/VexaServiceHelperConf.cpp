@@ -94,7 +94,9 @@ uint32_t VexaServiceHelperConf::InitVexaService() {
 
 void VexaServiceHelperConf::SetVexaUISink(IVexaServiceUISink* sink) {
   ModuleLock::Hold hold;
+  const bool isNew = sink && sink != GetVexaUISink();
   VexaServiceHelper::SetVexaUISink(sink);
+  if (isNew) mStreams.OnNewWindow();
   if (sink) Sink().Call(&IVexaServiceUISink::RefreshAppList);
 }
 
