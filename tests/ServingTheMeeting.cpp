@@ -74,6 +74,7 @@ TEST_F(ServingTheMeeting, AnswersItsQuestions) {
        R"([[6, {"reqId": "r", "type": "getClearCacheTime", "settingValue": ")" + now + R"("}]])"},
       {3, R"({"reqId": "r", "type": "setKeepAppsOpen", "settingValue": "true"})",
        R"([[4, {"reqId": "r", "type": "setKeepAppsOpen", "settingValue": "true"}]])"},
+      {3, R"({"reqId": "r", "type": "setKeepAppsOpen", "settingValue": "true 1"})", "[]"},
       {5, R"({"reqId": "r", "type": "getKeepAppsOpen"})",
        R"([[6, {"reqId": "r", "type": "getKeepAppsOpen", "settingValue": "true"}]])"},
       {5, R"({"reqId": "r", "type": "getManageUrl", "settingValue": "app-1"})",

@@ -119,14 +119,13 @@ void VexaServiceHelperPt::HandleSetUserData(const Text& text) {
     answer(UserData::kGetClearCacheTime, Kor::Int64ToString(seconds));
   } else if (request.type == UserData::kSetKeepAppsOpen) {
     bool keep = false;
-    Kor::StringToBool(request.settingValue, keep);
+    if (!Kor::StringToBool(request.settingValue, keep)) return;
     if (isOfPresentUser) SetKeepAppsOpen(keep, requestId);
     answer(UserData::kSetKeepAppsOpen, Kor::BoolToString(GetKeepAppsOpen(requestId)));
   } else if (request.type == UserData::kSetAutoOpenedInMeeting) {
     const std::vector<Text> words = VexaUtil::SplitString(request.settingValue, " ");
-    if (words.size() < 2) return;
     bool opens = false;
-    Kor::StringToBool(words[1], opens);
+    if (words.size() < 2 || !Kor::StringToBool(words[1], opens)) return;
     const bool isSet = isOfPresentUser && SetAutoOpenedInMeeting(words[0], opens, requestId);
     answer(UserData::kSetAutoOpenedInMeeting, words[0] + " " + Kor::BoolToString(isSet) + " " + words[1]);
   } else if (request.type == UserData::kSetAutoOpenAppInfo) {
