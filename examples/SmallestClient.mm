@@ -185,6 +185,10 @@ void ChangeUser(IVexaModuleAPI& api, host::ServiceUISink& ui) {
   api.SignOff();
   platform::MainClient::SetUserRecord(kMainClientEnv, kUser);
   platform::MainClient::Lock()->userId = "user-2";
+  platform::MainClient::Lock()->userJid = "user-2@chat.example.com";
+  platform::MainClient::Lock()->userName = "User Two";
+  platform::MainClient::Lock()->userEmail = "user.two@example.com";
+  platform::MainClient::Lock()->userAvatarPath = "";
   platform::MainClient::Lock()->settingsKey = "user-2";
   platform::WebServer::Lock()->accessKey = "key of user-2";
   api.GetPtService(true)->SetVexaUISink(&ui);
