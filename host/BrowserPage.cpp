@@ -218,9 +218,11 @@ void BrowserPage::SetCookie(const platform::PageCookie& cookie) {
   soup_cookie_free(made);
 }
 
+// By one that has expired: the engine's own deletion wants to know the value, too.
 void BrowserPage::DeleteCookie(const platform::PageCookie& cookie) {
   SoupCookie* made = MakeCookie(cookie);
-  webkit_cookie_manager_delete_cookie(Cookies(), made, nullptr, nullptr, nullptr);
+  soup_cookie_set_max_age(made, 0);
+  webkit_cookie_manager_add_cookie(Cookies(), made, nullptr, nullptr, nullptr);
   soup_cookie_free(made);
 }
 

@@ -267,6 +267,21 @@ TEST_F(PageInEngine, APageCannotOverhearHowItsMessagesAreSigned) {
   EXPECT_THAT(messages, ElementsAre("mine", "seen: "));
 }
 
+TEST_F(PageInEngine, ACookieGoesWhateverItsValueIs) {
+  const auto waitForCookies = [&](const std::string& cookies) {
+    return RunUntil([&] {
+      Run("webkit.messageHandlers.jsOCHelper.postMessage(document.cookie)");
+      return !messages.empty() && messages.back() == cookies;
+    });
+  };
+  Open("/page");
+  page.SetCookie({.name = "a", .value = "1", .domain = "127.0.0.1", .path = "/"});
+  page.SetCookie({.name = "b", .value = "2", .domain = "127.0.0.1", .path = "/"});
+  ASSERT_TRUE(waitForCookies("a=1; b=2"));
+  page.DeleteCookie({.name = "a", .domain = "127.0.0.1", .path = "/"});
+  EXPECT_TRUE(waitForCookies("b=2"));
+}
+
 // Of what brings no document the page is told, and lives on. No file is saved without a word.
 TEST_F(PageInEngine, AFileLeavesThePageAlive) {
   Open("/page");
