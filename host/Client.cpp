@@ -46,6 +46,8 @@ std::string QuestionOf(const std::string& app, const JsCallConsentRequest& reque
       return app + " wants to call you " + request.screenName.Str() + ".";
     case ConsentItem::OpenUrl:
       return app + " wants to open " + request.url.Str();
+    case ConsentItem::QuestionOfApp:
+      return request.question.title.Str() + "\n\n" + request.question.message.Str();
     default:
       return app + " asks for your consent to action " + std::to_string(static_cast<uint32_t>(request.consentItem)) + ".";
   }
@@ -149,10 +151,15 @@ void Client::ServeModule() {
   mUi->On(&IVexaServiceUISink::ShowJsCallConsent, [this](const Text& requestId, const JsCallConsentRequest& request) {
     platform::Post([=, this] {
       const std::string app = TitleOf(request.appId).Str();
-      Ask(Window(), {request.webviewId.Str(), app, QuestionOf(app, request), [=, this](bool allowed) {
-                       mService->OnJsSdkCallConsentResultFromUI(requestId, allowed ? JsError::Ok : JsError::DeniedByUser,
-                                                                request);
-                     }});
+      Question question{request.webviewId.Str(), app, QuestionOf(app, request), [=, this](bool allowed) {
+                          mService->OnJsSdkCallConsentResultFromUI(requestId, allowed ? JsError::Ok : JsError::DeniedByUser,
+                                                                   request);
+                        }};
+      if (request.consentItem == ConsentItem::QuestionOfApp) {
+        question.yes = request.question.yesButton.Str();
+        question.no = request.question.noButton.Str();
+      }
+      Ask(Window(), std::move(question));
     });
   });
   mUi->On(&IVexaServiceUISink::RunJsCallInUI, [this](const Text& requestId, uint32_t, const JsCallConsentRequest& request) {

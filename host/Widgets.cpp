@@ -9,7 +9,8 @@
 namespace host {
 namespace {
 
-constexpr glong kMostLetters = 500;  // of a question: a page may put a long address or name into it
+// Of a question and of a button: a page may put a long address or name into it.
+constexpr glong kMostLetters = 500, kMostButtonLetters = 40;
 
 template <class... Arguments>
 void Connect(GtkWidget* widget, const char* signal, std::function<void(Arguments...)> handler) {
@@ -23,17 +24,22 @@ void Connect(GtkWidget* widget, const char* signal, std::function<void(Arguments
 std::deque<Question> g_questions;  // the first one is shown
 GtkWidget* g_dialog = nullptr;     // in this
 
+std::string Shorten(const std::string& text, glong letters) {
+  g_autofree char* start = g_utf8_substring(text.c_str(), 0, std::min(g_utf8_strlen(text.c_str(), -1), letters));
+  return start;
+}
+
 void ShowQuestion(GtkWidget* window) {
   const Question& question = g_questions.front();
-  const char* whole = question.text.c_str();
-  g_autofree char* text = g_utf8_substring(whole, 0, std::min(g_utf8_strlen(whole, -1), kMostLetters));
   GtkWidget* dialog = g_dialog =
-      gtk_message_dialog_new(GTK_WINDOW(window), GtkDialogFlags(0), GTK_MESSAGE_QUESTION, GTK_BUTTONS_NONE, "%s", text);
+      gtk_message_dialog_new(GTK_WINDOW(window), GtkDialogFlags(0), GTK_MESSAGE_QUESTION, GTK_BUTTONS_NONE, "%s",
+                             Shorten(question.text, kMostLetters).c_str());
   gtk_window_set_title(GTK_WINDOW(dialog), question.title.c_str());
   GtkWidget* area = gtk_message_dialog_get_message_area(GTK_MESSAGE_DIALOG(dialog));
   g_autoptr(GList) labels = gtk_container_get_children(GTK_CONTAINER(area));
   gtk_label_set_line_wrap_mode(GTK_LABEL(labels->data), PANGO_WRAP_WORD_CHAR);  // an address is one word
-  gtk_dialog_add_buttons(GTK_DIALOG(dialog), "Decline", GTK_RESPONSE_REJECT, "Allow", GTK_RESPONSE_ACCEPT, nullptr);
+  gtk_dialog_add_buttons(GTK_DIALOG(dialog), Shorten(question.no, kMostButtonLetters).c_str(), GTK_RESPONSE_REJECT,
+                         Shorten(question.yes, kMostButtonLetters).c_str(), GTK_RESPONSE_ACCEPT, nullptr);
   Connect(dialog, "response", std::function([dialog, window](int response) {
             gtk_widget_destroy(dialog);
             const Question answered = std::move(g_questions.front());

@@ -20,6 +20,8 @@ struct Question {
   std::string title;
   std::string text;
   std::function<void(bool allowed)> answered;
+  std::string yes = "Allow";
+  std::string no = "Decline";
 };
 void Ask(GtkWidget* window, Question question);
 // Those of a page that has closed.
