@@ -234,9 +234,10 @@ class AppCommonInst {
     Text url;      // where the load has got to
     Text from;     // what the web view showed when it began
   } mLoad;
-  mutable std::list<std::pair<std::thread::id, std::shared_ptr<const AppPage>>> mTold;  // of whom the client is being told
-  int32_t mLaunchMode = kLaunchModeUnknown;                                             // of the latest context that counted
-  bool mAllowsWindows = false;                                                          // what the web view has been told
+  // Of whom the client is being told, and on which thread.
+  mutable std::list<std::pair<std::thread::id, std::shared_ptr<const AppPage>>> mTold;
+  int32_t mLaunchMode = kLaunchModeUnknown;  // of the latest context that counted
+  bool mAllowsWindows = false;               // what the web view has been told
 };
 
 }  // namespace quol_apps

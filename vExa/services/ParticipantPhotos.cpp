@@ -461,9 +461,8 @@ void ParticipantPhotos::HandOver(VexaPhotoRequest& photo) {
 void ParticipantPhotos::Upload(VexaPhotoRequest& photo) {
   // Where an end has no name, it can be told from another's only if there is no other.
   const auto canBeMistaken = mClientNamesUploads ? HasUnnamedUpload : IsBeingUploaded;
-  for (const Photo& other : std::vector(mPhotosOfMe))
-    if (canBeMistaken(other) && HoldsUpTheNext(*other)) return;
-  if (mIsClosed || IsAskerGone(photo)) return;
+  const auto hasToGoFirst = [=](const Photo& other) { return canBeMistaken(other) && HoldsUpTheNext(*other); };
+  if (std::ranges::any_of(mPhotosOfMe, hasToGoFirst)) return;
   photo.state = kBeginsUpload;
   photo.deadline = Kor::Time::MM_Now() + kLongestUpload;
   Text uploadId;

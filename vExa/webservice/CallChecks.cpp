@@ -27,9 +27,7 @@ void CallChecks::Ask(const Text& key, const Text& requestId, const Text& params,
   const bool isAlike = last.question && last.HoldsOthers() && !last.question->verdict && last.question->params == params;
   if (isAlike) Log(kLogInfo, "VerifyJsCall") << ", coalesced (in-flight dedup), reqId:" << requestId;
   queue.calls.push_back({requestId, isAlike ? last.question : std::make_shared<Question>(params, std::move(request))});
-  const bool isFirstLate = !queue.calls.front().HoldsOthers();
-  if (queue.calls.size() == 1 || queue.asksAboutAll || isFirstLate) Send(key);
-  if (isFirstLate) PostGoOn(key);
+  if (queue.calls.size() == 1 || queue.asksAboutAll || !queue.calls.front().HoldsOthers()) Send(key);
 }
 
 bool CallChecks::StandBehind(const Text& key, const Text& requestId) {
