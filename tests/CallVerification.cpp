@@ -155,6 +155,23 @@ TEST_F(CallVerification, ALostCheckHoldsTheOthersForFiveSeconds) {
   EXPECT_EQ(lost.error(), "10006") << "it would undo the next one";
 }
 
+// It needs no check of its own by then.
+TEST_F(CallVerification, ALateCallDoesNotUndoOneThatWasFree) {
+  Page page = OpenConfigured({"alpha"});
+  host.marketplace.Hold(kCheck);
+  page.Call("alpha", tests::Parse(R"({"to": "on"})"), "m");
+  host.Advance(5000);
+  const Reply late = page.Call("alpha", tests::Parse(R"({"to": "off"})"), "m");
+  host.Advance(5000);
+  Json::Value free = tests::Parse(R"({"result": true, "cache_control": {"valid_count": 9}})");
+  free["cache_control"]["valid_for"] = Json::Int64(Kor::Time::Now().ToMicroseconds() / 1000 + 60000);
+  host.marketplace.Waiting(kCheck).front().Reply({.body = free.toStyledString()});
+  host.Run();
+  EXPECT_EQ(page.Call("alpha", tests::Parse(R"({"to": "on"})"), "m").error(), "");
+  for (platform::WebRequest& request : host.marketplace.Waiting(kCheck)) request.Reply({.body = R"({"result": true})"});
+  EXPECT_EQ(late.error(), "10006");
+}
+
 TEST_F(CallVerification, RefusalsReachThePage) {
   Page page = OpenConfigured({"alpha"});
   host.marketplace.On(kCheck, tests::Parse(R"({"result":false,"message":" Ask the admin."})"));

@@ -32,8 +32,9 @@ void CallChecks::Ask(const Text& key, const Text& requestId, const Text& params,
 
 bool CallChecks::StandBehind(const Text& key, const Text& requestId) {
   const auto queue = mQueues.find(key);
-  if (queue == mQueues.end() || std::ranges::none_of(queue->second.calls, &Call::HoldsOthers)) return false;
+  if (queue == mQueues.end()) return false;
   queue->second.calls.push_back({requestId, nullptr});
+  PostGoOn(key);  // nothing else may wake it: late answers hold nobody up, and may never come
   return true;
 }
 
