@@ -308,9 +308,15 @@ TEST_F(MediaStreamApps, MayAskAgainOnceTheyWereAnswered) {
   host.service().UpdateLvsxAppState(ada, "app-2", kActionDismiss);
   EXPECT_EQ(prompts(), 4u);
   EXPECT_EQ(prompts(), 4u);
-  host.service().RemoveVexaUISink();  // and my next window shows no prompt
-  host.service().SetVexaUISink(host.ui.get());
+  const auto openNewWindow = [&] {
+    host.service().RemoveVexaUISink();
+    host.service().SetVexaUISink(host.ui.get());
+  };
+  openNewWindow();  // which shows no prompt yet
   EXPECT_EQ(prompts(), 5u);
+  host.service().GetLvsxService()->RespondLvsxPermissionRequests({"app-2"}, ada, false);
+  openNewWindow();
+  EXPECT_EQ(host.ui->Calls(&IVexaServiceUISink::OnLvsxPermissionRequest).size(), 5u) << "I have refused";
 }
 
 // The next host answers what Ada waits for. What runs already stays in my list.

@@ -325,6 +325,12 @@ void MediaStreamApps::OnCreateLVSXSessionFailed(int64_t errorCode, Text appId) {
 
 // --- What the host decides
 
+// Until it is answered in either book.
+bool MediaStreamApps::IsPromptOpen(uint32_t owner, const Text& appId) {
+  return mLvsxService.Records().GetLvsxAppStatus(owner, appId) == kLvsxAsksHost &&
+         mLvsxAppRecords.GetLvsxAppStatus(owner, appId) == kLvsxAsksHost;
+}
+
 // Requests go from participants to the host; each hears only what concerns them. Any client can send them, also in my name,
 // and as often as it likes.
 void MediaStreamApps::OnLVSXAppPermissionRequestReceived(KorLVSXRequestInfo request, uint32_t confInstType) {
@@ -334,11 +340,7 @@ void MediaStreamApps::OnLVSXAppPermissionRequestReceived(KorLVSXRequestInfo requ
   if (!Meeting()) return;
   const bool isHost = AmHost();
   if (isHost == LvsxRecordBook::IsMine(request.ownerIndex)) return;
-  bool isPromptOpen = true;  // until it is answered in either book
-  TellBooks([&](LvsxRecordBook& book) {
-    isPromptOpen = isPromptOpen && book.GetLvsxAppStatus(request.ownerIndex, request.appId) == kLvsxAsksHost;
-  });
-  if (isHost ? isPromptOpen : !Cache()->mLvsxAppsAskedFor.contains(request.appId)) return;
+  if (isHost ? IsPromptOpen(request.ownerIndex, request.appId) : !Cache()->mLvsxAppsAskedFor.contains(request.appId)) return;
   TellBooks([&](LvsxRecordBook& book) {
     book.UpdateLvsxAppInstance(request.ownerIndex, request.appId, kLvsxAsksHost, 0, request.instId,
                                request.appFeatureOptions);
@@ -353,7 +355,7 @@ void MediaStreamApps::OnLVSXAppPermissionRequestReceived(KorLVSXRequestInfo requ
 void MediaStreamApps::OnNewWindow() {
   if (!AmHost()) return;
   for (const LvsxAppRecord& record : mLvsxAppRecords.Records())
-    if (record.status == kLvsxAsksHost)
+    if (IsPromptOpen(record.ownerIndex, record.appId))
       Sink().Call(&IVexaServiceUISink::OnLvsxPermissionRequest, record.appId, record.ownerIndex, record.appFeatureOptions);
 }
 

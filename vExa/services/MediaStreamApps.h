@@ -79,6 +79,7 @@ class MediaStreamApps {
   void AskHost(const std::vector<VexaLvsxAppInfo>& apps);
   bool RefreshLvsxAppStatus(const Text& appId, uint32_t owner);  // false when no start is under way
   bool StartByApproval(const Text& appId, uint32_t me);
+  bool IsPromptOpen(uint32_t owner, const Text& appId);
   bool Control(const Text& appId, uint32_t action, const std::set<uint32_t>& from);
   std::vector<LvsxAppListEntry> ListAppsToStart();
   void TakeHostMode(HostMode mode);
